@@ -118,6 +118,28 @@ TEST(VisMaterialConversion, TexturesAreBakedTexelByTexel) {
   EXPECT_THAT(reports.Texts(), ElementsAre("newAlbedoGenerated", "LossyConversion(*source, oMaterial)"));
 }
 
+// Such textures lie in the slot of performance textures.
+TEST(VisMaterialConversion, CompressedTexturesCantBeBaked) {
+  const IVisTexturePtr compressed =
+      VisTextureFactory::CreateTextureGPUOnly(IVisTextureFormat::eBC7_UNORM, 4, 4, 0);
+  const struct {
+    Release from;
+    const char* name;
+    float sheen;
+    Result result;
+  } cases[] = {{e19x, "albedo", 1, eImpossible},
+               {e21x, "sheenColor", 0.5f, eImpossible},
+               {e21x, "sheenColor", 1, eLossless},
+               {e21x, "sheenRoughness", 1, eImpossible},
+               {e21x, "albedo", 0.5f, eLossless}};
+  for (const auto& c : cases) {
+    const Material source(c.from), latest(e22x);
+    source.Set("sheen", c.sheen);
+    (*source).SetParameterTexture(source.At(c.name), compressed);
+    EXPECT_EQ(VisMaterialConvert(*source, *latest), c.result) << c.name;
+  }
+}
+
 TEST(VisMaterialPropertiesHelper, TellsWhatTheValuesSayAndWhatTheyDont) {
   VisMaterialPropertiesHelper helper;
   Held<QORGraphicMaterial> legacy(new QORGraphicMaterial);
@@ -137,6 +159,11 @@ TEST(VisMaterialPropertiesHelper, TellsWhatTheValuesSayAndWhatTheyDont) {
   EXPECT_EQ(helper.SetColor(0.25f, 0, 0), S_OK);
   EXPECT_EQ(material.Get("albedo"), 0.25f);
   material.Bind("albedo", Make(1, 1, L, {1}).Get());
+  EXPECT_EQ(helper.GetColor(value, g, b), S_FALSE);
+  material.Bind("albedo", nullptr);
+  EXPECT_EQ(helper.GetColor(value, g, b), S_OK);
+  (*material).SetParameterTexture(
+      material.At("albedo"), VisTextureFactory::CreateTextureGPUOnly(IVisTextureFormat::eBC7_UNORM, 4, 4, 0));
   EXPECT_EQ(helper.GetColor(value, g, b), S_FALSE);
   material.Set("cutoutOpacity", 0.5f);
   bool answer = false;

@@ -203,23 +203,15 @@ TEST(VisMaterialModel, EachChangeGivesWhatAFullTranslationGives) {
     const auto material = Create(desc.GetLabel());
     ASSERT_TRUE(material) << desc.GetLabel().ConvertToChar();
     const l_VisMaterialModel& letter = *material->GetMaterialModel()->GetLetter();
-    // The exceptions, see QBKKindsLeaveSomeChangesToTheNextFullTranslation: amounts are never 0, the diffuse
-    // alpha is not used, and one change is not looked at.
-    const auto change = [&](int i, float value) {
-      if (i != l_VisMaterialModel::eUseAlphaDiffuseChannel)
-        Set(*material, i, {value, 0.75f * value, 0.25f, 1});
-    };
-    const int exception =
-        desc.GetType() == eQBKSoftPlastic ? letter.GetParamIndex("default_generic_brdf_ior") : -1;
+    const auto change = [&](int i, float value) { Set(*material, i, {value, 0.75f * value, 0.25f, 1}); };
     for (int i = 0; i < letter.GetNbParams(); ++i) change(i, 2);
     const VisMaterial* const kept = factory.GetPerformanceMaterial(*material, false);
     factory.GetPerformanceMaterial(*material, true);
     ASSERT_EQ(kept == material.get(), desc.GetFamily() == eVisu);
-    for (const float base : {1.25f, 0.0625f, 0.25f}) {
+    for (const float base : {1.25f, 0.0f, 0.25f}) {
       for (int i = 0; i < letter.GetNbParams() && kept != material.get(); ++i) {
-        change(i, base + i / 128.0f);
+        change(i, base * (1 + i / 128.0f));
         if (letter.GetParam(i).IsTexturable()) material->SetParameterTexture(i, MakeTexture(i));
-        if (i == exception) continue;
         const Held<VisMaterial> full(factory.CreateMaterial(kept->GetMaterialModel()));
         letter.UpdatePerformanceMaterial(*material, *full, l_VisMaterialModel::AllParameters);
         ASSERT_EQ(Describe(*kept), Describe(*full))
@@ -228,26 +220,6 @@ TEST(VisMaterialModel, EachChangeGivesWhatAFullTranslationGives) {
     }
   }
   EXPECT_THAT(reports.Texts(), IsEmpty());
-}
-
-TEST(VisMaterialModel, QBKKindsLeaveSomeChangesToTheNextFullTranslation) {
-  const auto material = Create("QBK.SoftPlastic");
-  const auto at = [](const auto& of, const char* name) { return of->GetParameterIndex(name); };
-  SetColor(*material, at(material, "default_slot_specular_color"), {1, 1, 1});
-  SetInt(*material, l_VisMaterialModel::eUseAlphaDiffuseChannel, 1);
-  SetFloat(*material, at(material, "default_slot_specular_glossiness"), 0.5f);
-  const VisMaterial* const drawn = factory.GetPerformanceMaterial(*material, false);
-  material->SetParameterTexture(at(material, "default_slot_normal"), MakeTexture(1));
-  material->SetParameterTexture(at(material, "default_slot_opacity"), MakeTexture(1));
-  SetFloat(*material, at(material, "default_generic_brdf_ior"), 1.5f);
-  const auto look = [&](const VisMaterial* of) {
-    return std::tuple(GetDrawnTexture(*of, at(of, "normalMap")) != nullptr,
-                      GetInt(*of, l_VisMaterialModel::eUseAlphaDiffuseChannel),
-                      GetModifiedFloat(*of, at(of, "glossiness")));
-  };
-  EXPECT_EQ(look(drawn), std::tuple(false, 1, 0.0f));
-  factory.SetCustomPerformanceMaterial(*material, nullptr);
-  EXPECT_EQ(look(factory.GetPerformanceMaterial(*material, false)), std::tuple(true, 0, 0.5f));
 }
 
 TEST(VisMaterialModel, ComputesWhatIsDrawn) {
@@ -296,7 +268,26 @@ TEST(VisMaterialModel, ComputesWhatIsDrawn) {
   const auto old = Create("QBK.Basic@17x");
   old->SetParameterTexture(old->GetParameterIndex(Gloss), MakeTexture(128));
   const VisMaterial& drawn = *factory.GetPerformanceMaterial(*old, false);
-  EXPECT_TRUE(GetDrawnTexture(drawn, drawn.GetParameterIndex("glossiness")) == MakeTexture(66));
+  const auto getGlossiness = [](const VisMaterial& of) {
+    return GetDrawnTexture(of, of.GetParameterIndex("glossiness"));
+  };
+  const IVisTexturePtr remapped = getGlossiness(drawn);
+  EXPECT_TRUE(remapped == MakeTexture(66));
+  const auto other = Create("QBK.Complex@17x");
+  IVisTexturePtr source;
+  old->GetParameterTexture(old->GetParameterIndex(Gloss), source);
+  other->SetParameterTexture(other->GetParameterIndex(Gloss), source);
+  EXPECT_EQ(getGlossiness(*factory.GetPerformanceMaterial(*other, false)).Get(), remapped.Get());
+  source->Update(Make(1, 1, RGB, {255, 255, 255}).Get(), 0, true, true);
+  SetFloat(*other, other->GetParameterIndex(Gloss), 0.25f);
+  EXPECT_TRUE(getGlossiness(*factory.GetPerformanceMaterial(*other, false)) == MakeTexture(255));
+  const IVisTexturePtr compressed =
+      VisTextureFactory::CreateTextureGPUOnly(IVisTextureFormat::eBC7_UNORM, 4, 4, 0);
+  old->SetParameterTexture(old->GetParameterIndex(Gloss), compressed);
+  EXPECT_EQ(getGlossiness(drawn).Get(), compressed.Get());
+  old->SetParameterPerformanceTexture(old->GetParameterIndex(Gloss), nullptr);
+  old->SetParameterTexture(old->GetParameterIndex(Gloss), nullptr);
+  EXPECT_EQ(getGlossiness(drawn), nullptr);
 
   const auto complex = Create("QBK.Complex");
   const VisMaterial& alternative = *factory.GetPerformanceMaterial(*complex, true);

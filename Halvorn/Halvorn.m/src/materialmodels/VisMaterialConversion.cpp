@@ -41,7 +41,7 @@ struct Channel {
   Channel(const VisMaterial& material, const char* name) {
     const int index = GetLetter(material).GetParamIndex(name);
     if (index < 0) return;
-    material.GetParameterTexture(index, texture);
+    texture = GetDrawnTexture(material, index);
     hasSampler = SUCCEEDED(material.GetParameterSampler(index, sampler));
     Check(material.GetParameterValuesf(index, value.data(), value.size()), "GetParameterValuesf", material,
           index);
@@ -289,7 +289,8 @@ Result JudgeFirstStep(const VisMaterial& source) {
 
 bool CanBakeSheen(const VisMaterial& source) {
   const Channel sheen(source, Sheen), color(source, SheenColor);
-  return sheen.IsConvertible() && (!sheen.texture || color.IsConvertible()) &&
+  const bool isFull = !sheen.texture && sheen.value[0] == 1;
+  return sheen.IsConvertible() && (isFull || color.IsConvertible()) &&
          Channel(source, SheenRoughness).IsConvertible() && sheen.IsLaidLike(color);
 }
 

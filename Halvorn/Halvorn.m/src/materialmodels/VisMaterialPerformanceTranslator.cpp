@@ -2,7 +2,10 @@
 
 #include <algorithm>
 #include <cmath>
+#include <mutex>
+#include <unordered_map>
 
+#include "Engine/VKLWeakPtr.h"
 #include "System/QORCheck.h"
 #include "drawing/QORGraphicsDriver.h"
 #include "materialmodels/VisTexels.h"
@@ -27,6 +30,47 @@ void TranslateSampler(const VisMaterial& inputMaterial, VisMaterial& outputMater
   QORCheckTrue(SUCCEEDED(outputMaterial.SetParameterSampler(outputParamIndex, inputTextureSampler)));
 }
 
+IVisTexturePtr Remap(const IVisTexturePtr& texture) {
+  const VisTexels texels(texture, VisTexels::Linear);
+  if (!texels) return texture;
+  std::array<unsigned char, 256> remapped;
+  for (size_t byte = 0; byte < remapped.size(); ++byte)
+    remapped[byte] = VisToByte(RemapLegacyGlossiness(VisFromByte(byte)));
+  for (unsigned char& byte : texels.GetBytes()) byte = remapped[byte];
+  return texels.MakeTexture();
+}
+
+// Materials that share a texture share what is made of it, and an edit of another parameter makes nothing.
+class RemappedTextures {
+ public:
+  static RemappedTextures& Get() {
+    static auto* const textures = new RemappedTextures;
+    return *textures;
+  }
+
+  IVisTexturePtr Find(const IVisTexturePtr& source) {
+    const std::lock_guard lock(_mutex);
+    unsigned hash = 0;
+    source->ComputeHash(hash);  // it may have new texels
+    if (const auto it = _entries.find(source.Get()); it != _entries.end() && it->second.hash == hash)
+      if (it->second.source.Lock())
+        if (const IVisTexturePtr remapped = it->second.remapped.Lock()) return remapped;
+    std::erase_if(_entries, [](const auto& entry) { return !entry.second.remapped.Lock(); });
+    const IVisTexturePtr remapped = Remap(source);
+    _entries[source.Get()] = {source, remapped, hash};
+    return remapped;
+  }
+
+ private:
+  struct Entry {
+    VKL::vWeakPtr<IVisTexture> source, remapped;
+    unsigned hash = 0;
+  };
+
+  std::mutex _mutex;
+  std::unordered_map<const IVisTexture*, Entry> _entries;
+};
+
 }  // namespace
 
 void TranslateTexture(const VisMaterial& inputMaterial, VisMaterial& outputMaterial, int inputParamId,
@@ -42,6 +86,11 @@ void TranslateTexture(const VisMaterial& inputMaterial, VisMaterial& outputMater
 void TranslateOverrideTexture(const VisMaterial& inputMaterial, VisMaterial& outputMaterial, int inputParamId,
                               int outputParamIndex, const IVisTexturePtr& overrideTexture) {
   QORCheckTrue(SUCCEEDED(outputMaterial.SetParameterTexture(outputParamIndex, overrideTexture)));
+  // Its format decides where it went.
+  IVisTexturePtr performance;
+  if (SUCCEEDED(outputMaterial.GetParameterPerformanceTexture(outputParamIndex, performance)) &&
+      performance.Get() != overrideTexture.Get())
+    outputMaterial.SetParameterPerformanceTexture(outputParamIndex, nullptr);
   TranslateSampler(inputMaterial, outputMaterial, inputParamId, outputParamIndex);
 }
 
@@ -91,13 +140,8 @@ float RemapLegacyGlossiness(float glossiness) {
 }
 
 IVisTexturePtr RemapLegacyGlossinessImage(const IVisTexturePtr& texture) {
-  const VisTexels texels(texture, VisTexels::Linear);
-  if (!texels) return texture;
-  std::array<unsigned char, 256> remapped;
-  for (size_t byte = 0; byte < remapped.size(); ++byte)
-    remapped[byte] = VisToByte(RemapLegacyGlossiness(VisFromByte(byte)));
-  for (unsigned char& byte : texels.GetBytes()) byte = remapped[byte];
-  return texels.MakeTexture();
+  return texture && VisTexels::IsTextureConvertible(texture) ? RemappedTextures::Get().Find(texture)
+                                                             : texture;
 }
 
 }  // namespace VisMaterialPerformanceTranslator

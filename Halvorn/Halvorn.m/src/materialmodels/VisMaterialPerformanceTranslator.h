@@ -13,7 +13,7 @@ namespace VisMaterialPerformanceTranslator {
 // Texture, performance texture and sampler; the output ends with a sampler in any case.
 QOR_EXPORT void TranslateTexture(const VisMaterial& inputMaterial, VisMaterial& outputMaterial,
                                  int inputParamId, int outputParamIndex);
-// Another texture, with the input's sampler.
+// Another texture in place of both, with the input's sampler.
 QOR_EXPORT void TranslateOverrideTexture(const VisMaterial& inputMaterial, VisMaterial& outputMaterial,
                                          int inputParamId, int outputParamIndex,
                                          const IVisTexturePtr& overrideTexture);
@@ -28,8 +28,8 @@ QOR_EXPORT void ApplyGammaCorrection(const VisMaterial& inputMaterial, int input
 
 // The share of light that a surface with this index of refraction reflects straight back.
 QOR_EXPORT float GetReflectance(float ior);
-// From the scale of the first release to today's. A texture gives a new one with all channels remapped, or
-// itself when it is null or compressed.
+// From the scale of the first release to today's. A texture gives one with all channels remapped, the
+// same each time, or itself when it is null or compressed.
 QOR_EXPORT float RemapLegacyGlossiness(float glossiness);
 QOR_EXPORT IVisTexturePtr RemapLegacyGlossinessImage(const IVisTexturePtr& texture);
 

@@ -123,7 +123,7 @@ Step::Factor CoatSwitch(const VisTranslation& t) {
 // A texture of opacity takes the place of the diffuse texture's alpha.
 void SetUseDiffuseAlphaForQBK(const VisTranslation& t, const Step& step) {
   step.Pass(t);
-  if (IVisTexturePtr texture; SUCCEEDED(t.input.GetParameterTexture(t.GetIndex(step.source), texture)))
+  if (VisMaterialValues::GetDrawnTexture(t.input, t.GetIndex(step.source)))
     t.SetInt(eUseAlphaDiffuseChannel, 0);
 }
 
@@ -131,17 +131,6 @@ void SwitchGloss(const VisTranslation& t, const Step& step) {
   const int index = t._pId(step.target);
   VisMaterialValues::Check(t.output.SetParameterMADModifier1f(index, HasGloss(t).x, 0),
                            "SetParameterMADModifier1f", t.output, index);
-}
-
-// A map that is changed while its amount is 0 waits for the next full translation.
-constexpr Step Relief(const char* map, const char* amount, VisTranslation::Target target) {
-  return {.source = map,
-          .target = target,
-          .otherTriggers = {amount},
-          .run = [](const VisTranslation& t, const Step& step) {
-            if (t.IsFull() || (t.HasChanged(step.source) && t.GetFloat(step.otherTriggers[0], 1) > 0))
-              t.PassTexture(step.source, step.target);
-          }};
 }
 
 constexpr Step Gloss(decltype(Step::factor) factor, decltype(Step::otherTriggers) otherTriggers = {}) {
@@ -157,14 +146,15 @@ constexpr Step UnderMetal = {
     DiffuseColor, eDiffuse, WithTexture, MetalDiffuse, {Glossiness, SpecularColor, Ior}};
 constexpr Step Emits = {EmissiveColor, eEmissive, WithTexture, Emission, {EmissiveWeight}};
 constexpr Step Transparent = {Transparency, eTransparency, WithTexture, Step::One};
-constexpr Step CutOut = {Opacity, eOpacity, WithTexture, Step::One, {}, nullptr, SetUseDiffuseAlphaForQBK};
+constexpr Step CutOut = {Opacity, eOpacity, WithTexture, Step::One, {}, nullptr, SetUseDiffuseAlphaForQBK,
+                         true};
 constexpr Step Volume = {VolumeColor, eDiffuse};
 constexpr Step Direction = {"default_slot_specular_anisotropy_direction", eAnisotropyAngle, WithTexture,
                             Step::One};
 constexpr Step BumpScale = {Bump, eBumpScale};
-constexpr Step NormalMap = Relief(Normal, Bump, eNormalMap);
+constexpr Step NormalMap = {Normal, eNormalMap, WithTexture};
 constexpr Step HeightScale = {Displacement, eDisplacement};
-constexpr Step HeightMap = Relief("default_slot_height", Displacement, eHeightMap);
+constexpr Step HeightMap = {"default_slot_height", eHeightMap, WithTexture};
 constexpr Step Flakes = {.source = "flake_intensity", .target = eFlakes, .value = HasFlakes};
 constexpr Step RoughFlakes = {
     .source = "flake_glossiness", .target = eFlakesRoughness, .value = FlakeRoughness};
@@ -271,7 +261,7 @@ constexpr Step ComplexSteps[] = {
     {.source = "coat_weight", .target = eCoating, .value = CoatSwitch},
     Coat,
     {"clearcoat_normal_height", eCoatingBump},
-    Relief("clearcoat_normal", "clearcoat_normal_height", eCoatingNormalMap),
+    {"clearcoat_normal", eCoatingNormalMap, WithTexture},
     {"clearcoat_tint_glossiness", eCoatingGlossiness},
     BumpScale,
     NormalMap,
@@ -323,7 +313,7 @@ constexpr auto BasicSettings = VisTranslatedModel::Join(
 constexpr Step BasicSteps[] = {
     Gloss(Step::One), {DiffuseColor, eDiffuse, WithTexture, TintWhenTransparent, {VolumeColor, Transparency}},
     Specular,         Transparent,
-    BumpScale,        {Normal, eNormalMap, WithTexture}};
+    BumpScale,        NormalMap};
 
 // clang-format off
 constexpr VisMaterialKind::Parameter CarPaintParameters[] = {
@@ -373,7 +363,7 @@ constexpr Step CarPaintSteps[] = {{DiffuseColor, eDiffuse, WithTexture, Step::On
                                   Coat,
                                   {"coat_glossiness", eCoatingGlossiness},
                                   {"coat_normal_height", eCoatingBump},
-                                  Relief("coat_normal", "coat_normal_height", eCoatingNormalMap),
+                                  {"coat_normal", eCoatingNormalMap, WithTexture},
                                   {"coat_activation", eCoating}};
 
 // clang-format off
@@ -536,9 +526,14 @@ constexpr VisMaterialKind::Parameter SoftPlasticParameters[] = {
     {"default_slot_opacity",             eFloatParam, 1, MAD},
 };
 // clang-format on
-// Whether it has gloss is looked at again only with the glossiness.
-constexpr Step SoftPlasticSteps[] = {Gloss(HasGloss), UnderMetal, Specular,  CutOut,
-                                     HeightScale,     HeightMap,  BumpScale, NormalMap};
+constexpr Step SoftPlasticSteps[] = {Gloss(HasGloss, {SpecularColor, Ior}),
+                                     UnderMetal,
+                                     Specular,
+                                     CutOut,
+                                     HeightScale,
+                                     HeightMap,
+                                     BumpScale,
+                                     NormalMap};
 
 // clang-format off
 constexpr VisMaterialKind::Parameter TranslucentParameters[] = {
@@ -567,7 +562,7 @@ constexpr Step TranslucentSteps[] = {{DiffuseColor, eDiffuse, WithTexture, Volum
                                      Gloss(Step::One),
                                      Transparent,
                                      Coat,
-                                     Relief(Normal, "default_slot_normal_height", eNormalMap)};
+                                     NormalMap};
 
 }  // namespace
 

@@ -107,10 +107,11 @@ void VisTranslatedModel::Step::PassGlossinessUpTo(float full, const VisTranslati
   t.PassModifier(source, target, factor(t));
   const float glossiness = t.GetFloat(source);
   t.SetFloat(target, isLegacy ? full * Translator::RemapLegacyGlossiness(glossiness / full) : glossiness);
-  IVisTexturePtr texture;
-  t.input.GetParameterTexture(t.GetIndex(source), texture);
-  if (isLegacy) texture = Translator::RemapLegacyGlossinessImage(texture);
-  Translator::TranslateOverrideTexture(t.input, t.output, t.GetIndex(source), t._pId(target), texture);
+  if (!isLegacy) return t.PassTexture(source, target);
+  const int index = t.GetIndex(source);
+  Translator::TranslateOverrideTexture(
+      t.input, t.output, index, t._pId(target),
+      Translator::RemapLegacyGlossinessImage(Values::GetDrawnTexture(t.input, index)));
 }
 
 HRESULT VisTranslatedModel::UpdatePerformanceMaterial(const VisMaterial& ipMat, VisMaterial& opPerfMat,
@@ -129,7 +130,8 @@ HRESULT VisTranslatedModel::UpdatePerformanceMaterial(const VisMaterial& ipMat, 
     for (const Setting& setting : _tables.settings) Apply(setting, translation);
   const auto triggers = [&](const char* name) { return name && translation.HasChanged(name); };
   for (const Step& step : _tables.steps) {
-    if (!triggers(step.source) && std::ranges::none_of(step.otherTriggers, triggers)) continue;
+    if (!step.runsAlways && !triggers(step.source) && std::ranges::none_of(step.otherTriggers, triggers))
+      continue;
     step.run ? step.run(translation, step) : step.Pass(translation);
   }
   return S_OK;

@@ -83,6 +83,7 @@ class QOR_EXPORT VisTranslatedModel : public l_VisMaterialModel {
     std::array<const char*, 7> otherTriggers = {};
     Factor (*value)(const VisTranslation&) = nullptr;           // in place of the source's
     void (*run)(const VisTranslation&, const Step&) = nullptr;  // in place of Pass
+    bool runsAlways = false;  // it corrects a common parameter, and each translation copies all of these
 
     void Pass(const VisTranslation& translation) const;
     // For `run`: the first release had another scale of glossiness, on which the value is full at `Full`.

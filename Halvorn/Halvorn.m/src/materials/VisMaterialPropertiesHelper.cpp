@@ -9,6 +9,7 @@
 #include "materials/VisMaterialHolder.h"
 #include "materials/VisMaterialModel.h"
 #include "materials/VisMaterialPrivateFactory.h"
+#include "materials/VisMaterialValues.h"
 #include "materials/l_QORGraphicMaterial.h"
 #include "materials/l_VisMaterialModel.h"
 #include "textures/IVisTexture.h"
@@ -147,7 +148,11 @@ class VisMaterialPropertiesVisMaterialImpl final : public VisMaterialPropertiesC
   }
   HRESULT GetColorTexture(Material& m, IVisTexturePtr& texture) const override {
     const int index = Letter(m).GetColorTextureParameterIndex();
-    return index < 0 ? E_NOTIMPL : Of(m)->GetParameterTexture(index, texture);
+    if (index < 0) return E_NOTIMPL;
+    const IVisTexturePtr drawn = VisMaterialValues::GetDrawnTexture(*Of(m), index);
+    if (!drawn) return E_FAIL;
+    texture = drawn;
+    return S_OK;
   }
   HRESULT GetTransparency(Material& m, float& transparency) const override {
     const int index = Letter(m).GetTransparencyParameterIndex();
@@ -171,9 +176,8 @@ class VisMaterialPropertiesVisMaterialImpl final : public VisMaterialPropertiesC
   static VisMaterial* Of(Material& m) { return static_cast<VisMaterialHolder&>(m).GetVisMaterial(); }
   static const l_VisMaterialModel& Letter(Material& m) { return *Of(m)->GetMaterialModel()->GetLetter(); }
   static bool HasTexture(Material& m, int index) {
-    IVisTexturePtr texture;
     return index >= 0 && Letter(m).GetParam(index).IsTexturable() &&
-           SUCCEEDED(Of(m)->GetParameterTexture(index, texture));
+           VisMaterialValues::GetDrawnTexture(*Of(m), index);
   }
   static bool IsColorTextured(Material& m) {
     return HasTexture(m, Letter(m).GetColorTextureParameterIndex());
