@@ -2,12 +2,17 @@
 #include <random>
 
 #include "FileScene.h"
+#include "composites/QORCompPolyhedralFlags.h"
 #include "format/QORQMVRep.h"
 #include "geometry/QOR4x4Matrix.h"
 #include "io/QORVizReadQMVDescriptor.h"
 #include "mesh/QORVizUVRStreamOptions.h"
+#include "meshtools/OptimizeSceneGraph.h"
 #include "picking/PickSupport.h"
 #include "picking/QORSmartLoadingModelForSubElement.h"
+#include "scenegraph/QORSceneGraph.h"
+#include "scenegraph/QORSceneGraphIndex.h"
+#include "scenegraph/QORSceneGraphMetaDataManager.h"
 #include "settings/SGUseCanonicalReps.h"
 #include "shapes/QOR3DCanonicalRepConverter.h"
 #include "shapes/QOR3DCanonicalShapes.h"
@@ -115,6 +120,44 @@ TEST(BodiesInFiles, ProxiesStandInUntilTheFullRepsAreAskedFor) {
   EXPECT_STREQ(Child(*empty, 0).IsA(), "QORVizSurfacicRepProxy");
   EXPECT_EQ(empty->SwitchToFull(), S_OK);
   EXPECT_STREQ(Child(*empty, 0).IsA(), "QORSurfacicRep");
+}
+
+TEST(BodiesInFiles, SuccessorsKeepWhatHostsGaveToABody) {
+  const TemporaryDirectory directory;
+  directory.Write("scene", Save(*Root(MakeBag(QOR4x4Matrix(), MakeBody(0)))));
+  int status;
+  QORRep* const file = QORReadQMVRepSync(directory.Path("scene").c_str(), status, QORQMVCompoundStorage);
+  ASSERT_TRUE(file);
+  const Root scene(MakeBag(QOR4x4Matrix(), static_cast<QOR3DRep*>(file)));
+  QORSceneGraph graph;
+  graph.AttachTo(scene.get());
+  QORSceneGraphIndex& index = *graph.GetIndex();
+  QORSceneGraphMetaDataManager& metadata = *graph.GetMetadataManager();
+  QORRep* body = &Child(*file, 0);
+  index.AddRepToIndex(body, "body");
+  metadata.SetData(body, "key", "value");
+  QORCompositeTPtr<QORCompPolyhedralFlags> flags, found;
+  GetPolyhedralFlagsFromRep(body, flags, true);
+  body->SetViewMode(QORViewEdges, 1, 0);
+  body->SetFiltered(1);
+
+  for (const bool optimizes : {false, true}) {
+    QORRep* const former = body;
+    if (optimizes)
+      OptimizeSceneGraph(scene.get());
+    else
+      static_cast<QORQMVRep*>(file)->SwitchToFull();
+    body = &Child(*file, 0);
+    ASSERT_NE(body, former);
+    QORUnicodeString text;
+    EXPECT_EQ(index.GetRep("body"), body);
+    EXPECT_TRUE(SUCCEEDED(index.GetRepID(body, text)) && text == "body");
+    EXPECT_TRUE(SUCCEEDED(metadata.GetData(body, "key", text)) && text == "value");
+    EXPECT_TRUE(metadata.GetElementsCount() == 1 && metadata.GetElement(0) == body);
+    EXPECT_TRUE(GetPolyhedralFlagsFromRep(body, found, false) == S_OK && found == flags);
+    EXPECT_TRUE(body->ViewMode(QORViewEdges, nullptr) == QORViewEdges && body->IsFiltered());
+  }
+  graph.DetachFrom(scene.get());
 }
 
 TEST(BodiesInFiles, ModelsOfPickedElementsLoadTheFullRep) {

@@ -18,6 +18,7 @@
 #include "io/QORVizReadQMVDescriptor.h"
 #include "materials/QORMaterialApplication.h"
 #include "occurrence/VisSGObservableStatus.h"
+#include "reps/QORReplaceReps.h"
 #include "stream/QORStreamer.h"
 #include "twod/QOR2DTo3DRep.h"
 
@@ -116,13 +117,13 @@ HRESULT QORQMVRep::Load(bool withProxies) {
 }
 
 void QORQMVRep::MakeProxies(const std::vector<QORRep*>& bodies) {
-  std::vector<RepSubstitutes::Replacement> replacements;
+  std::vector<QORReplacement> replacements;
   std::vector<QORRep*> proxies;
   for (QORRep* const body : bodies) {
     proxies.push_back(RepSubstitutes::MakeProxy(*body, static_cast<int>(proxies.size())));
     if (proxies.back()) replacements.push_back({body, proxies.back()});
   }
-  RepSubstitutes::Replace(replacements);
+  QORReplaceReps(replacements);
   _proxies.assign(proxies.begin(), proxies.end());
 }
 
@@ -134,7 +135,7 @@ HRESULT QORQMVRep::ReplaceProxies() {
   QORRep* const root = ReadSource();
   if (!root) return E_FAIL;
   const std::vector<QORRep*> bodies = RepSubstitutes::FindBodies(*root);
-  std::vector<RepSubstitutes::Replacement> replacements;
+  std::vector<QORReplacement> replacements;
   bool fits = bodies.size() == _proxies.size();
   for (size_t i = 0; fits && i < bodies.size(); ++i) {
     if (!isInUse(_proxies[i])) continue;
@@ -142,7 +143,7 @@ HRESULT QORQMVRep::ReplaceProxies() {
     replacements.push_back({_proxies[i].GiveRep(), bodies[i]});
   }
   if (fits) {
-    RepSubstitutes::Replace(replacements);
+    QORReplaceReps(replacements);
     _proxies.clear();
   }
   // What has found another parent stays.
@@ -176,39 +177,6 @@ void QORQMVRep::UnStream(QORStreamer& streamer) {
   _isLoaded = true;
 }
 
-void QORQMVRep::TakePlaceOf(QOR3DBagRep& bag) {
-  constexpr int AnyMode = -1, AnyPickMode = 0xFFFF;
-  QORUuid uuid;
-  if (SUCCEEDED(bag.GetUuid(uuid))) SetUuid(uuid);
-  if (const QOR4x4Matrix* const matrix = bag.GetMatrix()) SetMatrix(*matrix);
-  for (int i = 0; QORRep* const child = (*bag.GetChildren())[i]; ++i) AddChild(*child);
-  int flag = 0;
-  const int viewMode = bag.ViewMode(AnyMode, &flag);
-  SetViewMode(viewMode, 1, flag);
-  SetRepPickMode(bag.GetRepPickMode(AnyPickMode), 1);
-  SetDIZId(bag.GetDIZId());
-  SetNamingContext(bag.GetNamingContext());
-  SetBoundingElement(std::as_const(bag).GetBoundingElement());
-  SetIsValidTC(bag.GetIsValidTC());
-  SetLayerNumber(bag.GetLayerNumber());
-  RemoveAllMaterialApplication();
-  for (const QORMaterialApplication* const application : bag.GetListOfMaterialApplication())
-    AddMaterialApplication(*application);
-  SetGraphicAttributeSet(bag.GetRepGAS());
-  unsigned inheritance = bag.GetInheritanceMode();
-  SetAttribute(VisAttributeID_RepValue, VisDataType_UInt32, &inheritance);
-  SetAsSprite(bag.IsASprite());
-  SetIn3DBackground(bag.IsIn3DBackground());
-  NotifyAttribChange();
-  SetWorldScalable(bag.IsWorldScalable());
-  NotifyMatrixChange(false);
-  SetCompositeRing(bag.GetCompositeRing());
-  SetFiltered(bag.IsFiltered());
-  SetManipulator(bag.GetManipulator());
-  if (QORModelIdentificator* const id = bag.GetIdentificator()) SetNewId(*id);
-  _isRootOfFile = true;
-}
-
 QORRep* AddQMVRepHeader(const QORVizReadQMVSingleDescriptor& descriptor, QORRep* rep) {
   constexpr int LevelOfFiles = 5;
   if (!rep || !rep->IsA3DRep() || rep->GetMetaObject()->IsAKindOf(QOR2DTo3DRep::MetaObject())) return rep;
@@ -221,8 +189,8 @@ QORRep* AddQMVRepHeader(const QORVizReadQMVSingleDescriptor& descriptor, QORRep*
   const std::vector<QORRep*> bodies =
       canReadAgain ? RepSubstitutes::FindBodies(*rep) : std::vector<QORRep*>();
   if (rep->GetMetaObject() == QOR3DBagRep::MetaObject()) {
-    header->TakePlaceOf(static_cast<QOR3DBagRep&>(*rep));
-    rep->Destroy();
+    QORReplaceReps({{{rep, header}}});
+    header->_isRootOfFile = true;
   } else {
     header->AddChild(*rep);
   }

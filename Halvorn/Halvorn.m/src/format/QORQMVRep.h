@@ -56,8 +56,6 @@ class QOR_EXPORT QORQMVRep : public QOR3DBagRep {
   // The bodies are all those of the file.
   void MakeProxies(const std::vector<QORRep*>& bodies);
   HRESULT ReplaceProxies();
-  // Content, placement and look of the root of its file become its own.
-  void TakePlaceOf(QOR3DBagRep& bag);
 
   QORILockBytes2* _store = nullptr;
   std::string _url;

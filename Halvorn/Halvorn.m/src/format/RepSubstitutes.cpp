@@ -1,17 +1,15 @@
 #include "format/RepSubstitutes.h"
 
-#include <unordered_map>
 #include <unordered_set>
 
 #include "format/QORQMVRep.h"
-#include "graph/QORRepWeakRef.h"
 #include "mesh/QORViz3DLine.h"
 #include "mesh/QORVizUVRStreamOptions.h"
-#include "occurrence/VisSGObservableStatus.h"
 #include "primitives/QOR3DEdgeGP.h"
 #include "primitives/QOR3DFixedPlanGP.h"
 #include "primitives/QOR3DLineGP.h"
 #include "primitives/QOR3DMarkerGP.h"
+#include "reps/QORReplaceReps.h"
 #include "settings/SGUseCanonicalReps.h"
 #include "shapes/QOR3DCanonicalRep.h"
 #include "shapes/QOR3DCanonicalRepConverter.h"
@@ -27,12 +25,9 @@ namespace {
 using Converter = QOR3DCanonicalRepConverter;
 using Switches = SGUseCanonicalReps;
 
-// All that 3D reps have in common. Null is allowed.
-QORRep* WithLookOf(QORRep& source, QORRep* made) {
-  if (!made) return nullptr;
-  const bool isObservable = made->IsObservable();
-  static_cast<QOR3DRep&>(*made) = static_cast<QOR3DRep&>(source);
-  VisSGObservableStatus::SetObservable(*made, isObservable);
+// Null is allowed.
+QORRep* WithLookOf(const QORRep& source, QORRep* made) {
+  if (made) QORCopySettings(source, *made);
   return made;
 }
 
@@ -80,8 +75,10 @@ bool ActsOnReading() {
 QORRep* AfterReading(QORRep& read) {
   QORRep* rep =
       ConvertShape(read, Switches::UnStream_ConvertToCanonical(), Switches::UnStream_ConvertToSurfacic());
-  if (rep && read.GetCompositeRing()) rep->SetCompositeRing(read.GetCompositeRing());
-  rep ? read.Destroy() : static_cast<void>(rep = &read);
+  if (rep)
+    QORReplaceReps({{{&read, rep}}});
+  else
+    rep = &read;
   QOR3DCanonical::Mesh* mesh = nullptr;
   if (auto* const shape =
           Switches::ForceMeshInUnstream() ? QORSysDynamicCast<QOR3DCanonicalRep>(rep) : nullptr)
@@ -114,7 +111,6 @@ QORRep* MakeProxy(QORRep& rep, int position) {
   if (!proxy) return nullptr;
   proxy->BuildFrom(&body, 1);
   proxy->SetRepPosInStreamer(position);
-  if (body.GetCompositeRing()) proxy->SetCompositeRing(body.GetCompositeRing());
   return proxy;
 }
 
@@ -125,34 +121,6 @@ bool IsFullRep(QORRep& body, QORRep& proxy) {
     return set ? static_cast<int>(set->GetNumberOfPrimitives()) : 0;
   };
   return count(QORVizFace) == full.GeomNumberOfFaces() && count(QORVizEdge) == full.GeomNumberOfEdges();
-}
-
-// Bag by bag: each of its children is looked at once, however many of them change.
-void Replace(const std::vector<Replacement>& replacements) {
-  std::unordered_map<QORRep*, QORRep*> successors;
-  std::unordered_set<QORRep*> bags;
-  for (const auto& [former, made] : replacements) {
-    successors[former] = WithLookOf(*former, made);
-    for (int i = 0; QORRep* const bag = former->GetRepParents(i); ++i) bags.insert(bag);
-    QORHolder<QORRepWeakRef>(former->GetRepWeakRef())->SetRep(made);
-  }
-  for (QORRep* const bag : bags) {
-    if (!bag->GetChildren()) continue;
-    const QORGraphicAttributeSet attributes = bag->GetRepGAS();
-    list<QORRep> children;
-    for (QORRep* const child : *bag->GetChildren()) {
-      const auto found = successors.find(child);
-      children.AppendItem(found == successors.end() ? child : found->second);
-      if (found != successors.end()) found->second->AddParent(*bag);
-    }
-    bag->GetChildren()->swap(children);
-    for (QORRep* const child : children) {
-      if (successors.contains(child)) child->RemoveParent(*bag);
-    }
-    bag->SetGraphicAttributeSet(attributes);
-    bag->SetInvalid();
-  }
-  for (const auto& [former, made] : replacements) former->Destroy();
 }
 
 }  // namespace RepSubstitutes

@@ -24,11 +24,4 @@ QORRep* MakeProxy(QORRep& body, int position);
 // Whether the body has what the proxy was made of.
 bool IsFullRep(QORRep& body, QORRep& proxy);
 
-struct Replacement {
-  QORRep *former, *made;
-};
-// Each new rep gets the attributes of the former one, its places in all bags and its weak reference. The
-// former ones are destroyed.
-void Replace(const std::vector<Replacement>& replacements);
-
 }  // namespace RepSubstitutes

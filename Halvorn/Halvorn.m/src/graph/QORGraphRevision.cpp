@@ -2,3 +2,4 @@
 
 constinit QORGraphRevision QORGraphRevision::Structure;
 constinit QORGraphRevision QORGraphRevision::WeakReferences;
+constinit QORGraphRevision QORGraphRevision::Successions;

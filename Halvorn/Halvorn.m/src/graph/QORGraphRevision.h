@@ -13,6 +13,8 @@ class QOR_EXPORT QORGraphRevision {
   static QORGraphRevision Structure;
   // Ends of reps to which a weak reference points.
   static QORGraphRevision WeakReferences;
+  // Weak references that went over to another rep.
+  static QORGraphRevision Successions;
 
   // Never 0, and the same as before only when nothing has changed.
   uint64_t Get() {

@@ -4,6 +4,7 @@
 
 #include "System/QORMutex.h"
 #include "base/QORVizAllocator.h"
+#include "graph/QORGraphRevision.h"
 #include "graph/QORRep.h"
 
 using Lock = std::lock_guard<QORMutex>;
@@ -18,6 +19,8 @@ void QORRepWeakRef::SetRep(QORRep* rep) {
   if (QORRep* const former = GiveRep()) former->SetWeakRef(nullptr);
   _rep = rep;
   if (rep) rep->SetWeakRef(this);
+  QORGraphRevision::WeakReferences.Change();
+  QORGraphRevision::Successions.Change();
 }
 
 QORRep* QORRepWeakRef::LockRep() const {

@@ -19,6 +19,7 @@
 #include "primitives/QOR3DFaceGP.h"
 #include "primitives/QOR3DLineGP.h"
 #include "primitives/QOR3DMarkerGP.h"
+#include "reps/QORReplaceReps.h"
 #include "surfacic/QORGeomGPSet.h"
 #include "surfacic/QORSurfacicRep.h"
 
@@ -196,22 +197,6 @@ void MergedFace::Add(const QOR3DFaceGP& face) {
 
 // Surfaces.
 
-void CopySettings(const QORSurfacicRep& from, QORSurfacicRep& to) {
-  auto& source = const_cast<QORSurfacicRep&>(from);
-  to.SetGraphicAttributeSet(from.GetRepGAS());
-  to.SetInheritanceMode(from.GetInheritanceMode());
-  to.SetLayerNumber(source.GetLayerNumber());
-  for (const QORMaterialApplication* const application : from.GetListOfMaterialApplication())
-    to.AddMaterialApplication(*application);
-  to.SetZRWId(source.GetZRWId());
-  to.SetNamingContext(source.GetNamingContext());
-  if (QORModelIdentificator* const identificator = source.GetIdentificator()) to.SetNewId(*identificator);
-  to.SetGeomSag(from.GeomSag());
-  to.SetGeomAngle(from.GeomAngle());
-  to.SetGeomStep(from.GeomStep());
-  to.SetGeomScale(from.GeomScale());
-}
-
 // Wires and points, which lie on no face.
 void ShareFreeElements(const QORSurfacicRep& from, QORSurfacicRep& to) {
   for (int i = QORBoundaryEdge; i <= QOROtherElement; ++i) {
@@ -226,13 +211,13 @@ void ShareFreeElements(const QORSurfacicRep& from, QORSurfacicRep& to) {
   }
 }
 
-void OptimizeSurfacicRep(QORSurfacicRep& rep) {
+// Null for a body without triangles.
+QORSurfacicRep* Merge(QORSurfacicRep& rep) {
   double ratios[] = {0.5, 0.75, 0.875, 0.937, 0.968, 0.984, 0.992};
   QORVisProtocolComputeLODs::sDoComputeLODs(&rep, std::size(ratios), ratios);
 
   QORSurfacicRep* const merged = QORSurfacicRep::CreateRep();
-  if (!merged) return;
-  CopySettings(rep, *merged);
+  if (!merged) return nullptr;
   for (const FaceGroup& group : GroupFaces(rep)) {
     QOR3DFaceGP* const face = MergedFace(group.faces).Make();
     if (face)
@@ -240,7 +225,7 @@ void OptimizeSurfacicRep(QORSurfacicRep& rep) {
   }
   if (merged->GeomNumberOfFaces() == 0) {
     merged->Release();
-    return;
+    return nullptr;
   }
   ShareFreeElements(rep, *merged);
   for (int i = 0; i < rep.NumberOfLODs(); ++i) {
@@ -249,21 +234,18 @@ void OptimizeSurfacicRep(QORSurfacicRep& rep) {
     if (QOR3DFaceGP* const level = rep.LODFace(i) ? MergedFace({rep.LODFace(i)}).Make() : nullptr)
       merged->AddLOD(level, QORAllocateAttributes(attributes), rep.LODSag(i));
   }
-  merged->SetBoundingElement(std::as_const(rep).GetBoundingElement());
-
-  std::vector<QORRep*> parents;
-  for (int i = 0; QORRep* const parent = rep.GetRepParents(i); ++i) parents.push_back(parent);
-  for (QORRep* const parent : parents) {
-    parent->RemoveChild(rep);
-    parent->AddChild(*merged);
-  }
-  rep.Destroy();
+  merged->SetGeomSag(rep.GeomSag());
+  merged->SetGeomAngle(rep.GeomAngle());
+  merged->SetGeomStep(rep.GeomStep());
+  merged->SetGeomScale(rep.GeomScale());
   merged->SetEditMode(0);
+  return merged;
 }
 
 }  // namespace
 
 void OptimizeSceneGraph(QORRep* root) {
+  constexpr size_t MostAtOnce = 4096;  // both forms of a body are in memory meanwhile
   if (!QORSysDynamicCast<QOR3DBagRep>(root)) return;
   RemoveEmptyBagReps(*root);
   std::vector<QORRep_WR> surfaces;
@@ -271,9 +253,14 @@ void OptimizeSceneGraph(QORRep* root) {
     if (QORSysDynamicCast<QORSurfacicRep>(&rep)) surfaces.emplace_back(&rep);
     return true;
   });
+  std::vector<QORReplacement> replacements;
+  const auto replace = [&] { QORReplaceReps(std::exchange(replacements, {})); };
   for (const QORRep_WR& surface : surfaces) {
-    if (QORRep* const rep = surface.GiveRep()) OptimizeSurfacicRep(static_cast<QORSurfacicRep&>(*rep));
+    auto* const rep = static_cast<QORSurfacicRep*>(surface.GiveRep());
+    if (QORSurfacicRep* const merged = rep ? Merge(*rep) : nullptr) replacements.push_back({rep, merged});
+    if (replacements.size() == MostAtOnce) replace();
   }
+  replace();
 }
 
 void RecursiveSetEditMode(QORRep* root, int on) {

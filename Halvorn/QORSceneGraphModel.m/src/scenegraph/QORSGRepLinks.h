@@ -1,25 +1,49 @@
 #pragma once
 
+#include <atomic>
+#include <mutex>
 #include <unordered_set>
 #include <utility>
 #include <vector>
 
+#include "graph/QORGraphRevision.h"
 #include "graph/QORRep.h"
 #include "graph/QORRepWeakRef.h"
 
 // How the scene model remembers reps and gets from one to another.
 
-// A rep that may be destroyed elsewhere. Its address stays known, since tables are ordered by it.
+// A rep that may be destroyed elsewhere, or leave its place to another one. Its address stays known, since
+// tables are ordered by it.
 class QORSGRepLink {
  public:
   explicit QORSGRepLink(QORRep* rep = nullptr) : _address(rep), _weak(rep) {}
 
   QORRep* GetAddress() const { return _address; }
-  bool IsGone() const { return _weak.GiveRep() != _address; }
+  // Null, or another one, when the rep has left its address.
+  QORRep* GetRep() const { return _weak.GiveRep(); }
+  bool IsGone() const { return GetRep() != _address; }
 
  private:
   QORRep* _address;
   QORRep_WR _weak;
+};
+
+// Tells a table that is ordered by addresses when reps have taken the places of others. Any number of threads
+// may read such a table at once: the first one puts it in order.
+class QORSGSuccessions {
+ public:
+  void Follow(auto&& putInOrder) {
+    const uint64_t revision = QORGraphRevision::Successions.Get();
+    if (_followed.load(std::memory_order_acquire) == revision) return;
+    const std::lock_guard lock(_mutex);
+    if (_followed == revision) return;
+    putInOrder();
+    _followed.store(revision, std::memory_order_release);
+  }
+
+ private:
+  std::atomic<uint64_t> _followed{0};
+  std::mutex _mutex;
 };
 
 inline unsigned QORSGCountChildren(QORRep& rep) {

@@ -10,6 +10,7 @@
 using namespace QORSGEntryStream;
 
 void QORSceneGraphIndexImpl::Add(QORRep* rep, std::string_view key) {
+  FollowSuccessors();
   // Files and other indexes bring their keys in order.
   auto place =
       _entries.empty() || _entries.rbegin()->first < key ? _entries.end() : _entries.lower_bound(key);
@@ -29,6 +30,7 @@ QORSceneGraphIndexImpl::Entries::iterator QORSceneGraphIndexImpl::Erase(Entries:
 }
 
 QORSceneGraphIndexImpl::Entries::iterator QORSceneGraphIndexImpl::FindFirst(QORRep* rep) {
+  FollowSuccessors();
   if (!_keysByRep) {
     _keysByRep.emplace();
     for (const auto& [key, link] : _entries) _keysByRep->emplace(link.GetAddress(), key);
@@ -43,7 +45,18 @@ QORSceneGraphIndexImpl::Entries::iterator QORSceneGraphIndexImpl::FindFirst(QORR
   }
 }
 
+void QORSceneGraphIndexImpl::FollowSuccessors() {
+  _successions.Follow([this] {
+    _keysByRep.reset();
+    _repsInOrder.clear();
+    for (auto& [key, link] : _entries) {
+      if (QORRep* const rep = link.IsGone() ? link.GetRep() : nullptr) link = QORSGRepLink(rep);
+    }
+  });
+}
+
 void QORSceneGraphIndexImpl::DropDestroyed() {
+  FollowSuccessors();
   const uint64_t revision = QORGraphRevision::WeakReferences.Get();
   if (std::exchange(_checkedRevision, revision) == revision) return;
   for (auto entry = _entries.begin(); entry != _entries.end();)
@@ -58,13 +71,15 @@ HRESULT QORSceneGraphIndexImpl::AddRepToIndex(QORRep* rep, const QORUnicodeStrin
 HRESULT QORSceneGraphIndexImpl::Insert(const QORSceneGraphIndexImpl* other) {
   if (!other) return E_INVALIDARG;
   for (const auto& [key, link] : other->_entries) {
-    if (!link.IsGone()) Add(link.GetAddress(), key);
+    if (QORRep* const rep = link.GetRep()) Add(rep, key);
   }
   return S_OK;
 }
 
 void QORSceneGraphIndexImpl::TakeEntries(QORSceneGraphIndexImpl& other) {
   Clear();
+  FollowSuccessors();
+  other.FollowSuccessors();
   _entries.swap(other._entries);
   _checkedRevision = 0;
   other.Clear();
@@ -73,7 +88,7 @@ void QORSceneGraphIndexImpl::TakeEntries(QORSceneGraphIndexImpl& other) {
 HRESULT QORSceneGraphIndexImpl::RemoveRep(const QORUnicodeString& id) {
   const auto entry = _entries.find(std::string_view(id.ConvertToChar()));
   if (entry == _entries.end()) return E_FAIL;
-  const bool wasGone = entry->second.IsGone();
+  const bool wasGone = !entry->second.GetRep();
   Erase(entry);
   return wasGone ? E_FAIL : S_OK;
 }
@@ -94,7 +109,7 @@ HRESULT QORSceneGraphIndexImpl::Clear() {
 
 QORRep* QORSceneGraphIndexImpl::GetRep(const QORUnicodeString& id) const {
   const auto entry = _entries.find(std::string_view(id.ConvertToChar()));
-  return entry == _entries.end() || entry->second.IsGone() ? nullptr : entry->second.GetAddress();
+  return entry == _entries.end() ? nullptr : entry->second.GetRep();
 }
 
 HRESULT QORSceneGraphIndexImpl::GetRepID(QORRep* rep, QORUnicodeString& id) {

@@ -50,10 +50,13 @@ class QOR_EXPORT QORSceneGraphIndexImpl {
   Entries::iterator Erase(Entries::iterator entry);
   Entries::iterator FindFirst(QORRep* rep);
   void DropDestroyed();
+  // Before anything asks where a rep lies.
+  void FollowSuccessors();
 
   QORSceneGraphImpl* const _owner;
   Entries _entries;
   uint64_t _checkedRevision = 0;
+  QORSGSuccessions _successions;
   // Both are made when first needed. The keys are kept up to date from then on, the order is made again.
   std::optional<std::set<std::pair<QORRep*, std::string_view>>> _keysByRep;
   std::vector<QORRep*> _repsInOrder;

@@ -18,13 +18,34 @@ const QORUnicodeString* Manager::FindValue(std::span<const Pair> pairs, const QO
   return found != pairs.end() && found->key == key ? &found->value : nullptr;
 }
 
+void Manager::FollowSuccessors() const {
+  _successions.Follow([this] {
+    std::vector<Record> moved;
+    for (auto record = _records.begin(); record != _records.end();) {
+      const auto next = std::next(record);
+      if (record->second.link.IsGone()) {
+        Record& left = record->second;
+        if (QORRep* const rep = left.link.GetRep()) {
+          moved.emplace_back(rep).pairs = std::move(left.pairs);
+        }
+        _records.erase(record);
+        _reps.clear();
+      }
+      record = next;
+    }
+    for (Record& record : moved) _records.insert_or_assign(record.link.GetAddress(), std::move(record));
+  });
+}
+
 std::span<const Manager::Pair> Manager::GetPairs(QORRep* rep) const {
+  FollowSuccessors();
   const auto record = _records.find(rep);
   if (record == _records.end() || record->second.link.IsGone()) return {};
   return record->second.pairs;
 }
 
 std::vector<Manager::Pair>& Manager::MakePairs(QORRep* rep) {
+  FollowSuccessors();
   const size_t count = _records.size();
   Record& record = _records.try_emplace(_records.end(), rep, rep)->second;
   if (_records.size() != count && _reps.size() == count) {
@@ -49,6 +70,7 @@ HRESULT Manager::SetData(QORRep* rep, const QORUnicodeString& key, const QORUnic
 
 HRESULT Manager::Insert(const Manager* other) {
   if (!other) return E_INVALIDARG;
+  other->FollowSuccessors();
   for (const auto& [rep, record] : other->_records) {
     if (record.link.IsGone()) continue;
     for (const Pair& pair : record.pairs) SetData(rep, pair.key, pair.value);
@@ -58,12 +80,15 @@ HRESULT Manager::Insert(const Manager* other) {
 
 void Manager::TakeEntries(Manager& other) {
   Clear();
+  FollowSuccessors();
+  other.FollowSuccessors();
   _records.swap(other._records);
   _checkedRevision = 0;
   other.Clear();
 }
 
 HRESULT Manager::ClearRepMetadata(QORRep* rep) {
+  FollowSuccessors();
   const auto record = _records.extract(rep);
   if (record) _reps.clear();
   return record && !record.mapped().link.IsGone() ? S_OK : E_FAIL;
@@ -100,6 +125,7 @@ HRESULT Manager::GetData(QORRep* rep, unsigned position, QORUnicodeString& key,
 }
 
 unsigned Manager::GetElementsCount() {
+  FollowSuccessors();
   const uint64_t revision = QORGraphRevision::WeakReferences.Get();
   if (std::exchange(_checkedRevision, revision) != revision &&
       std::erase_if(_records, [](const auto& record) { return record.second.link.IsGone(); }))
@@ -122,6 +148,7 @@ QORRep* Manager::GetElement(unsigned position) {
 
 HRESULT Manager::SimpleSelect(std::vector<QORRep*>& reps, const QORUnicodeString& key,
                               const QORUnicodeString& value) const {
+  FollowSuccessors();
   reps.clear();
   for (const auto& [rep, record] : _records) {
     const QORUnicodeString* const found = FindValue(record.pairs, key);

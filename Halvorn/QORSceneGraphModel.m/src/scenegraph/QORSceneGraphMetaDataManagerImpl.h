@@ -58,13 +58,16 @@ class QOR_EXPORT QORSceneGraphMetaDataManagerImpl {
   static const QORUnicodeString* FindValue(std::span<const Pair> pairs, const QORUnicodeString& key);
   static void ReadPairs(QORStreamer& streamer, std::vector<Pair>& pairs);
   static void Sort(std::vector<Pair>& pairs);
+  // Before anything asks for the record of a rep.
+  void FollowSuccessors() const;
   std::span<const Pair> GetPairs(QORRep* rep) const;
   std::vector<Pair>& MakePairs(QORRep* rep);
 
   QORSceneGraphImpl* const _owner;
-  std::map<QORRep*, Record> _records;
+  mutable std::map<QORRep*, Record> _records;
+  mutable QORSGSuccessions _successions;
   uint64_t _checkedRevision = 0;
   // Those of all records, or empty until they are needed. To walk over the records takes much longer.
-  std::vector<QORRep*> _reps;
+  mutable std::vector<QORRep*> _reps;
   bool _areRepsSorted = true;
 };
