@@ -5,6 +5,8 @@
 
 #include <algorithm>
 #include <chrono>
+#include <cmath>
+#include <csignal>
 #include <cstdio>
 #include <cstdlib>
 #include <cstring>
@@ -12,9 +14,9 @@
 #include <functional>
 #include <iostream>
 #include <set>
-#include <span>
 #include <sstream>
 #include <sys/mman.h>
+#include <sys/prctl.h>
 #include <sys/wait.h>
 #include <thread>
 #include <unistd.h>
@@ -55,6 +57,7 @@ Child Start(const std::function<void(Page&)>& work) {
   const pid_t process = fork();
   if (process < 0) std::perror("soak"), std::exit(2);
   if (process == 0) {
+    prctl(PR_SET_PDEATHSIG, SIGKILL);
     work(*page);
     std::cout.flush();
     _exit(0);
@@ -184,50 +187,74 @@ std::vector<std::string> ListQuestions(const char* only) {
   return names;
 }
 
-int Run(double seconds, const char* numbers, const std::vector<std::string>& questions) {
-  char* rest;
-  const uint64_t first = std::strtoull(numbers, &rest, 10);
-  const uint64_t last = *rest == '-' ? std::strtoull(rest + 1, nullptr, 10) : UINT64_MAX;
-  const auto end = Clock::now() + std::chrono::duration<double>(seconds);
-  const char* const wanted = std::getenv("HALVORN_JOBS");
-  const uint64_t jobs = wanted ? std::max(1, std::atoi(wanted)) : std::thread::hardware_concurrency();
-  const auto start = [&](uint64_t number) {
-    return Start([&, number](Page& page) {
-      for (page.number = number; page.number <= last && Clock::now() < end;
-           page.number += jobs, ++page.scenes)
-        for (const std::string& question : questions) {
-          std::strncpy(page.question, question.c_str(), sizeof page.question - 1);
-          alarm(LongestQuestion);
-          const Calls calls = LeaveOutKnown(question, MakeCalls(page.number));
-          if (!Ask(question, calls).difference.empty()) _exit(Different);
-        }
-    });
-  };
-  std::vector<Child> workers;
-  for (uint64_t i = 0; i < jobs; ++i) workers.push_back(start(first + i));
-  uint64_t scenes = 0;
-  int differences = 0;
-  std::set<std::string> kinds;
-  while (!workers.empty()) {
-    int status = 0;
-    const pid_t ended = waitpid(-1, &status, 0);
-    const auto worker = std::ranges::find(workers, ended, &Child::process);
-    const uint64_t number = worker->page->number;
-    scenes += worker->page->scenes;
-    const std::string question = worker->page->question;
-    munmap(worker->page, sizeof(Page));
-    workers.erase(worker);
-    if (status == 0) continue;
-    ++differences;
-    workers.push_back(start(number + jobs));
-    if (kinds.size() == MostReports) continue;
+// Which scenes are asked what, by how many processes.
+struct Task {
+  uint64_t first, last, jobs;
+  Clock::time_point end;
+  std::vector<std::string> questions;
+};
+
+void AskScenes(const Task& task, uint64_t first, Page& page) {
+  for (page.number = first; page.number <= task.last && Clock::now() < task.end; page.number += task.jobs) {
+    for (const std::string& question : task.questions) {
+      std::strncpy(page.question, question.c_str(), sizeof page.question - 1);
+      alarm(LongestQuestion);
+      const Calls calls = LeaveOutKnown(question, MakeCalls(page.number));
+      if (!Ask(question, calls).difference.empty()) _exit(Different);
+    }
+    ++page.scenes;
+  }
+}
+
+// Tells each kind of difference once.
+class Reports {
+ public:
+  void Add(const std::string& question, uint64_t number, int status) {
+    ++_count;
+    if (_kinds.size() == MostReports) return;
     const Calls calls = Reduce(question, MakeCalls(number), status);
-    if (!kinds.insert(GetKind(question, calls)).second) continue;
+    if (!_kinds.insert(GetKind(question, calls)).second) return;
     std::cout << "\nscene " << number << '\n';
     if (Tell(question, calls, std::to_string(number)) == 0) std::cout << "It doesn't happen each time.\n";
   }
-  std::cout << scenes << " scenes from " << first << " on, " << differences << " differences\n";
-  return differences != 0;
+  int GetCount() const { return _count; }
+
+ private:
+  int _count = 0;
+  std::set<std::string> _kinds;
+};
+
+int Run(const Task& task) {
+  std::vector<Child> workers;
+  const auto start = [&](uint64_t first) {
+    workers.push_back(Start([&](Page& page) { AskScenes(task, first, page); }));
+  };
+  for (uint64_t i = 0; i < task.jobs; ++i) start(task.first + i);
+  uint64_t scenes = 0;
+  Reports reports;
+  while (!workers.empty()) {
+    int status = 0;
+    const auto worker = std::ranges::find(workers, waitpid(-1, &status, 0), &Child::process);
+    const Page page = *worker->page;
+    munmap(worker->page, sizeof(Page));
+    workers.erase(worker);
+    scenes += page.scenes;
+    if (status == 0) continue;
+    start(page.number + task.jobs);
+    reports.Add(page.question, page.number, status);
+  }
+  std::cout << scenes << " scenes from " << task.first << " on, " << reports.GetCount() << " differences\n";
+  return reports.GetCount() != 0;
+}
+
+// From the arguments: seconds, and numbers as FIRST or FIRST-LAST.
+Task MakeTask(const char* seconds, const char* numbers, const std::vector<std::string>& questions) {
+  char* rest;
+  const uint64_t first = std::strtoull(numbers, &rest, 10);
+  const char* const jobs = std::getenv("HALVORN_JOBS");
+  return {first, *rest == '-' ? std::strtoull(rest + 1, nullptr, 10) : UINT64_MAX,
+          jobs ? std::max(1ul, std::strtoul(jobs, nullptr, 10)) : std::thread::hardware_concurrency(),
+          Clock::now() + std::chrono::milliseconds(std::lround(1000 * std::atof(seconds))), questions};
 }
 
 }  // namespace
@@ -243,7 +270,7 @@ int main(int argc, char** argv) {
   setenv("QORTemp", (build / "tmp").c_str(), 0);
   QORSetSettingRoot("");  // not the user's settings
   const std::vector<std::string> questions = ListQuestions(argc > 3 ? argv[3] : nullptr);
-  if (std::strcmp(argv[1], "--scene") != 0) return Run(std::atof(argv[1]), argv[2], questions);
+  if (std::strcmp(argv[1], "--scene") != 0) return Run(MakeTask(argv[1], argv[2], questions));
   int status = 0;
   for (const std::string& question : questions) status |= Tell(question, ReadCalls(argv[2]), "scene");
   return status != 0;
