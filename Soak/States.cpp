@@ -6,6 +6,8 @@
 namespace {
 
 const States states = {
+    // The view that environments, clipping boxes and a scale of the world are for.
+    {"main", [](Stage& stage, Dice&) { stage.GetViewpoint().SetMain3DViewpoint(1); }},
     {"viewmode",
      [](Stage& stage, Dice& dice) {
        QORSupport& support = stage.GetSupport();
@@ -19,6 +21,7 @@ const States states = {
     {"hiddenspace", [](Stage& stage, Dice&) { stage.GetViewpoint().SetShowSpace(0); }},
     {"worldscale",
      [](Stage& stage, Dice& dice) {
+       stage.GetViewpoint().SetMain3DViewpoint(1);
        stage.GetViewpoint().SetWorldScale(dice.One<QORMathVector>(
            "scale", {{"heights", {1, 1, 1.5}}, {"half", {0.5, 0.5, 0.5}}, {"more", {1.5, 1.5, 1.5}}}));
      }},
@@ -32,6 +35,7 @@ const States states = {
        const float half = dice.Between("half", 0.3f, 1.5f, 1);
        const float points[] = {-half, 0, 0, half, 0, 0, 0, -half, 0, 0, half, 0, 0, 0, -2, 0, 0, 2},
                    normals[] = {1, 0, 0, -1, 0, 0, 0, 1, 0, 0, -1, 0, 0, 0, 1, 0, 0, -1};
+       stage.GetViewpoint().SetMain3DViewpoint(1);
        stage.GetSupport().SetBoxPointAndNormal(6, points, normals);
      }},
     {"2dmode",
