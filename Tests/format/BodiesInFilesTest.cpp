@@ -1,3 +1,4 @@
+#include <gmock/gmock.h>
 #include <gtest/gtest.h>
 #include <random>
 
@@ -18,6 +19,7 @@
 #include "shapes/QOR3DCanonicalShapes.h"
 #include "shapes/QOR3DCylinderRep.h"
 #include "support/ForgedFile.h"
+#include "support/ReportCapture.h"
 #include "support/TemporaryDirectory.h"
 #include "support/UVCylinder.h"
 #include "surfacic/QORRefinementEngine.h"
@@ -120,6 +122,71 @@ TEST(BodiesInFiles, ProxiesStandInUntilTheFullRepsAreAskedFor) {
   EXPECT_STREQ(Child(*empty, 0).IsA(), "QORVizSurfacicRepProxy");
   EXPECT_EQ(empty->SwitchToFull(), S_OK);
   EXPECT_STREQ(Child(*empty, 0).IsA(), "QORSurfacicRep");
+}
+
+// Opened by its name, so that proxies stand in.
+QORQMVRep* Open(const std::string& path) {
+  int status;
+  QORRep* const file = QORReadQMVRepSync(path.c_str(), status, QORQMVCompoundStorage);
+  EXPECT_TRUE(file && QORSysDynamicCast<QORQMVRep>(file));
+  return static_cast<QORQMVRep*>(file);
+}
+
+int CountFaces(const QORRep& rep) {
+  const auto* const body = QORSysDynamicCast<QORSurfacicRep>(&rep);
+  return body ? body->GeomNumberOfFaces() : 0;
+}
+
+TEST(BodiesInFiles, WhatWasOpenedIsSavedWhole) {
+  const TemporaryDirectory directory;
+  const std::string path = directory.Path("scene");
+  const Root original(MakeBag(QOR4x4Matrix(), MakeBody(-1)));
+  for (const int x : {0, 1}) original->AddChild(*MakeBody(x));
+  directory.Write("scene", Save(*original));
+  const std::vector<uint32_t> picture = Draw(*original);
+  QORQMVRep* const file = Open(path);
+  const Root scene(MakeBag(QOR4x4Matrix(), file));
+  QORCompositeTPtr<QORCompPolyhedralFlags> flags;
+  GetPolyhedralFlagsFromRep(&Child(*file, 1), flags, true);
+
+  // Again and again over the file that it came from, below other things, and after edits.
+  for (int round = 0; round < 3; ++round) {
+    for (const bool isInBag : {false, true}) {
+      QORRep& saved = isInBag ? *scene : static_cast<QORRep&>(*file);
+      ASSERT_EQ(QORWriteQmv(&saved, path.c_str(), 7, nullptr, 0), 0);
+      const Root read(QORReadQmv(path.c_str(), 7, QORQMVCompoundStorage));
+      ASSERT_TRUE(read);
+      QORRep& content = isInBag ? Child(*read, 0) : *read;
+      EXPECT_EQ(read->GetMetaObject(), QOR3DBagRep::MetaObject()) << "not one level more each time";
+      EXPECT_EQ(content.GetChildren()->Size(), file->GetChildren()->Size());
+      EXPECT_EQ(CountFaces(Child(content, 0)), 3);
+      EXPECT_STREQ(Child(*file, 0).IsA(), "QORVizSurfacicRepProxy") << "saving changes nothing";
+      EXPECT_TRUE(round != 0 || Draw(*read) == picture);
+      EXPECT_TRUE(round != 0 || GetPolyhedralFlagsFromRep(&Child(content, 1), flags, false) == S_OK);
+    }
+    if (round == 0) scene->AddChild(*MakeBody(0.5));
+    if (round == 1) Child(*file, 1).Destroy();
+  }
+
+  // A part that moved away, and lost its file rep, still finds its body.
+  QORRep* const moved = &Child(*file, 1);
+  scene->AddChild(*moved);
+  file->Destroy();
+  const std::string bytes = Save(*scene);
+  EXPECT_EQ(CountFaces(Child(*Root(Load(bytes).root), 1)), 3);
+  QORRep* const full = static_cast<QORVizSurfacicRepProxy*>(moved)->SwitchToFull();
+  EXPECT_TRUE(full == &Child(*scene, 1) && CountFaces(*full) == 3);
+}
+
+TEST(BodiesInFiles, SavingTellsWhenTheFullRepsAreGone) {
+  const TemporaryDirectory directory;
+  directory.Write("scene", Save(*Root(MakeBag(QOR4x4Matrix(), MakeBody(0)))));
+  const Root scene(Open(directory.Path("scene")));
+  directory.Write("scene", "");
+  ReportCapture reports;
+  const Root copy(Load(Save(*scene)).root);
+  EXPECT_THAT(reports.Texts(), testing::Contains(testing::HasSubstr("gone or has changed")));
+  EXPECT_STREQ(Child(*copy, 0).IsA(), "QORVizSurfacicRepProxy");
 }
 
 TEST(BodiesInFiles, SuccessorsKeepWhatHostsGaveToABody) {

@@ -104,6 +104,21 @@ TEST_F(QORQMVRepTest, EmptyOnesAreFilledWhenALevelIsAskedFor) {
   EXPECT_EQ(static_cast<QORQMVRep&>(*nothing).SwitchToFull(), E_FAIL);
 }
 
+TEST_F(QORQMVRepTest, ThoseThatNeverLoadedComeBackAsLinks) {
+  Write("leaf", MakeSquare(0, 0, 0, 1, 0xFF0000FF));
+  const std::string path = directory.Path("leaf");
+  const Root assembly(MakeBag(QOR4x4Matrix(), QORQMVRep::CreateRep(path.c_str())));
+  const Root copy(Load(Save(*Root(Load(Save(*assembly)).root))).root);
+  ASSERT_TRUE(copy);
+  auto& link = Child<QORQMVRep>(*copy, 0);
+  // A name that comes from a file is only a name, until the host takes it.
+  EXPECT_EQ(link.SwitchToFull(), E_FAIL);
+  EXPECT_EQ(link.GetChildren()->Size(), 0);
+  link.SetUrl(link.GetUrl());
+  EXPECT_EQ(link.SwitchToFull(), S_OK);
+  EXPECT_EQ(link.GetChildren()->Size(), 1);
+}
+
 TEST_F(QORQMVRepTest, JobsReadFilesInMemory) {
   Write("leaf", MakeSquare(0, 0, 0, 1, 0xFF0000FF));
   const std::string file = directory.Read("leaf");

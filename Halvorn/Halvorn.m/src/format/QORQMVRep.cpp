@@ -11,7 +11,7 @@
 #include "System/QORGetEnv.h"
 #include "System/QORILockBytes2.h"
 #include "System/QORUuid.h"
-#include "format/QORReadWriteQmv.h"
+#include "format/BodySource.h"
 #include "format/RepSubstitutes.h"
 #include "geometry/QOR4x4Matrix.h"
 #include "graph/QORSceneWalk.h"
@@ -23,6 +23,8 @@
 #include "twod/QOR2DTo3DRep.h"
 
 QORImplementClass(QORQMVRep, QOR3DBagRep);
+
+static constexpr int LevelOfFiles = 5;
 
 QORQMVRep::~QORQMVRep() {
   if (_store) _store->Release();
@@ -39,6 +41,7 @@ QORQMVRep& QORQMVRep::operator=(const QORQMVRep& source) {
   if (_store) _store->Release();
   _store = source._store;
   _url = source._url;
+  _isNamedByHost = source._isNamedByHost;
   _currentLevel = source._currentLevel;
   _neededLevel = source._neededLevel;
   _boxMin = source._boxMin;
@@ -67,13 +70,15 @@ QORQMVRep* QORQMVRep::CreateRep(QORILockBytes2* store) {
 
 void QORQMVRep::SetUrl(const char* url) {
   _url = url ? url : "";
+  _isNamedByHost = true;
+  if (_source) _source->SetUrl(_url);
 }
 
 HRESULT QORQMVRep::SwitchTo(QORVizSemanticLevel level) {
   _neededLevel = static_cast<int>(level);
   const bool isFull = level >= QORVizSemanticLevel::High;
   HRESULT result = Load(!isFull);
-  if (SUCCEEDED(result) && isFull) result = ReplaceProxies();
+  if (SUCCEEDED(result) && isFull && _source) result = _source->ReplaceProxies();
   static const bool dumps = QORGetEnv("QORLightSceneGraphDumpSwitch") != nullptr;
   if (dumps) {
     std::fprintf(stderr, "%s: from level %d to %d, result 0x%x\n", _url.empty() ? IsA() : _url.c_str(),
@@ -88,19 +93,9 @@ list<QORRep>* QORQMVRep::SafeGetChildren() {
   return _children.Size() ? &_children : nullptr;
 }
 
-QORRep* QORQMVRep::ReadSource() const {
-  if (!_store && _url.empty()) return nullptr;
-  const char* const path = _url.c_str();
-  qmvFileStatus* const read = ReadQmvFilesMonothread(_store ? &_store : nullptr, nullptr, nullptr, &path, 1,
-                                                     0, 0, QORQMVCompoundStorage);
-  QORRep* const root = read->root;
-  std::free(read);
-  return root;
-}
-
 HRESULT QORQMVRep::Load(bool withProxies) {
   if (_isLoaded || _children.Size() != 0) return S_OK;
-  QORRep* const root = ReadSource();
+  QORRep* const root = _store || _isNamedByHost ? BodySource::Read(_store, _url) : nullptr;
   if (!root) return E_FAIL;
   const std::vector<QORRep*> bodies =
       withProxies ? RepSubstitutes::FindBodies(*root) : std::vector<QORRep*>();
@@ -117,38 +112,20 @@ HRESULT QORQMVRep::Load(bool withProxies) {
 }
 
 void QORQMVRep::MakeProxies(const std::vector<QORRep*>& bodies) {
-  std::vector<QORReplacement> replacements;
-  std::vector<QORRep*> proxies;
-  for (QORRep* const body : bodies) {
-    proxies.push_back(RepSubstitutes::MakeProxy(*body, static_cast<int>(proxies.size())));
-    if (proxies.back()) replacements.push_back({body, proxies.back()});
-  }
-  QORReplaceReps(replacements);
-  _proxies.assign(proxies.begin(), proxies.end());
+  if (bodies.empty()) return;
+  _source = std::make_shared<BodySource>(_store, _url);
+  _source->MakeProxies(*this, bodies);
 }
 
-HRESULT QORQMVRep::ReplaceProxies() {
-  const auto isInUse = [](const QORRep_WR& proxy) {
-    return proxy.GiveRep() && proxy.GiveRep()->GetNbParents() != 0;
-  };
-  if (std::ranges::none_of(_proxies, isInUse)) return S_OK;
-  QORRep* const root = ReadSource();
-  if (!root) return E_FAIL;
-  const std::vector<QORRep*> bodies = RepSubstitutes::FindBodies(*root);
-  std::vector<QORReplacement> replacements;
-  bool fits = bodies.size() == _proxies.size();
-  for (size_t i = 0; fits && i < bodies.size(); ++i) {
-    if (!isInUse(_proxies[i])) continue;
-    fits = RepSubstitutes::IsFullRep(*bodies[i], *_proxies[i].GiveRep());
-    replacements.push_back({_proxies[i].GiveRep(), bodies[i]});
+bool QORQMVRep::IsLink() const {
+  return !_isLoaded && _currentLevel == 0 && _children.Size() == 0;
+}
+
+QORQMVRep* QORQMVRep::FindAbove(const QORRep& rep) {
+  for (QORRep* above = rep.GetRepParents(0); above; above = above->GetRepParents(0)) {
+    if (auto* const file = QORSysDynamicCast<QORQMVRep>(above)) return file;
   }
-  if (fits) {
-    QORReplaceReps(replacements);
-    _proxies.clear();
-  }
-  // What has found another parent stays.
-  if (root->GetNbParents() == 0) root->Destroy();
-  return fits ? S_OK : E_FAIL;
+  return nullptr;
 }
 
 void QORQMVRep::GetBoundingBox(QORMathPointf& min, QORMathPointf& max) const {
@@ -163,7 +140,7 @@ void QORQMVRep::SetBoundingBox(const QORMathPointf& min, const QORMathPointf& ma
 void QORQMVRep::Stream(QORStreamer& streamer, int writeTag) {
   QOR3DBagRep::Stream(streamer, writeTag);
   streamer.WriteString(_url.c_str());
-  streamer.WriteInt(_currentLevel);
+  streamer.WriteInt(_currentLevel == 0 && !IsLink() ? LevelOfFiles : _currentLevel);
   streamer.WriteFloat(&_boxMin.x, 3);
   streamer.WriteFloat(&_boxMax.x, 3);
 }
@@ -174,11 +151,11 @@ void QORQMVRep::UnStream(QORStreamer& streamer) {
   streamer.ReadInt(_currentLevel);
   streamer.ReadFloat(&_boxMin.x, 3);
   streamer.ReadFloat(&_boxMax.x, 3);
-  _isLoaded = true;
+  _isNamedByHost = false;
+  _isLoaded = _currentLevel != 0;
 }
 
 QORRep* AddQMVRepHeader(const QORVizReadQMVSingleDescriptor& descriptor, QORRep* rep) {
-  constexpr int LevelOfFiles = 5;
   if (!rep || !rep->IsA3DRep() || rep->GetMetaObject()->IsAKindOf(QOR2DTo3DRep::MetaObject())) return rep;
   QORQMVRep* const header = descriptor.lockBytes ? QORQMVRep::CreateRep(descriptor.lockBytes)
                                                  : QORQMVRep::CreateRep(descriptor.fileName);

@@ -1,12 +1,13 @@
 #pragma once
 
+#include <memory>
 #include <string>
 #include <vector>
 
-#include "graph/QORRepWeakRef.h"
 #include "reps/QOR3DBagRep.h"
 #include "stream/QORQMVSetting.h"
 
+class BodySource;
 class QORILockBytes2;
 struct QORVizReadQMVSingleDescriptor;
 
@@ -14,6 +15,9 @@ struct QORVizReadQMVSingleDescriptor;
 // level while it is empty. Below the level High proxies stand in for the surfacic reps that it reads; for
 // High it reads the file again, and fails, with the proxies in their places, when that is gone or holds
 // others.
+//
+// One that is saved before it has read its content stays without it, and comes back as a link. Names in files
+// are not followed: it loads once the host has set the name itself.
 class QOR_EXPORT QORQMVRep : public QOR3DBagRep {
   QORDeclareClass;
 
@@ -32,6 +36,12 @@ class QOR_EXPORT QORQMVRep : public QOR3DBagRep {
   void SetNeededLevel(int level) { _neededLevel = level; }
   HRESULT SwitchTo(QORVizSemanticLevel level);
   HRESULT SwitchToFull() { return SwitchTo(QORVizSemanticLevel::High); }
+  // Whether it has never had its content.
+  bool IsLink() const;
+  // The nearest one above a rep, by first parents; or null.
+  static QORQMVRep* FindAbove(const QORRep& rep);
+  // What its proxies share; null without them.
+  const std::shared_ptr<BodySource>& GetSource() const { return _source; }
   // Reads the content when it is missing; null when there is none.
   list<QORRep>* SafeGetChildren();
 
@@ -50,20 +60,17 @@ class QOR_EXPORT QORQMVRep : public QOR3DBagRep {
  private:
   friend QORRep* AddQMVRepHeader(const QORVizReadQMVSingleDescriptor& descriptor, QORRep* rep);
 
-  // Null when it can't be read.
-  QORRep* ReadSource() const;
   HRESULT Load(bool withProxies);
   // The bodies are all those of the file.
   void MakeProxies(const std::vector<QORRep*>& bodies);
-  HRESULT ReplaceProxies();
 
   QORILockBytes2* _store = nullptr;
   std::string _url;
-  std::vector<QORRep_WR> _proxies;  // by their positions; empty handles for bodies that stayed
+  bool _isNamedByHost = true;  // and not by a file
+  std::shared_ptr<BodySource> _source;
   int _currentLevel = 0;
   int _neededLevel = 0;
   QORMathPointf _boxMin, _boxMax;
-  // Also of a rep that was read with its scene: names in files are not followed.
   bool _isLoaded = false;
   bool _isRootOfFile = false;  // it has the matrix and the look of the file's own root
 };

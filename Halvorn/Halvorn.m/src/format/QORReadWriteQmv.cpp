@@ -19,6 +19,7 @@
 #include "base/QORVizBaseCodeExtension.h"
 #include "composites/QORSGCompositesFactory.h"
 #include "composites/QORSGContext.h"
+#include "format/FullBodies.h"
 #include "format/QORDescribeQmv.h"
 #include "format/QORProtocolDmuStream.h"
 #include "format/QORQMVRep.h"
@@ -126,7 +127,7 @@ void WriteHeader(File& file, const QORQmvHeader* header) {
 }
 
 int WriteScene(File& file, QORRep& root, QORQMVSetting& settings, QORSGExtendedData* data,
-               QORVizUVRStreamOptions* uvOptions) {
+               QORVizUVRStreamOptions* uvOptions, FullBodies& bodies) {
   QORQMVContainer& container = *new QORSceneGraphQMVContainer(&file);
   QORStreamer& streamer = *container.GetStreamer();
   streamer.SetQMVSettings(&settings);
@@ -139,15 +140,20 @@ int WriteScene(File& file, QORRep& root, QORQMVSetting& settings, QORSGExtendedD
   }
   if (file.GetQMVVersion() < CompositesVersion || settings.Has(QORQMVSetting::NoComposites)) {
     const QORSGSerializationScope scope(nullptr);
-    return SceneGraphWriter(container, streamer).Write(root) ? File::Success : File::NoMemory;
+    return SceneGraphWriter(container, streamer, bodies).Write(root) ? File::Success : File::NoMemory;
   }
   const Composites composites = OpenComposites(container.CreateStreamer(CompositesName));
   const QORSGSerializationScope scope(composites);
   const bool isWritten = SUCCEEDED(composites->StreamHeaderInfo()) &&
-                         SceneGraphWriter(container, streamer).Write(root) &&
+                         SceneGraphWriter(container, streamer, bodies).Write(root) &&
                          SUCCEEDED(composites->FlushStream());
   return isWritten ? File::Success : File::NoMemory;
 }
+
+void TellSources(FullBodies& bodies, QORRep& root, const char* path) {
+  bodies.TellSources(root, path);
+}
+void TellSources(FullBodies&, QORRep&, char*&, size_t&) {}
 
 template <class... Target>
 int Write(QORRep* root, QORVizTargetQMV target, QORQMVSetting& settings, const QORQmvHeader* header,
@@ -156,14 +162,17 @@ int Write(QORRep* root, QORVizTargetQMV target, QORQMVSetting& settings, const Q
   if (!File::IsKnownVersion(GetTarget(target))) return File::UnknownVersion;
   QORForceQmvLibraryLoading();
   return Guard([&]() -> int {
+    FullBodies bodies;
     File file(GetTarget(target));
     if (uvOptions && FAILED(uvOptions->Stream(*file.GetStreamer()))) return File::UnknownVersion;
-    const int status =
-        WriteScene(file, *root, settings, sceneGraph ? sceneGraph->GetSGExtendedData() : nullptr, uvOptions);
+    int status = WriteScene(file, *root, settings, sceneGraph ? sceneGraph->GetSGExtendedData() : nullptr,
+                            uvOptions, bodies);
     if (status != File::Success) return status;
     if (sceneGraph) QORSGAnnotations::Write(file, *root, *sceneGraph);
     WriteHeader(file, header);
-    return file.Save(output...);
+    status = file.Save(output...);
+    if (status == File::Success) TellSources(bodies, *root, output...);
+    return status;
   });
 }
 

@@ -2,7 +2,6 @@
 
 #include <unordered_set>
 
-#include "format/QORQMVRep.h"
 #include "mesh/QORViz3DLine.h"
 #include "mesh/QORVizUVRStreamOptions.h"
 #include "primitives/QOR3DEdgeGP.h"
@@ -87,30 +86,31 @@ QORRep* AfterReading(QORRep& read) {
   return rep;
 }
 
-std::vector<QORRep*> FindBodies(QORRep& root) {
+bool IsSurfacicRep(QORRep& rep) {
+  return rep.GetMetaObject() == QORSurfacicRep::MetaObject();
+}
+
+std::vector<QORRep*> FindBodies(QORRep& root, const std::function<bool(QORRep&)>& isBody) {
   std::vector<QORRep*> bodies, pending{&root};
   std::unordered_set<QORRep*> shared;
   while (!pending.empty()) {
     QORRep* const rep = pending.back();
     pending.pop_back();
-    if ((rep->GetNbParents() > 1 && !shared.insert(rep).second) || QORSysDynamicCast<QORQMVRep>(rep))
-      continue;
-    if (rep->GetMetaObject() == QORSurfacicRep::MetaObject()) bodies.push_back(rep);
+    if (rep->GetNbParents() > 1 && !shared.insert(rep).second) continue;
+    if (isBody(*rep)) bodies.push_back(rep);
     if (const list<QORRep>* const children = rep->GetChildren())
       pending.insert(pending.end(), children->begin(), children->end());
   }
   return bodies;
 }
 
-QORRep* MakeProxy(QORRep& rep, int position) {
+QORVizSurfacicRepProxy* MakeProxy(QORRep& rep) {
   auto& body = static_cast<QORSurfacicRep&>(rep);
   for (int i = body.GeomNumberOfFaces(); const QORGraphicPrimitive* const gp = body.GetGeomElement(i); ++i) {
     if (!HasPackedForm(gp)) return nullptr;
   }
   QORVizSurfacicRepProxy* const proxy = QORVizSurfacicRepProxy::CreateRep();
-  if (!proxy) return nullptr;
-  proxy->BuildFrom(&body, 1);
-  proxy->SetRepPosInStreamer(position);
+  if (proxy) proxy->BuildFrom(&body, 1);
   return proxy;
 }
 

@@ -1,9 +1,11 @@
 #pragma once
 
+#include <functional>
 #include <vector>
 
 class QORRep;
 class QORStreamer;
+class QORVizSurfacicRepProxy;
 
 // Reps that take the place of others on their way into a file or out of it.
 namespace RepSubstitutes {
@@ -16,11 +18,12 @@ bool ActsOnReading();
 // The rep, which has no parents yet, or the one that it has been destroyed for.
 QORRep* AfterReading(QORRep& rep);
 
-// The surfacic reps of what a file holds, each once, in an order that only depends on the file. Those of
-// other file reps within it don't count.
-std::vector<QORRep*> FindBodies(QORRep& root);
+bool IsSurfacicRep(QORRep& rep);
+// The surfacic reps of what a file holds, each once, in an order that only depends on the file; of a scene
+// that has been saved in it, what became them.
+std::vector<QORRep*> FindBodies(QORRep& root, const std::function<bool(QORRep&)>& isBody = IsSurfacicRep);
 // Null for a body that no proxy would show whole.
-QORRep* MakeProxy(QORRep& body, int position);
+QORVizSurfacicRepProxy* MakeProxy(QORRep& body);
 // Whether the body has what the proxy was made of.
 bool IsFullRep(QORRep& body, QORRep& proxy);
 

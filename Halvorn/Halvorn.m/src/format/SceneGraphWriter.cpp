@@ -3,23 +3,28 @@
 #include <string_view>
 
 #include "composites/QORCompStreamOptionsForRep.h"
+#include "format/FullBodies.h"
 #include "format/QORProtocolDmuStream.h"
+#include "format/QORQMVRep.h"
 #include "format/RepSubstitutes.h"
 #include "reps/QOR3DBagRep.h"
 #include "reps/QOR3DCustomRep.h"
 #include "reps/QOR3DFinalRep.h"
 #include "reps/QOR3DLDHReps.h"
+#include "reps/QORReplaceReps.h"
 #include "scenegraph/QORVisActor.h"
+#include "serialization/QORSGSerializationScope.h"
 #include "stream/QORQMVSetting.h"
 #include "stream/QmvCharges.h"
+#include "surfacic/QORVizSurfacicRepProxy.h"
 #include "twod/QOR2DBagRep.h"
 #include "twod/QOR2DCustomRep.h"
 #include "twod/QORSightsRep.h"
 
 using namespace SceneGraphRecords;
 
-SceneGraphWriter::SceneGraphWriter(QORQMVContainer& container, QORStreamer& streamer)
-    : _container(container), _streamer(&streamer) {}
+SceneGraphWriter::SceneGraphWriter(QORQMVContainer& container, QORStreamer& streamer, FullBodies& bodies)
+    : _container(container), _streamer(&streamer), _bodies(bodies) {}
 
 SceneGraphWriter::~SceneGraphWriter() {
   for (QORRep* const rep : _substitutes) rep->Destroy();
@@ -73,9 +78,30 @@ std::optional<Extent> SceneGraphWriter::Write(QORRep& rep, uint32_t depth, bool 
   return extent;
 }
 
+QORRep& SceneGraphWriter::GetSubstitute(QORRep& original, int childCount) {
+  QORRep *rep = &original, *made = nullptr;
+  // The root of a file is a plain bag again, so that files don't get deeper each time they are saved.
+  const auto* const file = _recordCount == 1 ? QORSysDynamicCast<QORQMVRep>(rep) : nullptr;
+  if (file && !file->IsLink()) {
+    made = QOR3DBagRep::CreateRep();
+    if (made) QORCopySettings(original, *made);
+  } else if (childCount == 0) {
+    bool isLost = false;
+    const auto* const proxy = QORSysDynamicCast<QORVizSurfacicRepProxy>(rep);
+    if (QORRep* const body = proxy ? _bodies.Find(*proxy, isLost) : nullptr) rep = body;
+    if (isLost)
+      _streamer->ReportLoss(
+          "The file that a body came from is gone or has changed: its light form is written, without "
+          "graphic primitives");
+    made = RepSubstitutes::ForWriting(*rep, *_streamer);
+  }
+  if (made) rep = _substitutes.emplace_back(made);
+  if (RepSubstitutes::IsSurfacicRep(*rep)) _bodies.AddWritten(original);
+  return *rep;
+}
+
 bool SceneGraphWriter::WriteRecord(QORRep& original, int childCount) {
-  QORRep* const substitute = childCount == 0 ? RepSubstitutes::ForWriting(original, *_streamer) : nullptr;
-  QORRep& rep = substitute ? *_substitutes.emplace_back(substitute) : original;
+  QORRep& rep = GetSubstitute(original, childCount);
   const Form& form = GetForm(rep);
   if (!form.extension || form.code == QORStreamerClassNames::Undefined) return false;
   _streamer->Charge(QmvCharges::Rep);
@@ -83,6 +109,8 @@ bool SceneGraphWriter::WriteRecord(QORRep& original, int childCount) {
   _streamer->WriteUInt(static_cast<unsigned>(childCount));
   const int part = _streamer->BeginPart();
   form.extension->Bind(&rep);
+  std::optional<QORSGSerializationScope::Original> owner;
+  if (&rep != &original) owner.emplace(original);
   form.extension->Stream(*_streamer);
   _streamer->EndPart(part);
   return true;

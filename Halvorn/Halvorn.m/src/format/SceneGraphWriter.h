@@ -6,6 +6,7 @@
 
 #include "format/SceneGraphRecords.h"
 
+class FullBodies;
 class QORMetaClass;
 class QORProtocolDmuStream;
 class QORRep;
@@ -15,7 +16,7 @@ class QORVisActor;
 class SceneGraphWriter {
  public:
   // Records go to the container from this streamer on.
-  SceneGraphWriter(QORQMVContainer& container, QORStreamer& streamer);
+  SceneGraphWriter(QORQMVContainer& container, QORStreamer& streamer, FullBodies& bodies);
   ~SceneGraphWriter();
 
   // False for a scene that no reader would take back.
@@ -36,6 +37,8 @@ class SceneGraphWriter {
   // Nothing when it fails.
   std::optional<Extent> Write(QORRep& rep, uint32_t depth, bool isLevel = false);
   bool WriteRecord(QORRep& rep, int childCount);
+  // The rep itself, or what takes its place in the file.
+  QORRep& GetSubstitute(QORRep& rep, int childCount);
   bool WriteActor(QORVisActor& actor, int childCount);
   bool WriteEmptyBag(QORRep& leftOut);
   Form& GetForm(const QORRep& rep);
@@ -44,6 +47,7 @@ class SceneGraphWriter {
 
   QORQMVContainer& _container;
   QORStreamer* _streamer;
+  FullBodies& _bodies;
   int _streamCount = 1;
   uint32_t _recordCount = 0;
   std::unordered_map<const QORRep*, Known> _known;  // those with several parents

@@ -161,7 +161,7 @@ void ReadFlags(QORStreamer& streamer, QORRep& rep) {
 }
 
 // What applications keep beside the draw information.
-void ReportLostComposites(const QOR3DRep& rep, QORStreamer& streamer) {
+void ReportLostComposites(const QORRep& rep, QORStreamer& streamer) {
   const QORSGCompositeRing::Ptr ring = QORSGGetRingOfRep(rep, QORSGContext::RenderEngine);
   if (!ring) return;
   if (ring->GetViewFromTag(QORCompSkeleton::Trait().GetTraitTag()))
@@ -173,7 +173,7 @@ void ReportLostComposites(const QOR3DRep& rep, QORStreamer& streamer) {
 }
 
 // Composites lie in a stream of their own; the rep only names its ring there.
-void StreamRing(const QOR3DRep& rep, QORStreamer& streamer) {
+void StreamRing(const QORRep& rep, QORStreamer& streamer) {
   const QORCompositeTPtr<QORSGComposite> ring(rep.GetCompositeRing());
   const auto context = ring ? QORSGSerializationScope::GetContext() : nullptr;
   QORSGRef ref;
@@ -219,9 +219,11 @@ void QOR3DRep::Stream(QORStreamer& streamer, int) {
   }
   if (version >= NamingContextVersion) streamer.WriteUChar(static_cast<unsigned char>(_namingContext));
   WriteMaterials(streamer, *this);
-  if (version >= CompositeVersion) StreamRing(*this, streamer);
+  const QORRep* const original = QORSGSerializationScope::Original::Get();
+  const QORRep& owner = original ? *original : *this;
+  if (version >= CompositeVersion) StreamRing(owner, streamer);
   WriteFlags(streamer, *this);
-  ReportLostComposites(*this, streamer);
+  ReportLostComposites(owner, streamer);
   if (_viewModeIndex || _modes & PickModes)
     streamer.ReportLoss("Files hold reps without their own view and pick modes");
 }

@@ -7,6 +7,7 @@
 #include "Engine/VisSGTypes.h"
 #include "base/QORVizMetaClass.h"
 #include "drawinfo/vImplDrawableUtils.h"
+#include "format/BodySource.h"
 #include "format/QORQMVRep.h"
 #include "mesh/QORViz3DLine.h"
 #include "mesh/QORVizExtendedPrimitiveSetWithMaterial.h"
@@ -215,10 +216,7 @@ void Proxy::CommitSwitch(_TemporarySwitchData* data) {
 }
 
 QORQMVRep* Proxy::GetQMVRep() const {
-  for (QORRep* rep = GetRepParents(0); rep; rep = rep->GetRepParents(0)) {
-    if (auto* const file = QORSysDynamicCast<QORQMVRep>(rep)) return file;
-  }
-  return nullptr;
+  return QORQMVRep::FindAbove(*this);
 }
 
 void Proxy::SwitchTo(QORVizSemanticLevel level) {
@@ -227,9 +225,14 @@ void Proxy::SwitchTo(QORVizSemanticLevel level) {
 
 QORRep* Proxy::SwitchToFull() {
   QORQMVRep* const file = GetQMVRep();
-  if (!file) return nullptr;
+  const std::shared_ptr<BodySource> source = _source;
   const QORRep_WR self(this);
-  file->SwitchToFull();
+  if (file && (!source || file->GetSource() == source))
+    file->SwitchToFull();
+  else if (source)
+    source->ReplaceProxies();
+  else
+    return nullptr;
   return self.GiveRep();
 }
 

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <memory>
 #include <vector>
 
 #include "System/QORHolder.h"
@@ -7,6 +8,7 @@
 #include "mesh/QORVizVertexBufferRep.h"
 #include "stream/QORQMVSetting.h"
 
+class BodySource;
 class QOR3DGeomRep;
 class QORQMVRep;
 
@@ -25,10 +27,13 @@ class QOR_EXPORT QORVizSurfacicRepProxy : public QORVizVertexBufferRep {
   int IsAProxy() const override { return 1; }
   int GetRepPosInStreamer() const override { return _position; }
   void SetRepPosInStreamer(int position) override { _position = position; }
+  // Where the full rep is; null when nobody knows.
+  const std::shared_ptr<BodySource>& GetSource() const { return _source; }
+  void SetSource(std::shared_ptr<BodySource> source) { _source = std::move(source); }
   // The nearest one above it, by first parents; or null.
   QORQMVRep* GetQMVRep() const;
   // Both may end the proxy. The second answers what its weak reference names afterwards, which is the proxy
-  // still when the file fails; null without a file rep.
+  // still when the file fails; null without a file rep and a source.
   void SwitchTo(QORVizSemanticLevel level);
   QORRep* SwitchToFull();
 
@@ -57,5 +62,6 @@ class QOR_EXPORT QORVizSurfacicRepProxy : public QORVizVertexBufferRep {
   void DrawIsopars(QORRender& render) const override;
 
   std::vector<QORHolder<QORVizPrimitive>> _held;  // what its sets and levels have no reference on
+  std::shared_ptr<BodySource> _source;
   int _position = -1;
 };

@@ -13,6 +13,8 @@ const QORCompositeTPtr<QORSGResourcesManager>& GetManager() {
   return QORSGContext::Get(GetKey()).GetSGResourcesManager();
 }
 
+thread_local constinit const QORRep* original = nullptr;
+
 }  // namespace
 
 QORSGSerializationScope::QORSGSerializationScope(const ContextPtr& context) : _manager(GetManager()) {
@@ -33,4 +35,16 @@ QORSGSerializationScope::ContextPtr QORSGSerializationScope::GetContext() {
   const auto& manager = GetManager();
   if (manager) manager->GetSerializationContextAssociation(GetKey(), context);
   return context;
+}
+
+QORSGSerializationScope::Original::Original(const QORRep& rep) {
+  original = &rep;
+}
+
+QORSGSerializationScope::Original::~Original() {
+  original = nullptr;
+}
+
+const QORRep* QORSGSerializationScope::Original::Get() {
+  return original;
 }

@@ -17,6 +17,18 @@ class QOR_EXPORT QORSGSerializationScope {
   // That of this thread, or null.
   static ContextPtr GetContext();
 
+  // While it lives, what this thread writes takes along the composites of the rep in whose place it goes into
+  // the file.
+  class Original {
+   public:
+    explicit Original(const QORRep& rep);
+    Original(const Original&) = delete;
+    Original& operator=(const Original&) = delete;
+    ~Original();
+
+    static const QORRep* Get();
+  };
+
  private:
   const QORCompositeTPtr<QORSGResourcesManager> _manager;
   ContextPtr _former;
