@@ -217,6 +217,7 @@ bool QORSettingStore::IsValidName(const char* name) {
 }
 
 void QORSettingStore::Load(const std::string& directory) {
+  _lock = nullptr;
   _path = directory.empty() ? "" : QORNativePath((directory + "/" + _fileName).c_str());
   _entries.clear();
   _unsaved.clear();
@@ -233,15 +234,7 @@ void QORSettingStore::Load(const std::string& directory) {
   }
 }
 
-bool QORSettingStore::Save() {
-  if (_path.empty() || _unsaved.empty()) return true;
-  QORCreateDirectoryR(_path.substr(0, _path.rfind('/')).c_str());
-  const SaveLock lock(_path);
-
-  QORSettingMap stored;
-  const FileState state = ReadEntries(_path, stored);
-  if (state == FileState::Unreadable || (state == FileState::Damaged && !KeepAside(_path)))
-    return ReportFailedSave(_path);
+void QORSettingStore::AddUnsaved(QORSettingMap& stored) const {
   for (const std::string& key : _unsaved) {
     const QORSettingEntry* const entry = Find(key);
     if (entry) {
@@ -250,6 +243,31 @@ bool QORSettingStore::Save() {
       stored.erase(key);
     }
   }
+}
+
+void QORSettingStore::Lock() {
+  if (_path.empty() || _lock) return;
+  QORCreateDirectoryR(_path.substr(0, _path.rfind('/')).c_str());
+  _lock = std::make_shared<SaveLock>(_path);
+  QORSettingMap stored;
+  const FileState state = ReadEntries(_path, stored);
+  // Of a damaged one more may be known here.
+  if (state == FileState::Damaged || state == FileState::Unreadable) return;
+  AddUnsaved(stored);
+  _entries = std::move(stored);
+}
+
+bool QORSettingStore::Save() {
+  std::shared_ptr<const void> lock = std::exchange(_lock, nullptr);
+  if (_path.empty() || _unsaved.empty()) return true;
+  QORCreateDirectoryR(_path.substr(0, _path.rfind('/')).c_str());
+  if (!lock) lock = std::make_shared<SaveLock>(_path);
+
+  QORSettingMap stored;
+  const FileState state = ReadEntries(_path, stored);
+  if (state == FileState::Unreadable || (state == FileState::Damaged && !KeepAside(_path)))
+    return ReportFailedSave(_path);
+  AddUnsaved(stored);
   const std::string text = Format(stored);
   if (QORReplaceFile(_path.c_str(), text.data(), text.size()) != 0) return ReportFailedSave(_path);
   _unsaved.clear();

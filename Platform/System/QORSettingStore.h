@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <map>
+#include <memory>
 #include <mutex>
 #include <optional>
 #include <set>
@@ -42,7 +43,7 @@ using QORSettingMap = std::map<std::string, QORSettingEntry, std::less<>>;
 // Each line of the file is a key, a type, the number of values and the values, or a key and "lock", with tabs
 // between them; control characters and '%' are written as %XX. The file is replaced as a whole, so that a
 // crash leaves the old one or the new one. Several processes may save: each changes only the keys that it
-// wrote.
+// wrote. For keys that depend on others, such as those of a list, it locks the file first.
 class QORSettingStore {
  public:
   // Whether a repository of this name can be kept in a file.
@@ -56,6 +57,9 @@ class QORSettingStore {
   // A damaged file is kept under another name. False when the changes could not be stored; they stay due
   // then.
   bool Save();
+  // From here to the end of the next save no other process saves the file, and what others have saved before
+  // is here.
+  void Lock();
 
   const QORSettingMap& GetEntries() const { return _entries; }
   // Null when the key has no entry.
@@ -67,10 +71,13 @@ class QORSettingStore {
   static std::string Format(const QORSettingMap& entries);
 
  private:
+  void AddUnsaved(QORSettingMap& stored) const;
+
   std::string _fileName;
   std::string _path;  // empty: memory only
   QORSettingMap _entries;
   std::set<std::string> _unsaved;
+  std::shared_ptr<const void> _lock;
 };
 
 // Copies up to `count` values and answers how many.

@@ -23,6 +23,7 @@ struct QORSysPreferenceRepository::Data {
     return entry && entry->values ? &*entry->values : nullptr;
   }
 
+  std::mutex exclusive;  // comes first
   mutable std::mutex mutex;
   QORSettingStore store;
   std::string walked;  // the key that NextAttribute gave last
@@ -110,6 +111,22 @@ int QORSysPreferenceRepository::NextAttribute(char* key, char* type, int& count,
 
 HRESULT QORSysPreferenceRepository::SaveRepository(const char* where) {
   if (where) return E_INVALIDARG;
+  const std::lock_guard noneIsExclusive(_data->exclusive);
   const std::lock_guard lock(_data->mutex);
   return _data->store.Save() ? S_OK : E_FAIL;
+}
+
+QORSysPreferenceRepository::Exclusive::Exclusive(QORSysPreferenceRepository& repository)
+    : _repository(repository) {
+  _repository._data->exclusive.lock();
+  const std::lock_guard lock(_repository._data->mutex);
+  _repository._data->store.Lock();
+}
+
+QORSysPreferenceRepository::Exclusive::~Exclusive() {
+  {
+    const std::lock_guard lock(_repository._data->mutex);
+    _repository._data->store.Save();
+  }
+  _repository._data->exclusive.unlock();
 }

@@ -32,6 +32,19 @@ class QOR_EXPORT QORSysPreferenceRepository {
 
   HRESULT SaveRepository(const char* = nullptr);
 
+  // For a change of what other processes change too, such as a list: while it lives they wait. It starts from
+  // what they have saved, and saves at its end. One at a time in a thread.
+  class Exclusive {
+   public:
+    explicit Exclusive(QORSysPreferenceRepository& repository);
+    Exclusive(const Exclusive&) = delete;
+    Exclusive& operator=(const Exclusive&) = delete;
+    ~Exclusive();
+
+   private:
+    QORSysPreferenceRepository& _repository;
+  };
+
  private:
   friend void QORSetSettingRoot(const char* directory, const char* administrator);
   struct Data;

@@ -69,6 +69,58 @@ TEST_F(Streamer, RemovingANameSparesThoseThatStartLikeIt) {
   }
 }
 
+TEST_F(Streamer, ListsKeepWhatOtherApplicationsAdd) {
+  const auto add = [](const char* name) {
+    QORVisStreamer streamer("Test");
+    streamer.AddName(name);
+    const Level level(streamer, name);
+    streamer.WriteInt("x", 1);
+  };
+  const auto getNames = [] {
+    QORVisStreamer streamer("Test");
+    std::vector<std::string> names;
+    QORString name;
+    for (unsigned i = 0; SUCCEEDED(streamer.ReadName(i, name)); ++i) {
+      const Level level(streamer, name);
+      int x = 0;
+      if (streamer.ReadInt("x", x)) names.push_back(name.CastToCharPtr());
+    }
+    return names;
+  };
+  add("First");
+  std::string file = user.Read("Test.pref");
+  const std::string total = "Total\tunsigned int\t1\t";
+  ASSERT_NE(file.find(total + '1'), file.npos);
+  file.replace(file.find(total + '1'), total.size() + 1, total + '2');
+  user.Write("Test.pref", file + "Name1\tQORString\t1\tSecond\nSecond.x\tint\t1\t1\n");
+  add("Third");
+  EXPECT_EQ(getNames(), (std::vector<std::string>{"First", "Second", "Third"}));
+  StartAgain();
+  EXPECT_EQ(getNames(), (std::vector<std::string>{"First", "Second", "Third"}));
+}
+
+TEST_F(Streamer, NamesWithDotsAreFoundInOlderStores) {
+  auto& repository = *QORSysPreferenceRepository::GetPreferenceRepository("Test");
+  for (const char* key : {"Studio.x", "Studio 1.5.x", "Studio.5.x"}) {
+    const int value = 1;
+    repository.WritePreference(key, &value);
+  }
+  const auto has = [](const char* name) {
+    QORVisStreamer streamer("Test");
+    const Level level(streamer, name);
+    int x = 0;
+    return streamer.ReadInt("x", x) && x == 1;
+  };
+  for (const char* name : {"Studio", "Studio 1.5", "Studio.5"}) {
+    QORVisStreamer("Test").AddName(name);
+    EXPECT_TRUE(has(name)) << name;
+  }
+  QORVisStreamer("Test").RemoveName("Studio");
+  EXPECT_TRUE(!has("Studio") && has("Studio.5"));
+  QORVisStreamer("Test").RemoveName("Studio 1.5");
+  EXPECT_FALSE(has("Studio 1.5"));
+}
+
 TEST_F(Streamer, DamagedValuesCountAsAbsent) {
   QORVisStreamer streamer("Test");
   streamer.WriteUInt("Total", ~0u);

@@ -73,7 +73,8 @@ std::string Construct(const char* type, std::initializer_list<T> values) {
   return type + ('(' + text + ')');
 }
 
-// The names of objects are the user's. With their dots, "A.B" would lie inside "A".
+// The names of objects are the user's. With their dots, "A.B" would lie inside "A", as it does in older
+// stores.
 std::string Escape(std::string_view name) {
   std::string escaped;
   for (const char c : name) escaped += c == '.' ? "%2E" : c == '%' ? "%25" : std::string(1, c);
@@ -127,8 +128,26 @@ std::string QORVisStreamer::GetKey(const char* name) const {
   return _levels.empty() ? Escape(name) : _levels.back() + '.' + name;
 }
 
+bool QORVisStreamer::HasKeysBelow(const std::string& object) const {
+  const std::string prefix = object + '.';
+  bool has = false;
+  ForEachKey(*_repository, [&](std::string_view key) { has = has || key.starts_with(prefix); });
+  return has;
+}
+
+std::string QORVisStreamer::GetKeyToRead(const char* name) const {
+  std::string key = GetKey(name);
+  if (!_plainObject.empty() && !key.empty()) key.replace(0, _levels.front().size(), _plainObject);
+  return key;
+}
+
 void QORVisStreamer::PushKey(const char* name, const char* typeText) {
   if (!name || _mode == Idle) return;
+  if (_mode == Settings && _repository && _levels.empty()) {
+    const std::string escaped = Escape(name);
+    const bool isOld = escaped != name && !HasKeysBelow(escaped) && HasKeysBelow(name);
+    _plainObject = isOld ? name : "";
+  }
   if (_mode == Settings || _levels.size() >= MaxLevels) {
     _levels.push_back(GetKey(name));
   } else if (!typeText || !*typeText) {
@@ -161,7 +180,7 @@ void QORVisStreamer::EndCall(const char* callName, int count) {
 
 template <class T>
 int QORVisStreamer::Load(const char* name, T* values, int count) {
-  const std::string key = GetKey(name);
+  const std::string key = GetKeyToRead(name);
   if (key.empty() || !_repository->IsPresent(key.c_str(), TypeName<T>)) return 0;
   std::vector<T> read(values, values + count);
   _repository->ReadPreference(key.c_str(), read.data(), count);
@@ -676,38 +695,71 @@ HRESULT QORVisStreamer::FindName(const QORString& name) {
   return E_FAIL;
 }
 
+void QORVisStreamer::ChangeNames(const std::function<void()>& change) {
+  if (!_repository) return;
+  const QORSysPreferenceRepository::Exclusive exclusive(*_repository);
+  _keyCount.reset();
+  change();
+  _written = false;  // all is saved now
+}
+
 void QORVisStreamer::AddName(const QORString& name) {
-  QORString listed;
-  unsigned index = 0;
-  for (; SUCCEEDED(ReadName(index, listed)); ++index) {
-    if (listed == name) return;
-  }
-  // It fills the first gap of a damaged list: behind one it would never be found.
-  const unsigned total = std::max(ReadTotal(), index + 1);
-  WriteString(Indexed("Name", index).c_str(), name);
-  WriteUInt("Total", total);
+  ChangeNames([&] {
+    QORString listed;
+    unsigned index = 0;
+    for (; SUCCEEDED(ReadName(index, listed)); ++index) {
+      if (listed == name) return;
+    }
+    // It fills the first gap of a damaged list: behind one it would never be found.
+    const unsigned total = std::max(ReadTotal(), index + 1);
+    WriteString(Indexed("Name", index).c_str(), name);
+    WriteUInt("Total", total);
+  });
 }
 
 HRESULT QORVisStreamer::RemoveName(const QORString& name) {
-  if (unsigned stored = 0; name.IsEmpty() || !ReadUInt("Total", stored)) return E_FAIL;
-  std::vector<QORString> kept;
-  for (unsigned i = 0, total = ReadTotal(); i < total; ++i) {
-    if (QORString listed; SUCCEEDED(ReadName(i, listed)) && listed != name) kept.push_back(listed);
-  }
-  for (unsigned i = 0; i < kept.size(); ++i) WriteString(Indexed("Name", i).c_str(), kept[i]);
-  WriteUInt("Total", static_cast<unsigned>(kept.size()));
-  const std::string prefix = Escape(name.CastToCharPtr()) + '.';
-  ForEachKey(*_repository, [&](const char* key) {
-    if (std::string_view(key).starts_with(prefix)) _repository->DelPreference(key);
+  HRESULT result = E_FAIL;
+  ChangeNames([&] {
+    if (unsigned stored = 0; name.IsEmpty() || !ReadUInt("Total", stored)) return;
+    std::vector<QORString> kept;
+    for (unsigned i = 0, total = ReadTotal(); i < total; ++i) {
+      if (QORString listed; SUCCEEDED(ReadName(i, listed)) && listed != name) kept.push_back(listed);
+    }
+    for (unsigned i = 0; i < kept.size(); ++i) WriteString(Indexed("Name", i).c_str(), kept[i]);
+    WriteUInt("Total", static_cast<unsigned>(kept.size()));
+    RemoveObject(name, kept);
+    result = S_OK;
   });
-  return S_OK;
+  return result;
+}
+
+// In both layouts. In the older one "A.B" lies inside "A", and stays.
+void QORVisStreamer::RemoveObject(const QORString& name, const std::vector<QORString>& kept) {
+  const std::string plain = name.CastToCharPtr() + std::string("."),
+                    escaped = Escape(name.CastToCharPtr()) + '.';
+  std::vector<std::string> inside;
+  for (const QORString& other : kept) {
+    if (std::string_view(other.CastToCharPtr()).starts_with(plain))
+      inside.push_back(other.CastToCharPtr() + std::string("."));
+  }
+  ForEachKey(*_repository, [&](std::string_view key) {
+    const auto leadsTo = [key](const std::string& prefix) { return key.starts_with(prefix); };
+    if (leadsTo(escaped) || leadsTo(plain)) {
+      if (std::ranges::none_of(inside, leadsTo)) _repository->DelPreference(key.data());
+    }
+  });
 }
 
 HRESULT QORVisStreamer::SwapNames(unsigned first, unsigned second) {
-  QORString a, b;
-  if (FAILED(ReadName(first, a)) || FAILED(ReadName(second, b))) return E_FAIL;
-  WriteString(Indexed("Name", first).c_str(), b);
-  WriteString(Indexed("Name", second).c_str(), a);
+  QORString names[2];
+  if (FAILED(ReadName(first, names[0])) || FAILED(ReadName(second, names[1]))) return E_FAIL;
+  ChangeNames([&] {
+    QORString listed;
+    for (unsigned i = 0; SUCCEEDED(ReadName(i, listed)); ++i) {
+      if (listed == names[0] || listed == names[1])
+        WriteString(Indexed("Name", i).c_str(), names[listed == names[0]]);
+    }
+  });
   return S_OK;
 }
 

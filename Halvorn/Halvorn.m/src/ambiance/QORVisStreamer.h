@@ -1,5 +1,6 @@
 #pragma once
 
+#include <functional>
 #include <optional>
 #include <string>
 #include <vector>
@@ -110,7 +111,8 @@ class QOR_EXPORT QORVisStreamer {
   std::vector<QORVisEffectData> ReadEffects();
   void WriteEffects(const std::vector<QORVisEffectData>& effects);
 
-  // The list of the objects in the repository.
+  // The list of the objects in the repository. Other applications may change it too: each change is made to
+  // what they have left, and saved at once.
   unsigned ReadTotal();
   HRESULT ReadName(unsigned index, QORString& name);
   HRESULT FindName(const QORString& name);
@@ -128,6 +130,11 @@ class QOR_EXPORT QORVisStreamer {
 
   // Empty where nothing can be stored.
   std::string GetKey(const char* name) const;
+  // The same in the older layout, if the open object still lies in that.
+  std::string GetKeyToRead(const char* name) const;
+  bool HasKeysBelow(const std::string& object) const;
+  void ChangeNames(const std::function<void()>& change);
+  void RemoveObject(const QORString& name, const std::vector<QORString>& kept);
   std::string GetVariable() const { return _levels.empty() ? "" : _levels.back(); }
   template <class T>
   int Load(const char* name, T* values, int count);
@@ -148,6 +155,7 @@ class QOR_EXPORT QORVisStreamer {
 
   Mode _mode = Idle;
   std::vector<std::string> _levels;  // their keys, or what stands for them in source text
+  std::string _plainObject;          // the outermost level in the older layout; empty for others
   std::string _code;
   unsigned _variables = 0;
   QORSysPreferenceRepository* _repository = nullptr;
