@@ -5,6 +5,7 @@
 #include <set>
 
 #include "../settings/StoredSettings.h"
+#include "Image/QORPixelImage.h"
 #include "System/QORGetEntryPoint.h"
 #include "System/QORRecord.h"
 #include "ambiance/QORVisAmbiance.h"
@@ -17,6 +18,7 @@
 #include "support/OwnProcess.h"
 #include "support/ReportCapture.h"
 #include "support/Stage.h"
+#include "textures/VisTextureFactory.h"
 
 namespace {
 
@@ -111,8 +113,7 @@ TEST_F(StoreTest, AnotherProcessReadsEveryPresetAndKindOfAmbiance) {
         EXPECT_TRUE(*read->GetAmbiance() == *ambiance);
         continue;
       }
-      // What a store lacks: the lamp switch of lights and the size of the correction; and, which isn't looked
-      // at here, the main colour and what is taken over from the support.
+      // What a store lacks is the size of the correction.
       if (QORVisIBLData lighting; SUCCEEDED(all[i]->GetSkyLightingData(lighting))) {
         lighting._correctionShapeSize = {1, 1, 1};
         all[i]->SetSkyLighting(lighting);
@@ -120,10 +121,15 @@ TEST_F(StoreTest, AnotherProcessReadsEveryPresetAndKindOfAmbiance) {
       QORVisLightEnvData light, other;
       for (unsigned j = 0; SUCCEEDED(all[i]->GetLightData(j, light)); ++j) {
         ASSERT_EQ(read->GetLightData(j, other), S_OK);
-        other._lampSwitch = light._lampSwitch;
         EXPECT_TRUE(light == other);
       }
-      EXPECT_TRUE(read->GetExtendedData()->Plane(0) == all[i]->GetExtendedData()->Plane(0));
+      const auto &data = *all[i]->GetExtendedData(), &stored = *read->GetExtendedData();
+      EXPECT_TRUE(stored.Plane(0) == data.Plane(0));
+      EXPECT_EQ(stored.GetOverloadBg(), data.GetOverloadBg());
+      EXPECT_TRUE(stored.GetOverloadBgColor() == data.GetOverloadBgColor());
+      EXPECT_EQ(stored.GetOverloadLights(), data.GetOverloadLights());
+      EXPECT_EQ(stored.GlobalLighting().GetOverloadGlobalIllumination(),
+                data.GlobalLighting().GetOverloadGlobalIllumination());
       EXPECT_EQ(Dump(*read), Dump(*all[i]));
     }
   });
@@ -192,6 +198,7 @@ TEST_F(StoreTest, BlocksThatNoPresetHasComeBackOrAreReported) {
   env->SetColorGrading(QORVisColorGradingSMHData());
   env->SetToneMapping(QORVisToneMappingReinhardData());
   env->AddEffect({});
+  env->SetMotionBlurData(QORVisMotionBlurCameraMotionData());
   env->Add2DTexturedBackground({}, {});
   env->AddBasicBackground({});
   env->SaveToSettings("Rare");
@@ -332,6 +339,43 @@ TEST_F(StoreTest, AGroundWithoutSenseIsDrawnLikeOneWithoutThoseKeys) {
   EXPECT_EQ(colors.size(), 3u);
 }
 
+TEST_F(StoreTest, PicturesAreStoredByTheirFiles) {
+  const QORHolder<QORPixelImage> image(new QORPixelImage(8, 4, RGB));
+  const QORString path = user.Path("sky.png").c_str();
+  image->WriteToFile("PNG", path);
+  for (const bool isFile : {true, false}) {
+    const IVisTexturePtr texture =
+        isFile ? VisTextureFactory::CreateTextureFromFile(path.CastToCharPtr(), false, true)
+               : VisTextureFactory::CreateTexture(image.get(), false, true);
+    const Held<Env> env(Env::Create());
+    QORVisIBLData lighting;
+    lighting.SetSpecularMap(texture);
+    env->SetSkyLighting(lighting);
+    env->SaveToSettings("Lit");
+    EXPECT_EQ(Held<Env>(Env::Create("Lit"))->GetSkyLightingData(lighting), S_OK);
+    EXPECT_EQ(lighting._specularMap, isFile ? path : "");
+
+    const Held<QORVisAmbiance> ambiance(QORVisAmbiance::Create("Mine"));
+    QORVisAmbiance::Background::LatLong sky;
+    sky.image = texture;
+    ambiance->SetBackground(sky);
+    Held<Env>(Env::Create(ambiance.get(), nullptr))->SaveToSettings("Sky");
+    const Held<Env> read(Env::Create("Sky"));
+    read->GetAmbiance()->GetBackground(sky);
+    EXPECT_EQ(sky.image.GetPath(), isFile ? path : "");
+    EXPECT_EQ(reports.Texts().size(), isFile ? 0u : 2u);
+  }
+}
+
+// What a style makes of a red one.
+QORVisColor ChangeBackground(QORVisStyle& style) {
+  const Held<QORVisInfiniteEnvironmentExtendedData> data(QORVisInfiniteEnvironmentExtendedData::Create());
+  style.ApplicateOverload(*data);
+  QORVisColor color(255, 0, 0, 255);
+  for (unsigned i = 0; i < data->BgColorModifierNum(); ++i) data->BgColorModifier(i)->Apply(color);
+  return color;
+}
+
 TEST_F(StoreTest, EveryStyleComesBack) {
   QORListValQORString ids = QORVisStyleFactory::GetPredefinedList("All");
   ids.RemoveValue("None");
@@ -343,7 +387,9 @@ TEST_F(StoreTest, EveryStyleComesBack) {
     EXPECT_EQ(style->SwapEffects(0, 9), E_FAIL);
     style->SaveToSettings("Mine");
     StartAgain();
-    EXPECT_EQ(Dump(*Held<QORVisStyle>(QORVisStyle::Create("Mine"))), Dump(*style));
+    const Held<QORVisStyle> read(QORVisStyle::Create("Mine"));
+    EXPECT_EQ(Dump(*read), Dump(*style));
+    EXPECT_EQ(ChangeBackground(*read), ChangeBackground(*style));
   }
   QORVisStyle::DeleteInSettings("Mine");
   QORVisEffectData effect;

@@ -3,6 +3,36 @@
 #include <algorithm>
 #include <cmath>
 
+QORVisColorModifier* QORVisColorModifier::Create(std::string_view kind, std::span<const float> n) {
+  if (kind == "grey" && n.size() >= 1) return new QORVisGreyColorModifier(n[0] != 0);
+  if (kind == "hsv" && n.size() >= 3) return new QORVisHSVColorModifier(n[0], n[1], n[2]);
+  if (kind == "levels" && n.size() >= 4) return new QORVisLevelsColorModifier(n[0], n[1], n[2], n[3]);
+  if (kind == "tint" && n.size() >= 5)
+    return new QORVisTintColorModifier({n[0], n[1], n[2], n[3]}, n[4] != 0);
+  return nullptr;
+}
+
+const char* QORVisGreyColorModifier::GetKind(std::vector<float>& numbers) const {
+  numbers = {static_cast<float>(_mode != 0)};
+  return "grey";
+}
+
+const char* QORVisHSVColorModifier::GetKind(std::vector<float>& numbers) const {
+  numbers = {_hueShift, _saturationFactor, _value};
+  return "hsv";
+}
+
+const char* QORVisLevelsColorModifier::GetKind(std::vector<float>& numbers) const {
+  numbers = {_outputLow, _outputHigh, _inputLow, _inputHigh};
+  return "levels";
+}
+
+const char* QORVisTintColorModifier::GetKind(std::vector<float>& numbers) const {
+  numbers.assign(_tint.RGBA(), _tint.RGBA() + 4);
+  numbers.push_back(_mode != 0);
+  return "tint";
+}
+
 void QORVisColorModifier::Apply(QORVisColor& color) const {
   QORVisColorf components(color);
   Apply(components);

@@ -1,16 +1,24 @@
 #pragma once
 
+#include <span>
+#include <string_view>
+#include <vector>
+
 #include "ambiance/QORVisColor.h"
 
 // Changes the background colour, as styles and environments ask for it.
 class QOR_EXPORT QORVisColorModifier {
  public:
   virtual ~QORVisColorModifier() = default;
+  // By a kind and the arguments of its constructor. Null for an unknown kind, or with too few numbers.
+  static QORVisColorModifier* Create(std::string_view kind, std::span<const float> numbers);
 
   // The caller owns the copy.
   virtual QORVisColorModifier* Clone() const = 0;
   virtual void Apply(QORVisColorf& color) const = 0;
   virtual void Apply(QORVisColor& color) const;
+  // What Create takes; null for classes of hosts, which can't be stored.
+  virtual const char* GetKind(std::vector<float>&) const { return nullptr; }
 };
 
 class QOR_EXPORT QORVisGreyColorModifier : public QORVisColorModifier {
@@ -21,6 +29,7 @@ class QOR_EXPORT QORVisGreyColorModifier : public QORVisColorModifier {
   using QORVisColorModifier::Apply;
   QORVisColorModifier* Clone() const override { return new QORVisGreyColorModifier(*this); }
   void Apply(QORVisColorf& color) const override;
+  const char* GetKind(std::vector<float>& numbers) const override;
 
  private:
   unsigned _mode;
@@ -34,6 +43,7 @@ class QOR_EXPORT QORVisTintColorModifier : public QORVisColorModifier {
   using QORVisColorModifier::Apply;
   QORVisColorModifier* Clone() const override { return new QORVisTintColorModifier(*this); }
   void Apply(QORVisColorf& color) const override;
+  const char* GetKind(std::vector<float>& numbers) const override;
 
  private:
   QORVisColorf _tint;
@@ -49,6 +59,7 @@ class QOR_EXPORT QORVisHSVColorModifier : public QORVisColorModifier {
   using QORVisColorModifier::Apply;
   QORVisColorModifier* Clone() const override { return new QORVisHSVColorModifier(*this); }
   void Apply(QORVisColorf& color) const override;
+  const char* GetKind(std::vector<float>& numbers) const override;
 
  private:
   float _hueShift, _saturationFactor, _value;
@@ -63,6 +74,7 @@ class QOR_EXPORT QORVisLevelsColorModifier : public QORVisColorModifier {
   using QORVisColorModifier::Apply;
   QORVisColorModifier* Clone() const override { return new QORVisLevelsColorModifier(*this); }
   void Apply(QORVisColorf& color) const override;
+  const char* GetKind(std::vector<float>& numbers) const override;
 
  private:
   float _outputLow, _outputHigh, _inputLow, _inputHigh;

@@ -15,7 +15,7 @@ QORVisFields QORVisVignettingPhotographicData::Fields() {
 
 QORVisFields QORVisMotionBlurCameraMotionData::Fields() {
   return {
-      QORVisFieldOf(_strength),
+      QORVisFieldOf(_strength, "Strength"),
   };
 }
 

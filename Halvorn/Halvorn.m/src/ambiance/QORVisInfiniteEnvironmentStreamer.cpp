@@ -156,6 +156,9 @@ void Walk(auto& stream, Env& env) {
   stream.Visit(
       Slot<QORVisVignettingPhotographicData>{"Vignetting", "Vignetting", "SetVignetting"},
       effects.GetVignettingData(), [&](const auto& block) { env.SetVignetting(block); }, keep);
+  stream.Visit(
+      Slot<QORVisMotionBlurCameraMotionData>{"MotionBlur", "Motion Blur", "SetMotionBlurData"},
+      effects.GetMotionBlurData(), [&](const auto& block) { env.SetMotionBlurData(block); }, keep);
   stream.Effects();
 
   const auto& colors = data.ColorProcessing();
@@ -178,6 +181,22 @@ void Walk(auto& stream, Env& env) {
   stream.Visit(
       Slot<QORVisMediaSkyScatteringData>{"Media", nullptr, "SetMedia"}, data.Media().GetMediaData(),
       [&](const auto& block) { env.SetMedia(block); }, [&] { env.RemoveMedia(); });
+}
+
+// Stores hold the names of pictures. A block lists its textures in the order of the names that they were
+// loaded by; those that a host has set itself may still know their file.
+void NameTextures(const QORVisFields& fields) {
+  std::vector<QORString*> names;
+  size_t count = 0;
+  for (const QORVisField& field : fields) {
+    if (auto* const* const name = std::get_if<QORString*>(&field.value)) names.push_back(*name);
+  }
+  for (const QORVisField& field : fields) {
+    const auto* const* const texture = std::get_if<IVisTexturePtr*>(&field.value);
+    if (!texture || count == names.size()) continue;
+    QORString& name = *names[count++];
+    if (**texture && name.IsEmpty()) name = QORVisStreamer::GetFileOf(**texture);
+  }
 }
 
 class Writer {
@@ -209,12 +228,14 @@ class Writer {
     if (type) _streamer.WriteUInt("Type", type);
     if constexpr (std::same_as<Block, QORVisVoxelAOData>)
       _streamer.WriteUInt("IgnoreQualitySetting", block->_ignoreQualitySetting, "_ignoreQualitySetting");
+    Block written = *block;
+    NameTextures(written.Fields());
     if constexpr (HasBag<Block>) {
       QORVisParameters bag;
-      block->GetParameters(bag);
+      written.GetParameters(bag);
       _streamer.WriteParameters(bag, "SetParameters", 1);
     } else {
-      _streamer.WriteFields(block->Fields());
+      _streamer.WriteFields(written.Fields());
     }
     return true;
   }
@@ -511,6 +532,35 @@ QORString GetWindowType(const QORSupport& support) {
 
 }  // namespace
 
+// What an environment takes over from the support, and other choices that no block holds. Where a store lacks
+// them, they are as the blocks that were read left them.
+static void WriteChoices(QORVisStreamer& streamer, const Data& data) {
+  const Level level(streamer, "Choices");
+  streamer.WriteInt("Background", data.GetOverloadBg());
+  streamer.WriteColor("MainColor", data.GetOverloadBgColor());
+  streamer.WriteBool("Lights", data.GetOverloadLights());
+  streamer.WriteBool("GlobalIllumination", data.GlobalLighting().GetOverloadGlobalIllumination());
+  const QORVisGlobalIlluminationEnvData* const illumination = data.GlobalLighting().GetGIData();
+  streamer.WriteBool("GlobalIlluminationActivation", !illumination || illumination->_activation);
+  streamer.WriteBool("Refraction", data.IsRefractionEnabled());
+}
+
+static void ReadChoices(QORVisStreamer& streamer, Data& data) {
+  const Level level(streamer, "Choices");
+  auto& lighting = data.GlobalLighting();
+  int background = 0;
+  if (streamer.ReadInt("Background", background) && background >= 0 && background <= Data::MainColor)
+    data.SetOverloadBg(background);
+  QORVisColor color = data.GetOverloadBgColor();
+  if (streamer.ReadColor("MainColor", color)) data.SetOverloadBgColor(color);
+  bool on = false;
+  if (streamer.ReadBool("Lights", on)) data.SetOverloadLights(on);
+  if (streamer.ReadBool("GlobalIllumination", on)) lighting.SetOverloadGlobalIllumination(on);
+  if (streamer.ReadBool("GlobalIlluminationActivation", on) && lighting.GetGIData())
+    lighting.GetGIData()->_activation = on;
+  if (streamer.ReadBool("Refraction", on)) data.SetRefractionMode(on);
+}
+
 void Env::_WriteData(QORVisStreamer& streamer, const QORString& name) const {
   const Level level(streamer, name);
   streamer.WriteUInt("Version", CurrentVersion);
@@ -519,6 +569,7 @@ void Env::_WriteData(QORVisStreamer& streamer, const QORString& name) const {
   streamer.WriteInt("HDRMode", GetHDRMode(0));
   Writer writer(streamer, *_data);
   Walk(writer, const_cast<Env&>(*this));  // a writer installs nothing
+  WriteChoices(streamer, *_data);
 }
 
 void Env::_ReadData(QORVisStreamer& streamer, const QORString& name) {
@@ -534,6 +585,7 @@ void Env::_ReadData(QORVisStreamer& streamer, const QORString& name) {
   Reader reader(streamer, *this, version);
   Walk(reader, *this);
   if (version < 8 && !_data->Background(0)) SetOverloadBg(Data::SupportsBackground);
+  ReadChoices(streamer, *_data);
 }
 
 void Env::Write(QORVisStreamer& streamer, const QORString& name) const {

@@ -32,7 +32,7 @@ QORVisFields QORVisLightEnvData::Fields() {
           .With(QORVisField::NotDumped)
           .IfAbsent(0.2f),
       QORVisFieldOf(_geometryActivation, "GeometryActivation"),
-      QORVisFieldOf(_lampSwitch),
+      QORVisFieldOf(_lampSwitch, "LampSwitch").With(QORVisField::NotDumped),
   };
 }
 

@@ -6,11 +6,14 @@
 #include <string_view>
 #include <utility>
 
+#include "System/QORCheck.h"
 #include "System/QORSysPreferenceRepository.h"
 #include "ambiance/QORVisEffectData.h"
 #include "base/QORVisBaseEnv.h"
 #include "geometry/QOR4x4Matrix.h"
 #include "materials/QORVisMaterialServices.h"
+#include "textures/IVisTexture.h"
+#include "textures/IVisTexturePtr.h"
 
 namespace {
 
@@ -583,7 +586,28 @@ void QORVisStreamer::ReadParameter(Bag& bag) {
   }
 }
 
-int QORVisStreamer::WriteParameters(const Bag& parameters, const char* member, int blockForm) {
+QORString QORVisStreamer::GetFileOf(const IVisTexturePtr& texture) {
+  const QORString file = texture->GetFileName();
+  QORCheckTrue(!file.IsEmpty(), "Ambiance: a picture that came from no file can't be stored");
+  return file;
+}
+
+// Textures that were loaded from files become their names.
+static void NameTextures(Bag& bag) {
+  QORString name;
+  IVisTexturePtr texture;
+  Bag::EParamType type;
+  for (unsigned i = 0; SUCCEEDED(bag.GetParamName(i, name, type)); ++i) {
+    if (type != Bag::Texture || FAILED(bag.GetParamTexture(name.CastToCharPtr(), texture)) || !texture)
+      continue;
+    const QORString file = QORVisStreamer::GetFileOf(texture);
+    if (!file.IsEmpty()) bag.SetParamTexture(name.CastToCharPtr(), file);
+  }
+}
+
+int QORVisStreamer::WriteParameters(const Bag& given, const char* member, int blockForm) {
+  Bag parameters = given;
+  NameTextures(parameters);
   const auto emit = [this](const std::string& text) { Emit(Direct, text); };
   const bool block = member && blockForm;
   const std::string target = member ? GetVariable() + '.' + member : "";

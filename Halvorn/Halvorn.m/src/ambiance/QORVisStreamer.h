@@ -102,9 +102,12 @@ class QOR_EXPORT QORVisStreamer {
   // The fields that have a key. Reading answers how many were there.
   int ReadFields(const QORVisFields& fields);
   void WriteFields(const QORVisFields& fields);
-  // A bag at the current level; textures that are no file are left out. In block form the member is a setter.
+  // A bag at the current level; textures that came from no file are left out, and reported. In block form the
+  // member is a setter.
   int ReadParameters(QORVisParameters& parameters);
   int WriteParameters(const QORVisParameters& parameters, const char* member = nullptr, int blockForm = 0);
+  // The name by which a texture can be stored; empty, and reported, when it has none.
+  static QORString GetFileOf(const IVisTexturePtr& texture);
   int ReadEffectData(const char* name, QORVisEffectData& effect);
   int WriteEffectData(const char* name, const QORVisEffectData& effect);
   // The level "Effects", without its gaps.

@@ -1,7 +1,9 @@
 #include "environment/QORVisStyle.h"
 
 #include <algorithm>
+#include <string>
 
+#include "System/QORCheck.h"
 #include "ambiance/QORVisInfiniteEnvironmentExtendedData.h"
 #include "ambiance/QORVisStreamer.h"
 #include "environment/QORVisStyleFactory.h"
@@ -123,10 +125,44 @@ void QORVisStyle::InitStreamer(QORVisStreamer& streamer) {
   streamer.Open(Repository);
 }
 
+static std::string GetNumberKey(size_t index) {
+  return "Value" + std::to_string(index);
+}
+
 void QORVisStyle::Read(QORVisStreamer& streamer, const QORString& id) {
   const QORVisStreamer::Level level(streamer, id);
   streamer.ReadString("Name", _name);
   for (const QORVisEffectData& effect : streamer.ReadEffects()) AddEffect(effect);
+  ReadModifiers(streamer);
+}
+
+void QORVisStyle::ReadModifiers(QORVisStreamer& streamer) {
+  const QORVisStreamer::Level all(streamer, "Modifiers");
+  unsigned count = 0;
+  streamer.ReadUInt("Num", count);
+  for (unsigned i = 0; i < streamer.LimitCount(count); ++i) {
+    const QORVisStreamer::Level level(streamer, "Modifier", i);
+    QORString kind;
+    streamer.ReadString("Kind", kind);
+    std::vector<float> numbers;
+    for (float number; streamer.ReadFloat(GetNumberKey(numbers.size()).c_str(), number);)
+      numbers.push_back(number);
+    AddBgColorModifier(QORVisColorModifier::Create(kind.CastToCharPtr(), numbers));
+  }
+}
+
+void QORVisStyle::WriteModifiers(QORVisStreamer& streamer) const {
+  const QORVisStreamer::Level all(streamer, "Modifiers");
+  unsigned count = 0;
+  std::vector<float> numbers;
+  for (const auto& modifier : _modifiers) {
+    const char* const kind = modifier->GetKind(numbers);
+    if (!QORCheckTrue(kind, "Style: a modifier of this class can't be stored")) continue;
+    const QORVisStreamer::Level level(streamer, "Modifier", count++);
+    streamer.WriteString("Kind", kind);
+    for (size_t i = 0; i < numbers.size(); ++i) streamer.WriteFloat(GetNumberKey(i).c_str(), numbers[i]);
+  }
+  streamer.WriteUInt("Num", count);
 }
 
 void QORVisStyle::Write(QORVisStreamer& streamer, const QORString& id) const {
@@ -137,6 +173,7 @@ void QORVisStyle::Write(QORVisStreamer& streamer, const QORString& id) const {
   std::vector<QORVisEffectData> effects;
   for (const auto& effect : _effects) effect->GetData(effects.emplace_back());
   streamer.WriteEffects(effects);
+  WriteModifiers(streamer);
 }
 
 void QORVisStyle::SaveToSettings(const QORString& id) const {

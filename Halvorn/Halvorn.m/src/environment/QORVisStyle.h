@@ -44,7 +44,7 @@ class QOR_EXPORT QORVisStyle : public QORVisInfiniteEnvironmentOverload {
   HRESULT GetEffectParamValue(unsigned index, const char* name, QORVisColorf& color) const;
   HRESULT GetEffectParamValue(unsigned index, const char* name, QORString& textureFile) const;
 
-  // Takes it over. Modifiers are not stored.
+  // Takes it over.
   void AddBgColorModifier(QORVisColorModifier* modifier);
 
   // The user's own styles, and the source text that builds this one.
@@ -72,6 +72,8 @@ class QOR_EXPORT QORVisStyle : public QORVisInfiniteEnvironmentOverload {
   static void InitStreamer(QORVisStreamer& streamer);
   void Read(QORVisStreamer& streamer, const QORString& id);
   void Write(QORVisStreamer& streamer, const QORString& id) const;
+  void ReadModifiers(QORVisStreamer& streamer);
+  void WriteModifiers(QORVisStreamer& streamer) const;
 
   std::vector<QORHandler<QORVisEffectOverload>> _effects;
   std::vector<std::unique_ptr<QORVisColorModifier>> _modifiers;

@@ -82,14 +82,6 @@ ColorBoost
   fx:2 _shaderFile=PostEffect_Silhouette state:u_Size=1 u_Color=0,0,0,0.5
 )"};
 
-QORVisColorModifier* MakeModifier(const QORVisPresetTable::Block& block) {
-  const std::vector<float> n = block.GetNumbers("with");
-  if (block.GetKind() == "grey") return new QORVisGreyColorModifier(n.at(0) != 0);
-  if (block.GetKind() == "hsv") return new QORVisHSVColorModifier(n[0], n[1], n.at(2));
-  if (block.GetKind() == "levels") return new QORVisLevelsColorModifier(n[0], n[1], n[2], n.at(3));
-  return new QORVisTintColorModifier({n[0], n[1], n[2], n[3]}, n.at(4) != 0);
-}
-
 }  // namespace
 
 QORVisStyle* QORVisStyleFactory::Create(const QORString& id) {
@@ -100,7 +92,7 @@ QORVisStyle* QORVisStyleFactory::Create(const QORString& id) {
     if (block.GetKind() == "fx")
       style->AddEffect(block.Make<QORVisEffectData>());
     else
-      style->AddBgColorModifier(MakeModifier(block));
+      style->AddBgColorModifier(QORVisColorModifier::Create(block.GetKind(), block.GetNumbers("with")));
   }
   return style;
 }
