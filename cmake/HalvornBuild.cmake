@@ -77,3 +77,27 @@ function(halvorn_collect variable)
   endforeach()
   set(${variable} ${all} PARENT_SCOPE)
 endfunction()
+
+# Nobody who only builds waits for a thousand compilers: sources that keep no name from each other compile together.
+# Whoever edits is quicker without.
+option(HALVORN_GROUP_SOURCES "Compile sources in groups" OFF)
+
+# halvorn_group(TARGET): compiles the sources of a target in groups, if that option is on.
+function(halvorn_group target)
+  if(NOT HALVORN_GROUP_SOURCES)
+    return()
+  endif()
+  find_package(Python3 REQUIRED COMPONENTS Interpreter)
+  get_target_property(sources ${target} SOURCES)
+  list(FILTER sources INCLUDE REGEX "\\.cpp$")
+  set(script ${PROJECT_SOURCE_DIR}/cmake/group_sources.py)
+  set_property(DIRECTORY APPEND PROPERTY CMAKE_CONFIGURE_DEPENDS ${script} ${sources})
+  execute_process(COMMAND ${Python3_EXECUTABLE} ${script} ${sources}
+    WORKING_DIRECTORY ${CMAKE_CURRENT_SOURCE_DIR} OUTPUT_VARIABLE groups COMMAND_ERROR_IS_FATAL ANY)
+  string(REGEX MATCHALL "[^\n]+" groups "${groups}")
+  foreach(line IN LISTS groups)
+    string(REGEX MATCH "^([0-9]+) (.+)$" line "${line}")
+    set_source_files_properties(${CMAKE_MATCH_2} PROPERTIES UNITY_GROUP ${CMAKE_MATCH_1})
+  endforeach()
+  set_target_properties(${target} PROPERTIES UNITY_BUILD ON UNITY_BUILD_MODE GROUP)
+endfunction()
