@@ -3,16 +3,20 @@
 set -euo pipefail
 cd "$(dirname "$0")/.."
 ./scripts/setup.sh
-[ -f build/dev/build.ninja ] || cmake --preset dev >/dev/null
-cmake --build build/dev -j "${HALVORN_JOBS:-$(nproc)}" --target demo
+build=build/dev
+if [ ! -f $build/build.ninja ]; then  # nobody edits here yet
+  build=build/install
+  cmake --preset install >/dev/null
+fi
+cmake --build $build -j "${HALVORN_JOBS:-$(nproc)}" --target demo
 mkdir -p build/demo
-build/dev/bin/demo build/demo
+$build/bin/demo build/demo
 # Materials, lamp and camera of the second went through documents.
 cmp build/demo/documents-sent.png build/demo/documents.png
 # Another process draws the same from the saved scene.
-build/dev/bin/demo build/demo/gears.qmv build/demo/gears-loaded.png
+$build/bin/demo build/demo/gears.qmv build/demo/gears-loaded.png
 cmp build/demo/gears.png build/demo/gears-loaded.png
-build/dev/bin/demo --materials build/demo/materials.qmv build/demo/materials-loaded.png
+$build/bin/demo --materials build/demo/materials.qmv build/demo/materials-loaded.png
 cmp build/demo/materials.png build/demo/materials-loaded.png
 # And nearly the same from the package, through its camera.
-build/dev/bin/demo build/demo/package.zip build/demo/package.png
+$build/bin/demo build/demo/package.zip build/demo/package.png

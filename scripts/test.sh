@@ -16,7 +16,6 @@ done
 jobs=${HALVORN_JOBS:-$(nproc)}
 
 ./scripts/setup.sh tests
-# demo.sh leaves a build without tests.
 [ -f "build/$preset/Tests/CTestTestfile.cmake" ] ||
   cmake --preset "$preset" -DHALVORN_BUILD_TESTS=ON $([ "$preset" != dev ] || echo -DHALVORN_BUILD_BENCHMARKS=ON) >/dev/null
 cmake --build "build/$preset" -j "$jobs"
