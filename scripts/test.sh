@@ -1,6 +1,7 @@
 #!/usr/bin/env bash
 # Build and pass all tests.   test.sh [--build] [--preset NAME] [CTEST ARGUMENT ...]
-# --build only builds. HALVORN_JOBS sets how many processes work at once.
+# --build only builds; with -R PATTERN first, only the tests that it names are built. HALVORN_JOBS sets how many
+# processes work at once.
 set -euo pipefail
 cd "$(dirname "$0")/.."
 
@@ -18,6 +19,17 @@ jobs=${HALVORN_JOBS:-$(nproc)}
 ./scripts/setup.sh tests
 [ -f "build/$preset/Tests/CTestTestfile.cmake" ] ||
   cmake --preset "$preset" -DHALVORN_BUILD_TESTS=ON $([ "$preset" != dev ] || echo -DHALVORN_BUILD_BENCHMARKS=ON) >/dev/null
-cmake --build "build/$preset" -j "$jobs"
+targets=(all)
+if [ -z "$build_only" ] && [ "${1-}" = -R ]; then
+  targets=(VisTootle)  # loaded by name, as what all tests depend on
+  for name in $(ctest --test-dir "build/$preset" -N "$@" | sed -n 's/^ *Test *#[0-9]*: //p'); do
+    case $name in
+      house) ;;
+      examples | package) targets=(all); break ;;  # these look at all that is built
+      *) targets+=("${name}Tests") ;;
+    esac
+  done
+fi
+cmake --build "build/$preset" -j "$jobs" --target "${targets[@]}"
 [ -z "$build_only" ] || exit 0
 ctest --test-dir "build/$preset" -j "$jobs" --output-on-failure --no-tests=error "$@"
