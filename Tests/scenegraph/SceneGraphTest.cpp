@@ -5,6 +5,7 @@
 
 #include "System/QORUuid.h"
 #include "base/QORVisBaseEnv.h"
+#include "geometry/QOR4x4Matrix.h"
 #include "graph/QORRepWeakRef.h"
 #include "primitives/QORGraphicPrimitive.h"
 #include "reps/QOR3DBagRep.h"
@@ -160,6 +161,36 @@ TEST(SceneGraph, KeepsItsRootWhenTheLastWindowCloses) {
   }
   EXPECT_EQ(model.root->GetNbParents(), 0);
   EXPECT_EQ(model.GetRootRep()->GetChildren()->Size(), 1);
+}
+
+TEST(SceneGraph, AViewpointShowsWhateverBecomesTheRoot) {
+  const TemporaryDirectory directory;
+  const QORUnicodeString path = directory.Path("scene.qmv").c_str();
+  constexpr uint32_t Red = 0xFF0000FF, Green = 0x00FF00FF;
+  {
+    Model model;
+    model.root->AddChild(MakeSquare(0, 0, 0, 1, Green));
+    static_cast<QOR3DBagRep*>(model.root)->SetMatrix(QOR4x4Matrix(QORMathVectorf(1, 0, 0)));
+    ASSERT_EQ(model.SaveToQMV(path), S_OK);
+  }
+  Stage stage;
+  const auto look = [&stage] {
+    stage.Draw();
+    return std::pair(stage.At(75, 75), stage.At(145, 75));
+  };
+  QOR3DRep* const former = MakeSquare(-0.5f, 0, 0, 0.2f, Red);
+  const QORRep_WR isAlive(former);
+  stage.Add(former);
+  QORSceneGraph& graph = *stage.GetViewpoint().GetSceneGraph();
+  for (int round = 0; round < 2; ++round) {
+    ASSERT_EQ(graph.LoadFromQMV(path), S_OK);
+    EXPECT_EQ(look(), std::pair(0xFFu, Green));
+    EXPECT_FALSE(isAlive.GiveRep());
+  }
+  stage.Add(MakeSquare(-0.5f, 0, 0, 0.2f, Red));
+  EXPECT_EQ(look(), std::pair(Red, Green));
+  graph.Clear();
+  EXPECT_EQ(look(), std::pair(Red, 0xFFu));
 }
 
 TEST(ReadOnlyTransaction, MovesAndTellsOfTheCurrentRep) {
@@ -397,6 +428,21 @@ TEST(SceneFiles, HoldNamesAndMetadataUnlessDamaged) {
       check();
     }
   }
+}
+
+TEST(SceneFiles, HoldWhatBelongsToARootThatIsNoBag) {
+  const TemporaryDirectory directory;
+  const QORUnicodeString path = directory.Path("leaf.qmv").c_str();
+  Model model, loaded;
+  QORRep* const leaf = Leaf();
+  model.AttachTo(leaf);
+  leaf->Release();
+  model.GetIndex()->AddRepToIndex(leaf, "part");
+  model.GetMetadataManager()->SetData(leaf, "mass", "3");
+  ASSERT_EQ(model.SaveToQMV(path), S_OK);
+  ASSERT_EQ(loaded.LoadFromQMV(path), S_OK);
+  EXPECT_EQ(loaded.GetIndex()->GetRep("part"), loaded.GetRootRep());
+  EXPECT_EQ(loaded.Value(loaded.GetRootRep(), "mass"), "3");
 }
 
 TEST(SceneFiles, HoldNamesOfPartsThatStoodElsewhereFirst) {

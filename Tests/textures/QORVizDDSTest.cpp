@@ -205,24 +205,53 @@ TEST(QORVizDDS, RefusesDamagedFiles) {
     const char* name;
     size_t offset;
     uint32_t value;
-  } changes[] = {{"magic", 0, 0x20444444},   {"header size", 4, 123},
-                 {"flags", 8, 0x1003},       {"width", 16, 0x80000000},
-                 {"height", 12, 65535},      {"depth", 24, 0xFFFFFFFF},
-                 {"levels", 28, 40},         {"more levels", 28, 4},
-                 {"pixel size", 76, 31},     {"no format", 80, 0},
-                 {"both formats", 80, 0x44}, {"code", 84, 115},
-                 {"caps", 108, 0},           {"dxgi format", 128, 2},
-                 {"dimension", 132, 2},      {"cube without flag", 136, 4},
+  } changes[] = {{"magic", 0, 0x20444444},   {"header size", 4, 123}, {"flags", 8, 0x1003},
+                 {"width", 16, 0x80000000},  {"height", 12, 65535},   {"depth", 24, 0xFFFFFFFF},
+                 {"levels", 28, 40},         {"pixel size", 76, 31},  {"no format", 80, 0},
+                 {"both formats", 80, 0x44}, {"code", 84, 115},       {"caps", 108, 0},
+                 {"dxgi format", 128, 2},    {"dimension", 132, 2},   {"cube without flag", 136, 4},
                  {"array", 140, 2}};
   for (const auto& [name, offset, value] : changes) {
     File file = sound;
     std::memcpy(&file[offset], &value, 4);
     EXPECT_FALSE(Read(file)) << name;
   }
-  for (size_t size = 0; size < sound.size(); ++size)
-    EXPECT_FALSE(Read(File(sound.begin(), sound.begin() + size))) << size;
   EXPECT_EQ(CreateTextureFromDDSBuffer(nullptr, 200, 1), nullptr);
   EXPECT_EQ(CreateTextureFromDDSBuffer(sound.data(), -1, 1), nullptr);
+}
+
+TEST(QORVizDDS, ThoseCutShortShowTheirWholeLevels) {
+  int count = 0;
+  const auto levels = New<QORVizTextureWithMipMap>(8, 8, RGBA);
+  AddLevels(*levels, 8, 8, 4, count);
+  File file = Write(*levels);
+  file[28] = 5;  // one level more than there are
+  const size_t texels[] = {64, 16, 4, 1}, header = 128;
+  for (size_t size = 0; size <= file.size(); ++size) {
+    const Texture read = Read(File(file.begin(), file.begin() + size));
+    size_t whole = 0, end = header;
+    while (whole < 4 && (end += 4 * texels[whole]) <= size) ++whole;
+    ASSERT_EQ(bool(read), whole != 0) << size;
+    EXPECT_TRUE(whole < 2 || static_cast<QORVizTextureWithMipMap&>(*read).GetMipMapCount() == whole);
+  }
+
+  const auto cube = New<QORVizCubicEnvMapWithMipMap>(4, 4, RGB);
+  for (int i = 0; i < 6; ++i) {
+    const auto face = New<QORVizFaceWithMipMap>(4, 4, static_cast<QORViz_CubeMap>(i), RGB);
+    AddLevels(*face, 4, 4, 3, count);
+    cube->AddFace(face.get());
+  }
+  file = Write(*cube);
+  file.pop_back();
+  const Texture read = Read(file);
+  ASSERT_TRUE(read);
+  auto& faces = static_cast<QORVizCubicEnvMapWithMipMap&>(*read);
+  for (const QORViz_CubeMap side : {static_cast<QORViz_CubeMap>(0), static_cast<QORViz_CubeMap>(5)}) {
+    ASSERT_EQ(faces.GetFace(side)->GetMipMapCount(), 2u);
+    EXPECT_TRUE(std::equal(faces.GetFace(side)->GetMipMap(1)->GetPixelsToRead(),
+                           faces.GetFace(side)->GetMipMap(1)->GetPixelsToRead() + 48,
+                           cube->GetFace(side)->GetMipMap(1)->GetPixelsToRead()));
+  }
 }
 
 TEST(QORVizDDS, FilesByName) {

@@ -19,8 +19,8 @@ namespace {
 
 using Flag = VKL::vDDSFlag;
 
-// Reads one file. It first finds out what there is, and whether the file is long enough for it; only then are
-// images made.
+// Reads one file. It first finds out what there is, and how many levels of it are whole: a file may have been
+// cut short. Only then are images made.
 class QORVizDDSInterpreter {
  public:
   QORVizDDSInterpreter(std::FILE* file, uint64_t size) : m_file(file), m_remaining(size) {}
@@ -48,6 +48,7 @@ class QORVizDDSInterpreter {
   bool InterpretExtension();
   bool SetMasks(std::initializer_list<uint32_t> masks);
   bool InterpretExtent();
+  bool CountWholeLevels();
 
   QORTexturePixelImage* BuildTexture();
   template <class Image, class... Orientation>
@@ -89,6 +90,7 @@ class QORVizDDSInterpreter {
   uint64_t m_pitch = 0;
   unsigned m_depth = 1;
   unsigned m_levelCount = 1;
+  uint64_t m_unusedSize = 0;  // behind the levels of each face but the last
   bool m_isCube = false;
   bool m_isVolume = false;
 };
@@ -186,14 +188,31 @@ bool QORVizDDSInterpreter::InterpretExtent() {
                                                    : rowSize;
   if (m_pitch < rowSize) return false;
 
+  return CountWholeLevels();
+}
+
+// Faces lie one behind the other, each with all its levels: what the last one lacks, no face shows.
+bool QORVizDDSInterpreter::CountWholeLevels() {
   const unsigned faceCount = m_isCube ? std::popcount(m_header.caps2 & Flag::AllFaces) : 1;
-  uint64_t available = m_remaining;
-  for (unsigned level = 0; level < m_levelCount; ++level) {
-    const uint64_t size = GetImageSize(level), count = uint64_t{faceCount} * GetDepth(level);
-    if (size == 0 || count > available / size) return false;
-    available -= count * size;
+  // What is larger than the file counts as just that.
+  const auto getSize = [this, most = m_remaining + 1](unsigned level) {
+    const uint64_t size = GetImageSize(level);
+    return size > most / GetDepth(level) ? most : size * GetDepth(level);
+  };
+  uint64_t faceSize = 0;
+  for (unsigned level = 0; level < m_levelCount; ++level) faceSize += getSize(level);
+  if (faceCount == 0) return true;
+  if (getSize(0) == 0 || (faceCount - 1) * faceSize > m_remaining) return false;
+
+  uint64_t available = m_remaining - (faceCount - 1) * faceSize;
+  unsigned whole = 0;
+  for (; whole < m_levelCount && getSize(whole) <= available; ++whole) {
+    available -= getSize(whole);
+    faceSize -= getSize(whole);
   }
-  return true;
+  m_levelCount = whole;
+  m_unusedSize = faceSize;
+  return whole != 0;
 }
 
 QORTexturePixelImage* QORVizDDSInterpreter::BuildTexture() {
@@ -203,6 +222,7 @@ QORTexturePixelImage* QORVizDDSInterpreter::BuildTexture() {
                                                 : new QORVizCubicEnvMap(m_width, m_height, m_format));
     for (int i = 0; cube && i < 6; ++i) {
       if (!(m_header.caps2 & Flag::FirstFace << i)) continue;
+      if (cube->GetFaceCount() != 0 && !Skip(m_unusedSize)) return nullptr;
       const auto orientation = static_cast<QORViz_CubeMap>(i);
       QORHolder<QORVizFacePixelImage> face;
       if (hasLevels) {

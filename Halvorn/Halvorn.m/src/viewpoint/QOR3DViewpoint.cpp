@@ -92,6 +92,7 @@ void QOR3DViewpoint::CreateBags() {
   _sceneGraph = new QORSceneGraph;
   _sceneGraph->AttachTo(_bag);
   _sceneGraph->GetImpl()->SetDisplayed(1);
+  _sceneGraph->GetImpl()->SetDisplayBag(_bag);
 }
 
 void QOR3DViewpoint::UseListsOf(const QOR3DViewpoint& source) {
@@ -250,24 +251,22 @@ list<QORRep>& QOR3DViewpoint::GetMultiColorHighlightRepList() {
   return *_multiColorHighlightRepList;
 }
 
-// Where the reps of the scene go: the root of the scene graph, or the dialog layer while that is asked for.
+// Where the reps of the scene go: beside the root of the scene graph, if that is another one, or to the
+// dialog layer while that is asked for.
 QORRep* QOR3DViewpoint::GetSceneBag() const {
-  return _addToDialog ? _dialogBag : _sceneGraph->GetRootRep();
+  return _addToDialog ? _dialogBag : _bag;
 }
 
 void QOR3DViewpoint::AddRep(QOR3DRep* rep) {
-  if (!rep) return;
-  if (QORRep* const bag = GetSceneBag()) bag->AddChild(rep);
+  if (rep) GetSceneBag()->AddChild(rep);
 }
 
 void QOR3DViewpoint::RemoveRep(QOR3DRep* rep) {
-  if (!rep) return;
-  if (QORRep* const bag = GetSceneBag()) bag->RemoveChild(rep);
+  if (rep) GetSceneBag()->RemoveChild(rep);
 }
 
 void QOR3DViewpoint::RemoveReps(QOR3DRep* rep) {
-  QORRep* const root = _sceneGraph->GetRootRep();
-  if (rep && root) root->RemoveChildren(*rep);
+  if (rep) _bag->RemoveChildren(*rep);
 }
 
 void QOR3DViewpoint::AddFurtiveRep(QOR3DRep* rep) {
@@ -395,9 +394,7 @@ HRESULT QOR3DViewpoint::RemoveAll(QORVisRepresentationRole role) {
 
 HRESULT QOR3DViewpoint::ComputeBoundingElement(QORVisRepresentationRole role) {
   const bool all = role == QORVisRoleAll;
-  if (all || role == QORVisRoleMain) {
-    if (QORRep* const root = _sceneGraph->GetRootRep()) root->ComputeBoundingElement(IsShowSpace());
-  }
+  if (all || role == QORVisRoleMain) _bag->ComputeBoundingElement(IsShowSpace());
   if (all || role == QORVisRoleFurtive) _furtiveBag->ComputeBoundingElement(IsShowSpace());
   if (all || role == QORVisRolePrehighlight) _prehighlightBag->ComputeBoundingElement(IsShowSpace());
   if (all || role == QORVisRoleHighlight) {
@@ -412,13 +409,10 @@ QOR3DBoundingSphere QOR3DViewpoint::GetBoundingSphere() {
   const auto add = [&sphere](const QORRep* rep) {
     sphere += static_cast<const QOR3DRep*>(rep)->GetBoundingElement();
   };
-  if (QORRep* const root = _sceneGraph->GetRootRep()) {
-    // Hidden reps that show when they are highlighted count as well.
-    const bool hidden =
-        QORGetHiddenObjectsHighlightActivation() || QORGetHiddenObjectsPreHighlightActivation();
-    root->ComputeIfInvalid(hidden ? 0 : IsShowSpace());
-    add(root);
-  }
+  // Hidden reps that show when they are highlighted count as well.
+  const bool hidden = QORGetHiddenObjectsHighlightActivation() || QORGetHiddenObjectsPreHighlightActivation();
+  _bag->ComputeIfInvalid(hidden ? 0 : IsShowSpace());
+  add(_bag);
   for (QOR3DBagRep* const bag : {_furtiveBag, _onTopBag, _prehighlightBag}) {
     bag->ComputeBoundingElement(IsShowSpace());
     add(bag);

@@ -211,6 +211,7 @@ void QORSGElementPaths::AppendSegment(std::string& id, QORRep& rep, QORRep& pare
 
 HRESULT QORSGElementPaths::GetStoredID(QORRep* rep, std::string& id) {
   const HRESULT result = GetID(rep, id);
+  if (FAILED(result) && rep && rep == _root) return id = RootSegment, S_OK;
   return result == E_INVALIDARG ? GetID(rep, id, true) : result;
 }
 

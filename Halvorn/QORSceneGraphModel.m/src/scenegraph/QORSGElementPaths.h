@@ -29,7 +29,7 @@ class QORSGElementPaths {
   // By way of first parents. E_INVALIDARG when they don't lead to the root, E_FAIL for a rep that isn't 3D.
   HRESULT GetID(QORRep* rep, std::string& id) { return GetID(rep, id, false); }
   // For files, which must not lose what belongs to a rep that also stands elsewhere: by whatever parents lead
-  // to the root.
+  // to the root, which has one whatever it is.
   HRESULT GetStoredID(QORRep* rep, std::string& id);
   // Null when the path leads nowhere.
   QORRep* FindRepFromPath(std::string_view path);

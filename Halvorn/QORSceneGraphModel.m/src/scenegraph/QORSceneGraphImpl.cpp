@@ -12,6 +12,7 @@
 #include "citygml/QORReadWriteCityGML.h"
 #include "format/QORDescribeQmv.h"
 #include "format/QORReadWriteQmv.h"
+#include "graph/QORBagChildren.h"
 #include "graph/QORRep.h"
 #include "reps/QOR3DBagRep.h"
 #include "scenegraph/QORSGElementPaths.h"
@@ -73,18 +74,20 @@ HRESULT QORSceneGraphImpl::AttachTo(QORRep* root) {
   _root = root;
   Roots().Add(*root);
   if (QORVisBaseEnv::IsQORRepAddRefReleaseMode()) root->AddRef();
+  if (_displayBag && root != _displayBag) _displayBag->AddChild(root);
   return S_OK;
 }
 
 HRESULT QORSceneGraphImpl::DetachFrom(QORRep* root) {
   if (!root || root != _root) return E_FAIL;
   DestroyScene();
-  // Without counted links Clear would destroy the rep, which the caller keeps.
+  // Without counted links Leave would destroy the rep, which the caller keeps.
   if (!QORVisBaseEnv::IsQORRepAddRefReleaseMode()) {
+    if (_displayBag && root != _displayBag) _displayBag->RemoveChild(root);
     Roots().Remove(*root);
     _root = nullptr;
   }
-  return Clear();
+  return Leave();
 }
 
 // First of all, and still in its place: it deletes its actors by transactions.
@@ -96,16 +99,27 @@ void QORSceneGraphImpl::DestroyScene() {
 
 HRESULT QORSceneGraphImpl::Clear() {
   DestroyScene();
+  // The viewpoint keeps its bag: what hangs below it goes as with any other root.
+  if (_displayBag && _root == _displayBag) {
+    QORBagChildren::Clear(*_displayBag, *_displayBag->GetChildren());
+    _displayBag->SetInvalid();
+  }
+  return Leave();
+}
+
+HRESULT QORSceneGraphImpl::Leave() {
+  DestroyScene();
   _index.reset();
   _metadata.reset();
   _paths.reset();
   SetSGExtendedData(nullptr);
   QORRep* const root = std::exchange(_root, nullptr);
   if (!root) return S_OK;
+  if (_displayBag && root != _displayBag) _displayBag->RemoveChild(root);
   Roots().Remove(*root);
   if (QORVisBaseEnv::IsQORRepAddRefReleaseMode())
     root->Release();
-  else
+  else if (root != _displayBag)
     root->Destroy();
   return S_OK;
 }

@@ -74,6 +74,8 @@ class QOR_EXPORT QORSceneGraphImpl {
   HRESULT ImportFromFile(const QORUnicodeString& path);
   HRESULT ExportToFile(const QORUnicodeString& path);
 
+  // Of a graph that a viewpoint shows: whatever becomes the root hangs below this bag, unless it is that bag.
+  void SetDisplayBag(QOR3DBagRep* bag) { _displayBag = bag; }
   void SetDisplayed(unsigned char displayed) { _displayed = displayed; }
   unsigned char IsDisplayed() const { return _displayed; }
   // Holds a reference.
@@ -112,6 +114,8 @@ class QOR_EXPORT QORSceneGraphImpl {
 
  private:
   void DestroyScene();
+  // Gives up the root; its content stays with whoever keeps the rep.
+  HRESULT Leave();
   HRESULT TakeRoot(QORRep* root);
   template <class Transaction>
   HRESULT Create(Transaction*& transaction);
@@ -124,6 +128,7 @@ class QOR_EXPORT QORSceneGraphImpl {
   QORVisScene* _scene = nullptr;
   std::shared_ptr<QORSceneGraphImpl> _self;  // owns nothing
   QORRep* _root = nullptr;
+  QOR3DBagRep* _displayBag = nullptr;
   QORSGExtendedData* _extendedData = nullptr;
   unsigned char _displayed = 0;
 };

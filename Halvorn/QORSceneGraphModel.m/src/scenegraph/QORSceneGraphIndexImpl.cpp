@@ -150,6 +150,7 @@ HRESULT QORSceneGraphIndexImpl::Stream(QORStreamer& streamer, QORSGElementPaths&
     if (!isNamed) {
       g_Logger.Log(_SGLogger::Warning,
                    "SG Index Stream: could not retrieve the ID of a rep. This index entry will be lost");
+      streamer.ReportLoss("Files hold no names of reps that lie outside of the scene, or on sheets");
     }
     streamer.Charge(QmvCharges::IndexEntry);
     streamer.WriteString(isNamed ? key.c_str() : "");

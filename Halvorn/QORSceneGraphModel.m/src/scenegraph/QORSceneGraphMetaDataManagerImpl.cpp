@@ -174,6 +174,7 @@ HRESULT Manager::Stream(QORStreamer& streamer, QORSGElementPaths& paths) {
     if (FAILED(paths.GetStoredID(rep, element))) {
       g_Logger.Log(_SGLogger::Warning,
                    "SG Index Stream: could not retrieve the ID of a rep. This metadata entries will be lost");
+      streamer.ReportLoss("Files hold no metadata of reps that lie outside of the scene, or on sheets");
       pairs = {};
     } else if (pairs.size() > UINT16_MAX) {
       streamer.ReportLoss("Files hold 65,535 pairs of metadata of a rep: the others are left out");
