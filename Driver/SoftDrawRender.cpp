@@ -10,6 +10,7 @@
 #include "SoftSupport.h"
 #include "SoftTessellation.h"
 #include "SoftView.h"
+#include "base/QORVizDisplayContext.h"
 #include "culling/QORDisplayList.h"
 #include "culling/QORMultipipe.h"
 #include "culling/QORPooledDisplayList.h"
@@ -63,11 +64,12 @@ SoftDrawRender::SoftDrawRender(SoftSupport& support)
 void SoftDrawRender::Draw(list<QORViewpoint>& viewpoints, int stereoMode, float stereoValue) {
   const SoftEngine::Presentation presentation(_softSupport.GetEngine(), viewpoints[0]);
   _presentation = &presentation;
+  const bool isMain = QOR3DViewpoint::AsMain(viewpoints[0]) && !_isExact;
+  _tracedPictureIsDue = isMain;
+  ReplayRayTraced(true);
   QORDrawRender::Draw(viewpoints, stereoMode, stereoValue);
-  if (QOR3DViewpoint::AsMain(viewpoints[0]) && !_isExact) {
-    _environment.EndView();
-    _softSupport.ComposeTracedPicture(_area);
-  }
+  ComposeTracedPicture();
+  if (isMain) _environment.EndView();
   _isFurtivePass = true;
   DrawFurtive(viewpoints, stereoMode, stereoValue);
   _isFurtivePass = false;
@@ -114,6 +116,22 @@ void SoftDrawRender::BeginDraw(QORViewpoint& viewpoint) {
   // The first attributes are the current ones already, so that nobody would tell what they mean.
   SetForeground(QORGraphicAttributeSet::DefaultColor);
   SetLineAttributes(0, 1);
+}
+
+// It takes the place of the faces, which leave their depths to what it doesn't show.
+bool SoftDrawRender::ComposeTracedPicture() {
+  return std::exchange(_tracedPictureIsDue, false) && _softSupport.ComposeTracedPicture(_area);
+}
+
+void SoftDrawRender::DrawUntraced() {
+  ReplayRayTraced(false);
+  for (const QORVizElementType type :
+       {QORVizVolumes, QORVizSkins, QORVizTransparentElements, QORVizOutlines}) {
+    BeginDrawDL(type);
+    DrawDLL(_frameViewpoint->GetFilledDisplayList(), type);
+    EndDrawDL(type);
+  }
+  ReplayRayTraced(true);
 }
 
 void SoftDrawRender::SetIBLParameters(const QORMaterialIBLParameters* parameters) {
@@ -233,6 +251,7 @@ void SoftDrawRender::PrepareCaps() {
 // Element types.
 
 void SoftDrawRender::BeginDrawDL(QORVizElementType type) {
+  if (type >= QORVizEdges && ComposeTracedPicture() && type == QORVizEdges) DrawUntraced();
   _elementType = type;
   _worldScale = QORNoWorldScale;
   _lookChanged = true;
@@ -438,10 +457,11 @@ void SoftDrawRender::SetLineAttributes(const int& ownThickness, const int& ownLi
   const int thickness = LineWidthInheritance() ? _inheritedThickness : ownThickness,
             lineType = LineTypeInheritance() ? _inheritedLineType : ownLineType;
   unsigned short pattern, ratio, type;
-  QORGetLinetype(lineType, &pattern, &ratio, &type, GetSupport()->GetDisplayContext());
+  QORVizDisplayContext* const context = GetSupport()->GetDisplayContext();
+  QORGetLinetype(lineType, &pattern, &ratio, &type, context);
   constexpr int Stippled = 1;
-  _look.lineStyle = {QORGetPixelThickness(thickness, 0), type == Stippled ? pattern : uint16_t{0xFFFF}, ratio,
-                     0};
+  _look.lineStyle = {context ? context->GetThicknessInPixel(thickness) : QORGetPixelThickness(thickness, 0),
+                     type == Stippled ? pattern : uint16_t{0xFFFF}, ratio, 0};
   _lookChanged = true;
 }
 

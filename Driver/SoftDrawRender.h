@@ -171,6 +171,10 @@ class SoftDrawRender : public QORDrawRender {
     SoftMatrix model;
   };
 
+  // Once in a view, if there is one.
+  bool ComposeTracedPicture();
+  // The faces and outlines that the ray tracer leaves out.
+  void DrawUntraced();
   void ChangeModel();
   void ChangeMaterial(QORGraphicMaterial* material, VisMaterial* visMaterial);
   // Bring the geometry up to date with what has changed since the last primitive.
@@ -249,6 +253,7 @@ class SoftDrawRender : public QORDrawRender {
   bool _isFirstView = true;
   bool _isFurtivePass = false;
   bool _isExact = false;
+  bool _tracedPictureIsDue = false;
   std::vector<ScissorPolygons> _polygons;
 
   std::vector<SoftMatrix> _models{1};

@@ -58,8 +58,8 @@ bool SoftEngine::Serves() const {
   };
   return std::ranges::none_of(_support.GetListOfViewpoint(), isSpecial) && !_support.ViewMode(Outlining) &&
          _support.GetBoxNbPlane() == 0 && _support.Get2DMode() == QORVis2DModeOff &&
-         _support.GetSeeThruMode() == 0 && _support.GetOcclusionMode() == 0 &&
-         _support.GetClippingPlaneInfo(&points, &normals) == 0;
+         !_support.GetLetter().IsRayTracingActivated() && _support.GetSeeThruMode() == 0 &&
+         _support.GetOcclusionMode() == 0 && _support.GetClippingPlaneInfo(&points, &normals) == 0;
 }
 
 void SoftEngine::BeginFrame() {

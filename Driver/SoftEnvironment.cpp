@@ -64,7 +64,7 @@ void SoftEnvironment::BeginView(const SoftView& view, QORViewpoint& viewpoint, b
   _support.GetGlobalAmbientLight(&ambient[0], &ambient[1], &ambient[2]);
   _lighting.SetAmbient(Load<Floats>(ambient));
 
-  SoftDrawBackgrounds(data, QORVisBackgroundEnvData::BehindBackground, *_rays, _lighting.tone, _maps,
+  SoftDrawBackgrounds(data, QORVisBackgroundEnvData::BehindBackground, *_rays, _lighting.tone, _maps, letter,
                       _raster);
   SoftGround(data.Plane(0), _shown->GetAmbiance() != nullptr, letter, *_rays, _lighting).Draw(_raster);
 }
@@ -72,7 +72,7 @@ void SoftEnvironment::BeginView(const SoftView& view, QORViewpoint& viewpoint, b
 void SoftEnvironment::EndView() {
   if (_shown)
     SoftDrawBackgrounds(*_shown->GetExtendedData(), QORVisBackgroundEnvData::FrontBackground, *_rays,
-                        _lighting.tone, _maps, _raster);
+                        _lighting.tone, _maps, _support.GetLetter(), _raster);
 }
 
 void SoftEnvironment::AddOwnLights() {

@@ -28,8 +28,9 @@ class SoftSupport : public QORSupport {
   // As the raster has it.
   uint32_t GetBackground() const;
 
-  // Lays what a ray tracer made of the next main viewpoint of the frame over what was drawn of it.
-  void ComposeTracedPicture(const SoftRaster::Rectangle& area) { _traced.ComposeNext(area); }
+  // Lays what a ray tracer made of the next main viewpoint of the frame over what was drawn of it; false when
+  // there is nothing.
+  bool ComposeTracedPicture(const SoftRaster::Rectangle& area) { return _traced.ComposeNext(area); }
 
   bool HasAdvancedHighlights() const override { return false; }
   QORRender* CreateCullingRender() override;

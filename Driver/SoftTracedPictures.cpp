@@ -66,9 +66,9 @@ void WriteOutput(Tracer& tracer, QOR3DViewpoint& viewpoint, const Rectangle& are
 
 }  // namespace
 
-void SoftTracedPictures::ComposeNext(const Rectangle& area) {
+bool SoftTracedPictures::ComposeNext(const Rectangle& area) {
   l_QORSupport& letter = _support.GetLetter();
-  if (!letter.IsRayTracingActivated()) return;
+  if (!letter.IsRayTracingActivated()) return false;
   Tracer& tracer = letter.GiveSupportRayTracer();
   if (_mainViewpointsDone == 0) {
     tracer.UpdateVpList(_support);
@@ -79,13 +79,14 @@ void SoftTracedPictures::ComposeNext(const Rectangle& area) {
     }
   }
   QOR3DViewpoint* const viewpoint = FindMainViewpoint(_support, _mainViewpointsDone++);
-  if (!viewpoint || tracer.HasFailed()) return;
+  if (!viewpoint || tracer.HasFailed()) return false;
   const int view = TakeView(tracer, *viewpoint, _showsOldPictures);
   const IVisTexturePtr result = view >= 0 ? tracer.GetResultTexturePtr(view) : IVisTexturePtr();
   const auto picture = result ? SoftTexture::Get(*result) : nullptr;
-  if (!picture) return;
+  if (!picture) return false;
   // Only a picture that is still under way fades in.
   Stretch(picture->GetLevels()[0], letter.IsRayTracerWorking() ? tracer.GetWeightedComputingRatio(view) : 1,
           area, _raster);
   WriteOutput(tracer, *viewpoint, area.Intersect({0, 0, _raster.GetWidth(), _raster.GetHeight()}), _raster);
+  return true;
 }

@@ -11,8 +11,9 @@ class SoftTracedPictures {
   SoftTracedPictures(QORSupport& support, SoftRaster& raster) : _support(support), _raster(raster) {}
 
   void BeginFrame() { _mainViewpointsDone = 0; }
-  // For the main viewpoints in turn. What the area then shows also goes to the viewpoint's output texture.
-  void ComposeNext(const SoftRaster::Rectangle& area);
+  // For the main viewpoints in turn; false without a picture. What the area then shows also goes to the
+  // viewpoint's output texture.
+  bool ComposeNext(const SoftRaster::Rectangle& area);
 
  private:
   QORSupport& _support;

@@ -1,12 +1,15 @@
 #include "SoftBackgrounds.h"
 
 #include <algorithm>
+#include <cmath>
+#include <optional>
 #include <string_view>
 
 #include "SoftSkyMaps.h"
 #include "SoftTone.h"
 #include "ambiance/QORVisInfiniteEnvironmentExtendedData.h"
 #include "geometry/QORToMatrix.h"
+#include "support/l_QORSupport.h"
 #include "textures/QORTexturePixelImage.h"
 
 using namespace SoftLanes;
@@ -29,6 +32,42 @@ Floats Mix(Floats from, Floats to, float share) {
   return from + (to - from) * std::clamp(share, 0.f, 1.f);
 }
 
+Floats ToLanes(const QORMathVector& v) {
+  return Floats{static_cast<float>(v.x), static_cast<float>(v.y), static_cast<float>(v.z), 0};
+}
+
+// A sphere on which the picture lies, and the ground within it. Places count from its middle.
+struct Dome {
+  // What the eye sees in this direction lay in another one for the camera. Both are of the world.
+  Floats Look(Floats direction) const {
+    const float towards = Dot(eye, direction), square = towards * towards + radius * radius - Dot(eye, eye);
+    float distance = square > 0 ? std::sqrt(square) - towards : 0;
+    if (!(distance > 0)) return direction;  // all of it is behind the eye
+    if (const float fall = -Dot(direction, up), height = Dot(eye, up) - ground;
+        hasGround && fall > 0 && height > 0)
+      distance = std::min(distance, height / fall);
+    return Normalize(eye + direction * distance - camera);
+  }
+
+  Floats eye, camera;
+  float radius = 0;
+  bool hasGround = false;
+  Floats up = {};
+  float ground = 0;
+};
+
+// From the eye to the frame of a picture.
+struct Sight {
+  explicit Sight(const SoftTurn& turn) : turn(turn) {}
+  Floats operator()(Floats direction) const {
+    return dome ? fromWorld(dome->Look(toWorld(direction))) : turn(direction);
+  }
+
+  SoftTurn turn;
+  std::optional<Dome> dome;
+  SoftTurn toWorld, fromWorld;  // with a dome
+};
+
 struct Painter {
   // How a flat picture meets a view of another shape.
   enum Scaling : unsigned { Stretch = 0, BestFit = 1, FitWidth = 3, FitHeight = 4 };
@@ -36,8 +75,9 @@ struct Painter {
   void Draw(const QORVisBackgroundEnvExtendedData& background) const;
   void DrawSky(const QORVisBackgroundEnvData& base, const QORVisSkyEnvData& sky) const;
   void DrawShader(const QORVisShaderBackgroundEnvData& shader) const;
-  void DrawGradient(const QORVisParameters& bag, const SoftTurn& turn, float intensity) const;
-  void DrawMap(const SoftSkyMap* map, const SoftTurn& turn, float intensity, bool isOpaque) const;
+  std::optional<Dome> FindDome(std::string_view shader, const QORVisParameters& bag) const;
+  void DrawGradient(const QORVisParameters& bag, const Sight& sight, float intensity) const;
+  void DrawMap(const SoftSkyMap* map, const Sight& sight, float intensity, bool isOpaque) const;
   void DrawPicture(const SoftSkyMap* map, unsigned scaling, float intensity, bool isOpaque) const;
   void DrawUniform(Floats color) const;
 
@@ -59,16 +99,17 @@ struct Painter {
     return maps.Get(texture, file);
   }
   // From the eye to the frame of the environment.
-  SoftTurn GetTurn() const {
+  Sight GetSight() const {
     QORMathTransformation placement;
     environment.GetGlobalTransfo(placement);
-    return SoftTurn(rays.toWorld * SoftMatrix(QORInverse(QORToMatrix(placement))));
+    return Sight(SoftTurn(rays.toWorld * SoftMatrix(QORInverse(QORToMatrix(placement)))));
   }
 
   const QORVisInfiniteEnvironmentExtendedData& environment;
   const SoftRays& rays;
   const SoftTone& tone;
   SoftSkyMaps& maps;
+  l_QORSupport& letter;
   SoftRaster& raster;
 };
 
@@ -76,13 +117,13 @@ void Painter::Draw(const QORVisBackgroundEnvExtendedData& background) const {
   if (const auto* const sky = background.GetSkyData()) return DrawSky(background, *sky);
   if (const auto* const shader = background.GetShaderData()) return DrawShader(*shader);
   if (const auto* const cube = background.GetTexturedData())
-    return DrawMap(maps.GetCube(cube->_textureFiles), GetTurn(), cube->_intensity, false);
+    return DrawMap(maps.GetCube(cube->_textureFiles), GetSight(), cube->_intensity, false);
   if (const auto* const picture = background.GetTextured2DData())
     return DrawPicture(maps.Get({}, picture->_textureFile), Stretch, 1, false);
   if (const auto* const cube = background.GetCubeMapData()) {
     std::array<const QORTexturePixelImage*, 6> faces;
     std::ranges::copy(cube->_faces, faces.begin());
-    return DrawMap(maps.GetCube(faces), GetTurn(), 1, false);
+    return DrawMap(maps.GetCube(faces), GetSight(), 1, false);
   }
   const auto* const uniform = background.GetUniformData();
   DrawUniform(GetColor(background._color, uniform ? uniform->_intensity : 1));
@@ -114,19 +155,55 @@ void Painter::DrawShader(const QORVisShaderBackgroundEnvData& shader) const {
   name = name.substr(0, name.rfind('.'));
   QOR4x4Matrix matrix;
   bag.GetParamMatrix("u_Matrix", matrix);
-  const SoftTurn turn(rays.toWorld * SoftMatrix(matrix));
+  Sight sight(SoftTurn(rays.toWorld * SoftMatrix(matrix)));
+  sight.dome = FindDome(name, bag);
+  if (sight.dome) sight.toWorld = SoftTurn(rays.toWorld), sight.fromWorld = SoftTurn(SoftMatrix(matrix));
   const float intensity = GetValue(bag, "u_Intensity", 1);
   const bool isOpaque = GetOption(bag, "FORCE_NOALPHA") != 0;
   if (name.ends_with("_CubeMap") || name.ends_with("_LatLong"))
-    DrawMap(GetMap(bag, "s_SkyMap"), turn, intensity, isOpaque);
+    DrawMap(GetMap(bag, "s_SkyMap"), sight, intensity, isOpaque);
   else if (name.ends_with("Background_Picture"))
     DrawPicture(GetMap(bag, "s_Picture"), GetOption(bag, "SCALE_MODE"), intensity, isOpaque);
   else if (name.ends_with("Background_Generic"))
-    DrawGradient(bag, turn, intensity);
+    DrawGradient(bag, sight, intensity);
+}
+
+// Those of ambiances say where they are, others stand on the ground and count in its radius.
+std::optional<Dome> Painter::FindDome(std::string_view shader, const QORVisParameters& bag) const {
+  const bool standsOnGround = shader.find("_Dome_") != shader.npos;
+  if (!standsOnGround && !GetOption(bag, "BACKGROUND_GEOMETRY")) return {};
+  if (!rays.hasPerspective) return {};  // its eye is nowhere within
+  Dome dome;
+  QORMathPoint ground;
+  QORMathVector up(0, 0, 1), center, camera;
+  float groundRadius = 0;
+  letter.ComputeResultGroundProperties(dome.hasGround, ground, up, groundRadius);
+  if (standsOnGround) {
+    if (!dome.hasGround) return {};
+    const float scale = GetValue(bag, "u_GroundScale", 1),
+                unit = scale != 0 ? groundRadius / scale : groundRadius;
+    const float sceneHeight = unit * GetValue(bag, "u_SceneHeight", 0);
+    dome.radius = groundRadius;
+    center = (ground - QORMathPoint()) + up * sceneHeight;
+    camera = up * (unit * GetValue(bag, "u_ShootHeight", 0) - sceneHeight);
+  } else {
+    QORMathPoint high, low;
+    bag.GetParamPosition("u_PositionHigh", high);
+    bag.GetParamPosition("u_PositionLow", low);
+    bag.GetParamVector("u_ShootPositionOffset", camera);
+    dome.radius = GetValue(bag, "u_Size", 1);
+    center = (high - QORMathPoint()) + (low - QORMathPoint());
+  }
+  const auto& eye = rays.toWorld.m[3];
+  dome.eye = ToLanes(QORMathVector(eye[0], eye[1], eye[2]) - center);
+  dome.camera = ToLanes(camera);
+  dome.up = ToLanes(up);
+  dome.ground = static_cast<float>(((ground - QORMathPoint()) - center) * up);
+  return dome;
 }
 
 // One colour; or a gradient above the horizon, whose height is the sine of an angle, and maybe one below.
-void Painter::DrawGradient(const QORVisParameters& bag, const SoftTurn& turn, float intensity) const {
+void Painter::DrawGradient(const QORVisParameters& bag, const Sight& sight, float intensity) const {
   const auto get = [&](const char* name) {
     QORVisColorf color;
     if (FAILED(bag.GetParamColor(name, color))) bag.GetParamColor("u_Color", color);
@@ -137,16 +214,16 @@ void Painter::DrawGradient(const QORVisParameters& bag, const SoftTurn& turn, fl
   const Floats groundBottom = get("u_ColorGround"), groundTop = get("u_ColorGroundTop");
   const float horizon = std::clamp(GetValue(bag, "u_HorizonHeight", -1), -1.f, 1.f);
   rays.Paint(raster, true, [&](int x, int y) {
-    const float height = Normalize(turn(rays.GetSkyDirection(x, y)))[2];
+    const float height = Normalize(sight(rays.GetSkyDirection(x, y)))[2];
     return height > horizon ? Mix(bottom, top, (height - horizon) / std::max(1 - horizon, 1e-6f))
                             : Mix(groundBottom, groundTop, (height + 1) / std::max(horizon + 1, 1e-6f));
   });
 }
 
-void Painter::DrawMap(const SoftSkyMap* map, const SoftTurn& turn, float intensity, bool isOpaque) const {
+void Painter::DrawMap(const SoftSkyMap* map, const Sight& sight, float intensity, bool isOpaque) const {
   if (map)
     rays.Paint(raster, false, [&](int x, int y) {
-      return Show(map->Look(turn(rays.GetSkyDirection(x, y))), intensity, isOpaque);
+      return Show(map->Look(sight(rays.GetSkyDirection(x, y))), intensity, isOpaque);
     });
 }
 
@@ -169,11 +246,12 @@ void Painter::DrawPicture(const SoftSkyMap* map, unsigned scaling, float intensi
 
 void SoftDrawBackgrounds(const QORVisInfiniteEnvironmentExtendedData& environment,
                          QORVisBackgroundEnvData::QORVisBackgroundPosition position, const SoftRays& rays,
-                         const SoftTone& tone, SoftSkyMaps& maps, SoftRaster& raster) {
+                         const SoftTone& tone, SoftSkyMaps& maps, l_QORSupport& letter, SoftRaster& raster) {
   if (environment.GetOverloadBg() == QORVisInfiniteEnvironmentExtendedData::SupportsBackground) return;
   const SoftRaster::Blending blending(raster);
   raster.SetDepthTest(SoftRaster::DepthTest::None, false);
   for (const auto& background : environment.Backgrounds()) {
-    if (background->_position == position) Painter{environment, rays, tone, maps, raster}.Draw(*background);
+    if (background->_position == position)
+      Painter{environment, rays, tone, maps, letter, raster}.Draw(*background);
   }
 }

@@ -4,6 +4,7 @@
 #include "ambiance/QORVisBackgroundEnvData.h"
 
 class QORVisInfiniteEnvironmentExtendedData;
+class l_QORSupport;
 class SoftSkyMaps;
 class SoftTone;
 
@@ -11,4 +12,4 @@ class SoftTone;
 // there is left out. The tone applies to pictures; plain colours are shown as they were chosen.
 void SoftDrawBackgrounds(const QORVisInfiniteEnvironmentExtendedData& environment,
                          QORVisBackgroundEnvData::QORVisBackgroundPosition position, const SoftRays& rays,
-                         const SoftTone& tone, SoftSkyMaps& maps, SoftRaster& raster);
+                         const SoftTone& tone, SoftSkyMaps& maps, l_QORSupport& letter, SoftRaster& raster);

@@ -2,11 +2,13 @@
 
 #include <algorithm>
 #include <cstring>
+#include <optional>
 #include <string_view>
 
 #include "Image/QORPixelImageCodec.h"
 #include "Image/QORPixelImageIO.h"
 #include "System/QORFiles.h"
+#include "System/QORHolder.h"
 
 QORImplementClass(QORVizPixelImageAnimation, QORBaseUnknown);
 
@@ -43,6 +45,48 @@ bool ReadFrameDelay(const Chunk& chunk, uint32_t& ticks) {
   if (marks >= end || end - marks < 8 || marks[0] == 0) return false;
   ticks = GetLong(marks + 4);
   return true;
+}
+
+// Where an image lies in the picture, as a DEFI chunk says. Only images that are shown at once have number 0.
+struct Place {
+  bool Read(const Chunk& chunk) {
+    constexpr unsigned char Shown[3] = {};  // the number and a mark that hides it
+    if (chunk.size != 12 || !std::equal(Shown, std::end(Shown), chunk.data)) return false;
+    left = static_cast<int32_t>(GetLong(chunk.data + 4));
+    top = static_cast<int32_t>(GetLong(chunk.data + 8));
+    return true;
+  }
+
+  int64_t left = 0, top = 0;
+};
+
+using ImageHolder = QORHolder<QORPixelImage>;
+
+// The part of the picture that the image covers changes, the rest stays as it was.
+ImageHolder LayOver(const QORPixelImage* below, const QORPixelImage& image, const Place& place, int width,
+                    int height) {
+  ImageHolder whole(below ? below->Duplicate(RGBA) : new QORPixelImage(width, height, RGBA));
+  const ImageHolder part(image.Duplicate(RGBA));
+  if (!whole || !part) return {};
+  int partWidth, partHeight;
+  part->GetSize(partWidth, partHeight);
+  unsigned char* const target = whole->GetPixelsToModify();
+  const unsigned char* const source = part->GetPixelsToRead();
+  if (!target || !source) return {};
+  for (int row = 0; row < partHeight; ++row) {
+    const int64_t y = height - (place.top + partHeight) + row;  // the lowest row comes first
+    for (int column = 0; column < partWidth; ++column) {
+      const int64_t x = place.left + column;
+      if (x < 0 || x >= width || y < 0 || y >= height) continue;
+      const unsigned char* const over = source + 4 * (size_t(row) * partWidth + column);
+      unsigned char* const pixel = target + 4 * (y * width + x);
+      const int rest = pixel[3] * (255 - over[3]) / 255, alpha = over[3] + rest;
+      for (int i = 0; alpha > 0 && i < 3; ++i)
+        pixel[i] = static_cast<unsigned char>((over[i] * over[3] + pixel[i] * rest) / alpha);
+      pixel[3] = static_cast<unsigned char>(alpha);
+    }
+  }
+  return whole;
 }
 
 }  // namespace
@@ -85,6 +129,7 @@ bool QORVizPixelImageAnimation::Read(const unsigned char* bytes, size_t count) {
   const float tick = rate > 0 ? 1.f / rate : 0;
   m_FrameDelay = tick;
   uint64_t pixelsLeft = QORMaxPixels(count);
+  std::optional<Place> place;
 
   for (const unsigned char* start = at; NextChunk(at, end, chunk); start = at) {
     const bool isAncillary = chunk.name[0] & 32;
@@ -95,12 +140,18 @@ bool QORVizPixelImageAnimation::Read(const unsigned char* bytes, size_t count) {
         if (!NextChunk(at, end, chunk)) return false;
       std::vector<unsigned char> png(pngSignature, pngSignature + 8);
       png.insert(png.end(), start, at);
-      QORPixelImage* const frame = ReadMemoryPNGPixelImage(png.data(), png.size(), pixelsLeft);
+      ImageHolder frame(ReadMemoryPNGPixelImage(png.data(), png.size(), pixelsLeft));
+      if (frame && place) {
+        if (uint64_t{width} * height > pixelsLeft) return false;
+        frame = LayOver(m_Frames.empty() ? nullptr : m_Frames.back(), *frame, *place, m_Width, m_Height);
+      }
       if (!frame) return false;
-      m_Frames.push_back(frame);
+      m_Frames.push_back(frame.release());
       int frameWidth, frameHeight;
-      frame->GetSize(frameWidth, frameHeight);
+      m_Frames.back()->GetSize(frameWidth, frameHeight);
       pixelsLeft -= uint64_t{1} * frameWidth * frameHeight;
+    } else if (chunk.name == "DEFI") {
+      if (!place.emplace().Read(chunk)) return false;
     } else if (chunk.name == "FRAM") {
       uint32_t ticks;
       if (ReadFrameDelay(chunk, ticks)) m_FrameDelay = ticks * tick;

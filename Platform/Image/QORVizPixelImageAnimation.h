@@ -8,7 +8,8 @@
 class QOR_EXPORT QORVizPixelImageAnimation : public QORBaseUnknown {
   QORDeclareClass;
 
-  // One reference for the caller; null when the file is damaged or needs more than whole PNG frames.
+  // One reference for the caller; null when the file is damaged or needs more than PNG
+  // frames, which may cover a part of the picture.
   static QORVizPixelImageAnimation* CreateQORVizPixelImageAnimationFromMNG(const QORUnicodeString& path,
                                                                            int = 0);
 

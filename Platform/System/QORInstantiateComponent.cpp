@@ -45,11 +45,14 @@ HRESULT QORInstantiateComponent(const char* component, const IID& iid, void** ou
   if (!out) return E_INVALIDARG;
   *out = nullptr;
   if (!component) return E_INVALIDARG;
-  QORBaseUnknown* made = MakeRegistered(component);
-  if (!made) made = MakeFromDictionary(component);
-  if (!made) return E_FAIL;
-  const HRESULT result = made->QueryInterface(iid, out);
-  made->Release();
+  HRESULT result = E_FAIL;
+  for (const auto make : {&MakeRegistered, &MakeFromDictionary}) {
+    QORBaseUnknown* const made = make(component);
+    if (!made) continue;
+    result = made->QueryInterface(iid, out);
+    made->Release();
+    if (SUCCEEDED(result)) break;
+  }
   return result;
 }
 

@@ -18,6 +18,7 @@ QOR_EXPORT HRESULT QORInstantiateComponent(const char* component, const IID& iid
 QOR_EXPORT QORBaseUnknown* QORCreateExternalObject(const char* className, const char* interfaceName,
                                                    const char* library, void* argument);
 
-// Registers a component, in front of the dictionary's; a null factory takes it away.
+// Registers a component, in front of the dictionary's, which still answers for interfaces that this one
+// lacks. A null factory takes it away.
 using QORComponentFactory = QORBaseUnknown* (*)();
 QOR_EXPORT void QORRegisterComponent(const char* component, QORComponentFactory factory);

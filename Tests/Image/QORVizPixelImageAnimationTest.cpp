@@ -31,6 +31,20 @@ TEST(QORVizPixelImageAnimation, FramesAndTheirTiming) {
   EXPECT_EQ(Pixels(second)[2], 255) << "blue";
 }
 
+// The second one has 8 by 6 pixels, four from the left and two from the top.
+TEST(QORVizPixelImageAnimation, FramesMayCoverAPart) {
+  QORVizPixelImageAnimation* const animation = Read("part.mng");
+  ASSERT_TRUE(animation);
+  ASSERT_EQ(animation->GetFramesCount(), 2);
+  const Image second(animation->GetFrame(2));
+  animation->Release();
+  const std::vector<int> pixels = Pixels(second);
+  ASSERT_EQ(pixels.size(), 20u * 10 * 4);
+  const auto isRed = [&](int x, int y) { return pixels[4 * ((9 - y) * 20 + x)] == 255; };
+  for (const auto& [x, y] : {std::pair(4, 2), {11, 7}}) EXPECT_FALSE(isRed(x, y));
+  for (const auto& [x, y] : {std::pair(3, 2), {4, 1}, {12, 7}, {11, 8}}) EXPECT_TRUE(isRed(x, y));
+}
+
 TEST(QORVizPixelImageAnimation, RefusesMoreThanWholeFrames) {
   EXPECT_EQ(Read("objects.mng"), nullptr);
   EXPECT_EQ(Read("colour.png"), nullptr);

@@ -14,6 +14,12 @@ struct Tube {
     builder.Build(vertices.data(), indices.data());
   }
   QORMathVector Point(size_t i) const { return QORMathVector(&vertices[6 * i]); }
+  double GetVolume() const {
+    double volume = 0;
+    for (size_t i = 0; i < indices.size(); i += 3)
+      volume += Point(indices[i]) * (Point(indices[i + 1]) ^ Point(indices[i + 2])) / 6;
+    return volume;
+  }
   QORMathVector Normal(size_t i) const { return QORMathVector(&vertices[6 * i + 3]); }
 
   std::vector<float> vertices;
@@ -30,16 +36,20 @@ TEST(TubeBuilder, RingsFollowThePathThatWasSetLast) {
   EXPECT_LT((elbow.Point(15) - QORMathVector(1, 9, 5)).Norm(), 1e-6);
   EXPECT_LT((elbow.Point(16) - QORMathVector(0, 9, 4)).Norm(), 1e-6);
 
+  EXPECT_NEAR(elbow.GetVolume(), 2 * 14, 1e-5) << "as wide as the profile at the bends, too";
+
   builder.SetPathPoints(straight);
   const Tube tube(builder);
-  double volume = 0;
   for (size_t i = 0; i < tube.indices.size(); i += 3) {
     const QORMathVector a = tube.Point(tube.indices[i]), b = tube.Point(tube.indices[i + 1]),
                         c = tube.Point(tube.indices[i + 2]);
-    volume += a * (b ^ c) / 6;
     for (int k = 0; k < 3; ++k) EXPECT_GT(((b - a) ^ (c - a)) * tube.Normal(tube.indices[i + k]), 0);
   }
-  EXPECT_NEAR(volume, 2 * 6, 1e-9);
+  EXPECT_NEAR(tube.GetVolume(), 2 * 6, 1e-9);
+
+  const float repeated[] = {0, 0, 0, 0, 0, 5, 0, 0, 5, 0, 5, 5};
+  builder.SetPathPoints(repeated);
+  EXPECT_NEAR(Tube(builder).GetVolume(), 2 * 10, 1e-5);
 
   std::string records(builder.NumTriPoints(), ' ');
   builder.ReplicateData("abcd", 1, records.data());

@@ -46,12 +46,14 @@ TEST(FrustumUtils, ARayOfAnyDirectionGetsItsBox) {
 TEST(FrustumUtils, AViewpointSelectsWhatItShows) {
   Stage stage(QORProjectionPerspective);
   stage.Add(MakeSquare(0, 0, 0, 1, 0xFF0000FF));
-  stage.GetViewpoint().CreateViewport(Stage::Width, Stage::Height, 1, 1);
-  float planes[6][4];
-  ASSERT_EQ(Utils::SetFrustumFromViewpoint(&stage.GetViewpoint(), planes), S_OK);
-  EXPECT_EQ(Place(planes, {1, 1, 0}), Utils::Inside);
-  EXPECT_EQ(Place(planes, {3, 0, 0}), Utils::Outside);
-  EXPECT_EQ(Place(planes, {0, 0, 1000}), Utils::Outside);
+  for (const float beside : {3.5f, 2.2f}) {  // without a viewport the view is wide
+    float planes[6][4];
+    ASSERT_EQ(Utils::SetFrustumFromViewpoint(&stage.GetViewpoint(), planes), S_OK);
+    EXPECT_EQ(Place(planes, {1, 1, 0}), Utils::Inside);
+    EXPECT_EQ(Place(planes, {beside, 0, 0}), Utils::Outside);
+    EXPECT_EQ(Place(planes, {0, 0, 1000}), Utils::Outside);
+    stage.GetViewpoint().CreateViewport(Stage::Width, Stage::Height, 1, 1);
+  }
 }
 
 }  // namespace

@@ -9,6 +9,7 @@
 
 #include "Image/QORPixelImage.h"
 #include "System/QORHolder.h"
+#include "base/QORVizDisplayContext.h"
 #include "drawing/QORGraphicsDriver.h"
 #include "geometry/QOR4x4Matrix.h"
 #include "graph/QORSupportTypes.h"
@@ -101,6 +102,23 @@ TEST(Look, EveryLineTypeAndThickness) {
       }
       EXPECT_EQ(wrong, 0);
     }
+}
+
+TEST(Look, AViewersOwnThicknessesReplaceThoseOfTheSettings) {
+  uint16_t pixels[55], visible[55] = {};
+  float millimetres[55] = {};
+  std::ranges::fill(pixels, uint16_t{9});
+  auto* const context = new QORVizDisplayContext;
+  context->SetThicknessTable(pixels, millimetres, visible);
+  QORGraphicAttributeSet look = LineLook(Yellow);
+  look.SetThickness(3);
+  Stage stage;
+  stage.GetSupport().SetDisplayContext(context);
+  stage.Add(MakeLine(-1, 0, 0, 1, 0, 0, look));
+  stage.Draw();
+  int lit = 0;
+  for (int y = 0; y < Stage::Height; ++y) lit += stage.At(CenterX, y) == Yellow;
+  EXPECT_EQ(lit, 9);
 }
 
 TEST(Look, DashesBeginAnewWithEachSegmentOfAnIndexedLine) {

@@ -1,8 +1,13 @@
 // The source text of environments, which the build has written and compiles here.
 
+#include <cstdlib>
+#include <fstream>
 #include <gtest/gtest.h>
+#include <iterator>
 
+#include "ambiance/QORVisAmbiance.h"
 #include "ambiance/QORVisInfiniteEnvironment.h"
+#include "ambiance/QORVisPostEffects.h"
 #include "environment/QORVisInfiniteEnvironmentFactory.h"
 #include "support/Held.h"
 
@@ -25,6 +30,12 @@ Env* MakeOutdoor() {
   return obj;
 }
 
+// An ambiance with its effects.
+Env* MakeOwn() {
+#include "Own.inc"
+  return obj;
+}
+
 std::string Dump(const Env& environment) {
   QORUnicodeString code;
   environment.DumpCCode(code);
@@ -37,6 +48,11 @@ TEST(DumpedCode, MakesTheSameEnvironment) {
     SCOPED_TRACE(name);
     EXPECT_EQ(Dump(*Held<Env>(make())), Dump(*Held<Env>(QORVisInfiniteEnvironmentFactory::Create(name))));
   }
+}
+
+TEST(DumpedCode, OfAnAmbianceWritesItselfAgain) {
+  std::ifstream source(std::string(std::getenv("HALVORN_TEST_DATA")) + "/environment/Own.inc");
+  EXPECT_EQ(Dump(*Held<Env>(MakeOwn())), std::string(std::istreambuf_iterator(source), {}));
 }
 
 }  // namespace

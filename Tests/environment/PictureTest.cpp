@@ -248,6 +248,38 @@ TEST_F(EnvironmentPicture, BackgroundsTurnWithTheAmbianceAndOneInFrontIsBlended)
   ambiance->SetRotationAngles(0, 0, 90);
   stage.Draw();
   EXPECT_EQ(stage.At(20, 60) >> 8, SixColors[QORVizNegativeY]);
+  ambiance->SetTransformation(QORMathTransformation());
+  stage.Draw();
+  EXPECT_EQ(stage.At(20, 60) >> 8, SixColors[QORVizPositiveX]);
+
+  // In a sphere that the eye at -10 almost touches, the far side lay to the left of a camera at its right.
+  stage.GetViewpoint().SetProjectionType(QORProjectionPerspective);
+  const auto look = [&](float size, const QORMathPoint& camera) {
+    ambiance->SetBackgroundGeometry(QORVisAmbiance::BackgroundGeometry{size, camera});
+    stage.Draw();
+    return stage.At(20, 60) >> 8;
+  };
+  ambiance->SetBackgroundGeometry(QORVisAmbiance::BackgroundGeometry::Sphere());
+  EXPECT_EQ(look(11, {}), SixColors[QORVizPositiveX]);
+  EXPECT_EQ(look(11, {0, -20, 0}), SixColors[QORVizPositiveY]);
+}
+
+TEST_F(EnvironmentPicture, ALightThatIsRemovedFromAnAmbianceIsGone) {
+  const QORHolder<QORVisAmbiance> ambiance(QORVisAmbiance::Create("Own"));
+  support.GetLetter().SetAmbiance(ambiance.get(), nullptr);
+  QORVisAmbiance::Light light;
+  light.SetDirection({0, 0, -1});
+  light.axis = QORVisAmbiance::Light::eGlobal;
+  light.value = 3;
+  ambiance->AddLight(light);
+  stage.Draw();
+  const float lit = RedAt(0, 0);
+  ambiance->RemoveLight(0);
+  stage.Draw();
+  EXPECT_LT(RedAt(0, 0), lit);
+  EXPECT_TRUE(support.IsEnvironmentActivated("Update"));
+  ball->SetShowMode(1, 0);
+  EXPECT_FALSE(support.IsEnvironmentActivated("Update"));
 }
 
 TEST_F(EnvironmentPicture, TheGroundLiesBeyondTheFarPlaneAndItsGridMayBeOfAnySize) {

@@ -7,6 +7,9 @@
 #include "environment/QORIVisAddOns.h"
 #include "environment/QORVisRayTracer.h"
 #include "environment/QORVisRenderingQualityManager.h"
+#include "geometry/QOR4x4Matrix.h"
+#include "primitives/QOR3DLineGP.h"
+#include "reps/QOR3DBagRep.h"
 #include "support/Stage.h"
 #include "support/l_QORSupport.h"
 #include "textures/IVisTexture.h"
@@ -19,7 +22,12 @@ using Manager = QORVisRenderingQualityManager;
 
 // Its pictures are green in the lower half and blue above, and brighter with each of three passes.
 struct Tracer : QORVisRayTracer {
-  void SetScene(QOR3DBagRep* root) override { log += root ? "scene " : "noscene "; }
+  void SetScene(QOR3DBagRep* root) override {
+    log += root ? "scene " : "noscene ";
+    scene = root;
+  }
+  void AddUser(const void*) override { ++users; }
+  void RemoveUser(const void*) override { --users; }
   void UpdateAmbiance(const QORVisAmbiance&) override { log += "ambiance "; }
   void UpdateQuality(const VisQualityData::CorvanePreciseData&) override { log += "quality "; }
   void DefineEnvironmentPlane(int active, const QORMathPointf&, const QORMathDirectionf&, float) override {
@@ -52,6 +60,8 @@ struct Tracer : QORVisRayTracer {
   }
 
   std::string log;
+  const QOR3DBagRep* scene = nullptr;
+  int users = 0;
   std::vector<std::array<unsigned, 4>> views;
   std::vector<float> eyes;
   size_t steps = 0, failsAt = 1000;
@@ -60,10 +70,11 @@ struct Tracer : QORVisRayTracer {
 
 class RayTracing : public testing::Test {
  protected:
+  struct Factory : QORIVisRayTracerFactory {
+    QORVisRayTracer* GetRayTracer() override { return current->AddRef(), current; }
+  };
+
   RayTracing() {
-    struct Factory : QORIVisRayTracerFactory {
-      QORVisRayTracer* GetRayTracer() override { return current->AddRef(), current; }
-    };
     current = tracer.get();
     QORRegisterComponent("TestTracer", []() -> QORBaseUnknown* { return new Factory; });
     stage.GetViewpoint().SetMain3DViewpoint(1);
@@ -120,6 +131,95 @@ TEST_F(RayTracing, ABlockingPictureIsTheFrameAndOnlyChangesAreHandedOver) {
   stage.Draw();
   EXPECT_EQ(tracer->log, "noscene ");
   EXPECT_EQ(stage.GetPixels(), rasterised);
+}
+
+// The picture has the place of the faces that the ray tracer was given.
+TEST_F(RayTracing, WhatIsNotTracedLiesOverThePicture) {
+  constexpr uint32_t Yellow = 0xFFFF00FF, Magenta = 0xFF00FFFF;
+  const float across[] = {-1.5f, 0.5f, 0, 1.5f, 0.5f, 0}, behind[] = {-1.5f, -0.5f, -1, 1.5f, -0.5f, -1};
+  for (const float* const ends : {across, behind})
+    stage.Add(MakeRep(new QOR3DLineGP(ends, 2, QORCopyPoints, QORLineOpen), LineLook(Yellow)));
+  stage.GetViewpoint().AddFurtiveRep(MakeSquare(-1.75f, 1.25f, 0, 0.2f, Magenta));
+  QOR3DCustomRep* const selected = MakeSquare(1.75f, 1.25f, 0, 0.2f, 0x0000FFFF);
+  selected->SetHighlightMode(1, 0);
+  stage.GetViewpoint().AddRepForHighlight(selected);
+  stage.Draw();
+  const int top = 75 - static_cast<int>(1.25f * Stage::PixelsPerUnit);
+  const uint32_t highlight = stage.At(100 + static_cast<int>(1.75f * Stage::PixelsPerUnit), top);
+  for (const bool byName : {true, false}) {
+    SCOPED_TRACE(byName);
+    if (!byName) {
+      Manager::ActivateRayTracing(support, nullptr);
+      QORRegisterComponent("YWZCorvaneRayTracerFactory", []() -> QORBaseUnknown* { return new Factory; });
+      letter.EnableRTVM();
+      support.SetViewMode(QORViewRayTracing, 1);
+    }
+    if (byName) Start(true);
+    byName ? stage.Draw() : void(DrawDeferred());
+    const auto isLine = [&](float x, float y) {
+      int lit = 0;
+      const int row = 75 - static_cast<int>(y * Stage::PixelsPerUnit);
+      for (int i = -1; i <= 1; ++i)
+        lit += stage.At(100 + static_cast<int>(x * Stage::PixelsPerUnit), row + i) == Yellow;
+      return lit > 0;
+    };
+    EXPECT_TRUE(isLine(0, 0.5f));
+    EXPECT_FALSE(isLine(0, -0.5f)) << "a traced face hides it";
+    EXPECT_TRUE(isLine(1.3f, -0.5f));
+    EXPECT_EQ(stage.At(100, 75) & 0xFF0000FF, 0xFFu) << "the red square is traced";
+    EXPECT_EQ(stage.At(100 - static_cast<int>(1.75f * Stage::PixelsPerUnit), top), Magenta);
+    EXPECT_EQ(stage.At(100 + static_cast<int>(1.75f * Stage::PixelsPerUnit), top), highlight);
+  }
+  support.SetViewMode(QORViewRayTracing, 0);
+  QORRegisterComponent("YWZCorvaneRayTracerFactory", nullptr);
+}
+
+TEST_F(RayTracing, HearsOfEveryEditOfTheSceneAndOfNoOther) {
+  QOR3DCustomRep* const part = MakeSquare(0, 0, 0, 0.5f, 0xFF0000FF);
+  QOR3DBagRep* const bag = MakeBag(QOR4x4Matrix(), part);
+  stage.Add(bag);
+  Start(false);
+  DrawDeferred();
+  const std::function<void()> edits[] = {
+      [&] { bag->SetMatrix(QOR4x4Matrix(QORMathVectorf(1, 0, 0))); },
+      [&] { bag->SetMatrix(QOR4x4Matrix(QORMathVectorf(2, 0, 0))); },  // its bounds are out of date already
+      [&] { part->SetAttribut(0, FaceLook(0x00FF00FF)); },
+      [&] { part->SetGraphicAttributeSet(FaceLook(0x0000FFFF)); },
+      [&] { bag->AddChild(*MakeSquare(0, 0, 1, 0.5f, 0xFF0000FF)); }};
+  for (const auto& edit : edits) {
+    tracer->log.clear();
+    edit();
+    letter.InitDeferredDraw();  // just the first step: no frame, and nobody asks for bounds
+    bool draw;
+    letter.NextDeferredStep(draw);
+    letter.EndDeferredDraw();
+    EXPECT_NE(tracer->log.find("scene"), std::string::npos) << &edit - edits;
+  }
+  tracer->log.clear();
+  stage.GetViewpoint().AddRepForHighlight(MakeSquare(0, 0, 0, 0.2f, 0xFF0000FF));
+  DrawDeferred();
+  EXPECT_EQ(tracer->log.find("scene"), std::string::npos);
+}
+
+TEST_F(RayTracing, SupportsThatShareARayTracerAreServedInTurn) {
+  Stage other;
+  other.GetViewpoint().SetMain3DViewpoint(1);
+  Start(true);
+  QORVisRayTracingProperties properties;
+  properties.dynamicQuality.state = QORVisRayTracingQuality::On;
+  Manager::SetRayTracingProperties(other.GetSupport(), properties);
+  Manager::ActivateRayTracing(other.GetSupport(), "TestTracer");
+  EXPECT_EQ(tracer->users, 2);
+  for (Stage* const each : {&stage, &other, &stage, &other}) {
+    each->Draw();
+    EXPECT_EQ(tracer->scene, each->GetViewpoint().GetBag());
+  }
+  stage.Draw();
+  Manager::ActivateRayTracing(other.GetSupport(), nullptr);
+  EXPECT_EQ(tracer->users, 1);
+  EXPECT_EQ(tracer->scene, stage.GetViewpoint().GetBag());
+  Manager::ActivateRayTracing(support, nullptr);
+  EXPECT_EQ(tracer->users, 0);
 }
 
 TEST_F(RayTracing, AProgressivePictureIsShownAfterEachPassOfBothEyes) {

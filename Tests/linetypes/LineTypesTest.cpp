@@ -42,28 +42,28 @@ TEST(QORJSON, WritesItsLayoutAndReadsItBack) {
   QORJSONObject root;
   QORJSONObject& child = root.AddFloat("Version", 0.1f).AddNewChild("A");
   root.AddChild("again", &child).AddChild("itself", &root).AddString("path", path);
-  root.AddFloats("floats", std::array{5e8f, 1e9f, INFINITY, NAN});
+  root.AddFloats("floats", std::array{5e8f, 1e9f, INFINITY, NAN, 1.5e-7f});
   std::string text;
   root.Write(text);
   EXPECT_EQ(text,
             "{\n\"Version\" : 0.100000,\n\"A\" : {\n\n},\n"
             R"("path" : "\\\\server//a \"b\" /*c*/",)"
-            "\n\"floats\" : [500000000.000000, 1.000000e+09, null, null]\n}");
+            "\n\"floats\" : [500000000.000000, 1.000000e+09, null, null, 1.500000e-07]\n}");
 
   QORJSONParser parser(1);
   std::string read;
-  float floats[] = {7, 7, 7, 7, 7};
+  float floats[] = {7, 7, 7, 7, 7, 7};
   EXPECT_EQ(parser.Parse(text.c_str()), S_OK);
   parser.GetString(parser.Root, "path", read);
-  parser.GetFloatArray(parser.Root, "floats", floats, 5);
+  parser.GetFloatArray(parser.Root, "floats", floats, 6);
   EXPECT_EQ(read, path);
-  EXPECT_THAT(floats, ElementsAre(5e8f, 1e9f, 0, 0, 7));
+  EXPECT_THAT(floats, ElementsAre(5e8f, 1e9f, 0, 0, 1.5e-7f, 7));
 }
 
 TEST(QORJSON, ReadsCommentsOddNumbersAndWhatItCanOfFaults) {
   QORJSONParser parser, strict(1);
   ASSERT_EQ(
-      strict.Parse("{ // one\n\"n\" /*/ : [1.5e1, -3e2, 0.1234567890123, 1e99, 1e-99, -nan] /* two */ }"),
+      strict.Parse("{ // one\n\"n\" /*/ : [1.5e1, -3E2, 0.1234567890123, 1e99, 1e-99, -nan] /* two */ }"),
       S_OK);
   float floats[6];
   uint32_t ints[3];
@@ -72,7 +72,7 @@ TEST(QORJSON, ReadsCommentsOddNumbersAndWhatItCanOfFaults) {
   EXPECT_THAT(floats, ElementsAre(15, -300, 0.1234567890123f, INFINITY, 0, 0));
   EXPECT_THAT(ints, ElementsAre(10, static_cast<uint32_t>(-300), 0));
 
-  for (const char* const faulty : {R"({"a" 1})", R"({"a": 1E5})", "[1, 2", R"({"a": "b\)", "{1: 2}", "{/*"}) {
+  for (const char* const faulty : {R"({"a" 1})", R"({"a": 1x5})", "[1, 2", R"({"a": "b\)", "{1: 2}", "{/*"}) {
     EXPECT_EQ(parser.Parse(faulty), S_OK) << faulty;
     EXPECT_EQ(strict.Parse(faulty), E_FAIL) << faulty;
   }

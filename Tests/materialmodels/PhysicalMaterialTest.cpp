@@ -18,6 +18,8 @@
 #include "support/ReportCapture.h"
 #include "support/TemporaryDirectory.h"
 #include "textures/IVisTexture.h"
+#include "textures/QORTexturePixelImage.h"
+#include "textures/QORVizDDS.h"
 #include "translation/QORVisRmaVisuTranslatorOVL.h"
 
 using namespace KLT;
@@ -318,6 +320,16 @@ Sampler.texCoordVWrap.ParameterValue=zero
   material.GetUvTransformation(uv);
   EXPECT_FLOAT_EQ(uv.GetMatrix()[0], -100 / 3.0f);
   EXPECT_FLOAT_EQ(uv.GetMatrix()[5], 100 / 1.5f);
+
+  // A picture of another kind, with alpha, too.
+  QORIShaderDesc compressed = description;
+  compressed.parameters.back().text = directory.Path("wood.dds");
+  const Held<QORTexturePixelImage> blocks(new QORTexturePixelImage(4, 4, RGBA_S3TC_DXT5));
+  ASSERT_EQ(SaveTextureIntoDDSFile(directory.Path("wood.dds").c_str(), blocks.get()), S_OK);
+  setenv("QORGraphicPath", directory.Path().c_str(), 1);
+  EXPECT_EQ(Translate(compressed, *bare), S_OK);
+  unsetenv("QORGraphicPath");
+  EXPECT_EQ(bare->GetMaterial()->GetAlphaMode(), AlphaMode::eDiffuseChannel);
 
   EXPECT_EQ(Translate({"../unknown", {}}, *bare), S_OK);
   bare->GetMaterial()->GetUvTransformation(uv);

@@ -71,6 +71,7 @@ TEST(CustomPassManager, TellsTheEngineWhatChanged) {
     pass->SetClearColor({1, 1, 1, 1});
     EXPECT_EQ(manager->NeedGenerate(), firstTime);
   }
+  EXPECT_TRUE(CustomPassManager(*manager).NeedGenerate()) << "another engine has made none of them";
   blit->SetDestination(CustomPassDesc::NormalMapTarget, 0);
   EXPECT_FALSE(manager->IsNormalMapNeeded());
   blit->SetSource(CustomPassDesc::NormalMapTarget, 0);

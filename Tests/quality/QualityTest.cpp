@@ -53,6 +53,10 @@ TEST(QualityData, ValuesAreWrittenAndReadAsTexts) {
   EXPECT_EQ(Read(data, "AllowMirror"), "unknown");
   EXPECT_EQ(Read(VisQualityData::GetDisabledValues(), "DLSS"), "Performance");
   EXPECT_EQ(Read(VisQualityData::GetDisabledValues(), "Caustics"), "CausticsModeNone");
+  EXPECT_FALSE(data.CopyValue("DLSS", VisQualityData::GetDisabledValues())) << "it is off in both";
+  data.SetValue("PostProcessAA", "FXAA");
+  data.SetValue("DLSS", "None");
+  EXPECT_EQ(Read(data, "PostProcessAA"), "FXAA");
 }
 
 TEST(QualityServices, ListsAndRangesAreSplit) {
@@ -127,6 +131,7 @@ TEST_F(Quality, ChoicesAndCustomPresetsSurviveARestart) {
   mine.CullMinPixelSize = 17;
   VisQualityData traced = Tools(GIBatch).GetPresetData(viewer, GIOptCaust);
   traced.SetValue("DLSS", "Balanced");
+  Repository::SetCustomPresetData(VisQuality::GIStatic, VisQualityData::GetDisabledValues());
   Tools(Static).ApplyPresetData(viewer, mine);
   Tools(GIBatch).ApplyPresetData(viewer, traced);
   Tools(Dynamic).ApplyPresetID(viewer, Medium);
@@ -139,6 +144,8 @@ TEST_F(Quality, ChoicesAndCustomPresetsSurviveARestart) {
   EXPECT_TRUE(data.HasSameValues(mine));
   EXPECT_EQ(Services::GetCurrentQuality(ViewerOf(other), GIBatch, data), Custom);
   EXPECT_TRUE(data.HasSameValues(traced));
+  Repository::GetCustomPresetData(VisQuality::GIStatic, data = {});
+  EXPECT_FALSE(data.IsUpscaling);
   EXPECT_EQ(Services::GetCurrentQuality(ViewerOf(other), Dynamic, data), Medium);
   EXPECT_EQ(other.GetSupport().GetCullingPrecision(), 17);
 }

@@ -87,7 +87,6 @@ TEST_F(LineStyles, AreRedefinedForGood) {
   QORSetLinetype(9, 1, 1, 1);
   QORSetPixelThickness(55, 1);
   StartAgain();
-  ReadAgain();
   EXPECT_EQ(GetLook(8), (Look{0xFFFF, 1, 1}));
   EXPECT_EQ(GetLook(9), (Look{0x0F0F, 3, 1}));
   EXPECT_EQ(GetSegments(8), std::vector<float>());

@@ -10,6 +10,7 @@
 #include "System/QORInstantiateComponent.h"
 #include "System/QORRecord.h"
 #include "System/QORSysWeakRef.h"
+#include "settings/QORIVizVisualizationSettingAtt.h"
 #include "settings/QORVisualizationRepository.h"
 #include "settings/QORVisualizationSettings.h"
 #include "settings/QORVizVisualizationSettingCtrl.h"
@@ -284,6 +285,11 @@ TEST_F(VisualizationSettings, GoThroughTheAutomationOfAHost) {
   QORCommitVisualizationRepository();
   QORSaveVisualizationRepository();
   QORRollbackVisualizationRepository();
+  void* attributes = nullptr;
+  EXPECT_EQ(QORInstantiateComponent("QORVizVisualizationSettingCtrl",
+                                    QORIVizVisualizationSettingAtt::ClassId(), &attributes),
+            S_OK)
+      << "what the host doesn't take over";
   QORRegisterComponent("QORVizVisualizationSettingCtrl", nullptr);
   EXPECT_EQ(calls, "all 34 4 commit save rollback ");
   EXPECT_EQ(QORGetFlySpeed(), 10) << "this host resets nothing";

@@ -67,8 +67,8 @@ TEST(QORVizAnimatedTexture, ReadsMNGFiles) {
   EXPECT_EQ(iterations, 5u);
   EXPECT_EQ(texture->GetFrame(0)->AddRef(), 2u) << "nobody else holds the frames";
   texture->GetFrame(0)->Release();
-  for (const char* name : {"wave.Mng", "wave.mng.bak", "a.mng.mng", "a.mng.MNG"})
-    EXPECT_FALSE(read(name)) << name;
+  EXPECT_FALSE(read("wave.mng.bak"));
+  EXPECT_TRUE(read("wave.Mng"));
   EXPECT_TRUE(read("a.MNG.mng"));
 
   std::string large = directory.Read("a.MNG.mng");

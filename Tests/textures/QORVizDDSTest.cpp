@@ -258,18 +258,16 @@ TEST(QORVizDDS, FilesByName) {
   const TemporaryDirectory directory;
   const Texture texture = NewTexture(QORPlainTexture, 3, 3, RGB);
   const auto path = [&](const char* name) { return QORUnicodeString(directory.Path(name)); };
-  for (const char* name : {"a.dds", "a.DDS", "a.DDS.dds", "M\xC3\xBCller.dds"}) {
+  for (const char* name : {"a.dds", "a.DDS", "a.Dds", "a.dds.DDS", "M\xC3\xBCller.dds"}) {
     EXPECT_EQ(SaveTextureIntoDDSFile(path(name), texture.get()), S_OK) << name;
     const Texture read(CreateTextureFromDDSFile(path(name), 1));
     ASSERT_TRUE(read) << name;
     EXPECT_EQ(ContentsOf(*read), ContentsOf(*texture)) << name;
   }
   const std::string content = directory.Read("a.dds");
-  for (const char* name : {"a.Dds", "a.dds.DDS", "a.dds.bak"}) {
-    EXPECT_EQ(SaveTextureIntoDDSFile(path(name), texture.get()), E_FAIL) << name;
-    directory.Write(name, content);
-    EXPECT_EQ(CreateTextureFromDDSFile(path(name), 1), nullptr) << name;
-  }
+  EXPECT_EQ(SaveTextureIntoDDSFile(path("a.dds.bak"), texture.get()), E_FAIL);
+  directory.Write("a.dds.bak", content);
+  EXPECT_EQ(CreateTextureFromDDSFile(path("a.dds.bak"), 1), nullptr);
   EXPECT_EQ(CreateTextureFromDDSFile(path("none.dds"), 1), nullptr);
   EXPECT_EQ(SaveTextureIntoDDSFile(path("none/a.dds"), texture.get()), E_FAIL);
   EXPECT_EQ(SaveTextureIntoDDSFile(path("a.dds"), New<QORVizCubicEnvMap>(4, 4, RGB).get()), E_FAIL);

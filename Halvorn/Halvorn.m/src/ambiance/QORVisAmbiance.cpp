@@ -159,6 +159,7 @@ void Ambiance::SetTransformation(const QORMathTransformation& transformation) {
   _transformation = transformation;
   _content.translation = transformation.GetVector();
   _content.angles = GetAngles(transformation);
+  _SetModify(false);
 }
 
 void Ambiance::GetLight(unsigned index, Light& light) const {
@@ -176,7 +177,9 @@ void Ambiance::ModifyLight(unsigned index, const Light& light) {
 }
 
 void Ambiance::RemoveLight(unsigned index) {
-  if (index < GetNumLights()) _content.lights.erase(_content.lights.begin() + index);
+  if (index >= GetNumLights()) return;
+  _content.lights.erase(_content.lights.begin() + index);
+  _SetModify(false);
 }
 
 void Ambiance::SetEnvironmentLight(const EnvironmentLight& light) {

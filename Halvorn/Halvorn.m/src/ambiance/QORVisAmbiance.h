@@ -184,7 +184,6 @@ class QOR_EXPORT QORVisAmbiance : public QORVizBaseIUnknown {
   void GetTranslation(QORMathVector& translation) const { translation = _transformation.GetVector(); }
   void SetTranslation(const QORMathVector& translation);
   void GetTransformation(QORMathTransformation& transformation) const { transformation = _transformation; }
-  // Tells nobody.
   void SetTransformation(const QORMathTransformation& transformation);
 
   Background::EType GetBackgroundType() const {
@@ -233,7 +232,6 @@ class QOR_EXPORT QORVisAmbiance : public QORVizBaseIUnknown {
   // Answers the new number.
   unsigned AddLight(const Light& light);
   void ModifyLight(unsigned index, const Light& light);
-  // Tells nobody.
   void RemoveLight(unsigned index);
   void EmptyLights() { Change(_content.lights, {}); }
 

@@ -332,12 +332,15 @@ void Ambiance::_Write(QORVisStreamer& streamer, const QORString& name) const {
   const auto write = [&](EObjectType type, unsigned index) {
     Bag bag;
     Get(type, index, bag);
-    streamer.WriteParameters(bag);
+    streamer.WriteParametersFor(bag, "ambiance->Set(QORVisAmbiance::EObjectType{" + std::to_string(type) +
+                                         "}, " + std::to_string(index) + ", parameters)");
   };
   streamer.AddName(name);
   const Level object(streamer, name);
   streamer.WriteUInt("Version", 0);
   streamer.WriteString("Name", _name);
+  streamer.WriteCode("QORVisAmbiance* ambiance = QORVisAmbiance::Create(" + QORVisStreamer::Quote(_id) +
+                     ");\n");
   write(eTransformation, 0);
   for (const StoredMember& member : StoredMembers) {
     {
@@ -349,6 +352,7 @@ void Ambiance::_Write(QORVisStreamer& streamer, const QORString& name) const {
     streamer.WriteInt("Num", static_cast<int>(GetNumLights()));
     for (unsigned i = 0; i < GetNumLights(); ++i) {
       const Level light(streamer, "Light_", i);
+      streamer.WriteCode("ambiance->AddLight(QORVisAmbiance::Light());\n");
       write(eLight, i);
     }
   }

@@ -633,7 +633,13 @@ void Env::SaveToSettings(const QORString& name) const {
 void Env::DumpCCode(QORUnicodeString& code) const {
   QORVisStreamer streamer;
   streamer.BeginDump("QORVisInfiniteEnvironment");
+  if (_ambiance) streamer.TakeCode("");  // it is made of the ambiance, which comes first
   Write(streamer, "");
+  if (_ambiance) {
+    streamer.WriteCode(
+        std::string("QORVisInfiniteEnvironment* obj = QORVisInfiniteEnvironment::Create(ambiance, ") +
+        (_postEffects ? "effects);\neffects->Release();\n" : "nullptr);\n") + "ambiance->Release();\n");
+  }
   code = streamer.TakeCode("");
 }
 

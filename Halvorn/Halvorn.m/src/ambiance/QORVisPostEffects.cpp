@@ -250,8 +250,10 @@ Effects* Effects::CreateFromSettings(const char* name) {
 void Effects::_Write(QORVisStreamer& streamer, const QORString& name) const {
   const Level object(streamer, name), all(streamer, "PostEffects");
   streamer.WriteUInt("Version", 0);
+  streamer.WriteCode("QORVisPostEffects* effects = QORVisPostEffects::Create();\n");
   for (int type = eNone; type <= eMotionBlur; ++type) {
     const Level group(streamer, Groups[type].name);
-    streamer.WriteParameters(_groups[type]);
+    streamer.WriteParametersFor(_groups[type], "effects->Set(QORVisPostEffects::EObjectType{" +
+                                                   std::to_string(type) + "}, parameters)");
   }
 }

@@ -19,7 +19,6 @@ namespace {
 
 using Bag = QORVisParameters;
 
-constexpr const char* Direct = "direct";
 constexpr int KeySize = 1024;
 
 template <class T>
@@ -60,15 +59,6 @@ std::string Text(float value) {
   return text.find('.') == text.npos ? text : text + 'f';
 }
 
-std::string Text(const QORString& value) {
-  std::string text = "\"";
-  for (const char c : std::string_view(value.CastToCharPtr())) {
-    if (c == '\\' || c == '"' || c == '\n') text += '\\';
-    text += c == '\n' ? 'n' : c;
-  }
-  return text + '"';
-}
-
 template <class T>
 std::string Construct(const char* type, std::initializer_list<T> values) {
   std::string text;
@@ -102,6 +92,15 @@ template <class... Calls>
 Overloaded(Calls...) -> Overloaded<Calls...>;
 
 }  // namespace
+
+std::string QORVisStreamer::Quote(const QORString& value) {
+  std::string text = "\"";
+  for (const char c : std::string_view(value.CastToCharPtr())) {
+    if (c == '\\' || c == '"' || c == '\n') text += '\\';
+    text += c == '\n' ? 'n' : c;
+  }
+  return text + '"';
+}
 
 QORVisStreamer::~QORVisStreamer() {
   if (_written) _repository->SaveRepository(nullptr);
@@ -316,7 +315,7 @@ int QORVisStreamer::WriteDouble(const char* name, double value, const char* memb
 }
 
 int QORVisStreamer::WriteString(const char* name, const QORString& value, const char* member) {
-  Emit(member, Text(value));
+  Emit(member, Quote(value));
   return Store(name, &value, 1);
 }
 
@@ -605,14 +604,23 @@ static void NameTextures(Bag& bag) {
   }
 }
 
-int QORVisStreamer::WriteParameters(const Bag& given, const char* member, int blockForm) {
+int QORVisStreamer::WriteParameters(const Bag& parameters, const char* member, int blockForm) {
+  if (!member) return WriteBag(parameters, "->");
+  const std::string target = GetVariable() + '.' + member;
+  return blockForm ? WriteParametersFor(parameters, target + "(parameters)")
+                   : WriteBag(parameters, target + '.');
+}
+
+int QORVisStreamer::WriteParametersFor(const Bag& parameters, const std::string& call) {
+  WriteCode("{\n  QORVisParameters parameters;\n");
+  const int result = WriteBag(parameters, "  parameters.");
+  WriteCode("  " + call + ";\n}\n");
+  return result;
+}
+
+int QORVisStreamer::WriteBag(const Bag& given, const std::string& prefix) {
   Bag parameters = given;
   NameTextures(parameters);
-  const auto emit = [this](const std::string& text) { Emit(Direct, text); };
-  const bool block = member && blockForm;
-  const std::string target = member ? GetVariable() + '.' + member : "";
-  const std::string prefix = block ? "  parameters." : member ? target + '.' : "->";
-  if (block) emit("{\n  QORVisParameters parameters;\n");
   unsigned count = 0;
   QORString name;
   for (Bag::EParamType type; SUCCEEDED(parameters.GetParamName(count, name, type)); ++count) {
@@ -620,13 +628,12 @@ int QORVisStreamer::WriteParameters(const Bag& given, const char* member, int bl
     const ParameterKind* const kind = FindRow(ParameterKinds, type, &ParameterKind::type);
     WriteUInt("Type", kind ? kind->code : 0);
     if (!kind) continue;
-    emit(prefix + kind->setter + '(');
+    WriteCode(prefix + kind->setter + '(');
     WriteString("Name", name, Direct);
-    emit(", ");
+    WriteCode(", ");
     WriteParameterValue(parameters, name.CastToCharPtr(), type);
-    emit(");\n");
+    WriteCode(");\n");
   }
-  if (block) emit("  " + target + "(parameters);\n}\n");
   return WriteUInt("Num", count);
 }
 

@@ -96,6 +96,10 @@ class QOR_EXPORT QORVisStreamer {
   int WritePosition(const char* name, const QORMathPoint& value, const char* member = nullptr);
   int WritePosition2D(const char* name, const QORMathPoint2D& value, const char* member = nullptr);
   int WriteMatrix(const char* name, const QOR4x4Matrix& value, const char* member = nullptr);
+  // A string literal.
+  static std::string Quote(const QORString& text);
+  // Only dumped.
+  void WriteCode(const std::string& text) { Emit(Direct, text); }
   int WriteComment(const char* text);
   int WriteSectionComment(const char* text);
 
@@ -108,6 +112,8 @@ class QOR_EXPORT QORVisStreamer {
   int WriteParameters(const QORVisParameters& parameters, const char* member = nullptr, int blockForm = 0);
   // The name by which a texture can be stored; empty, and reported, when it has none.
   static QORString GetFileOf(const IVisTexturePtr& texture);
+  // In a dump a block ends with this call, which takes the bag as "parameters".
+  int WriteParametersFor(const QORVisParameters& parameters, const std::string& call);
   int ReadEffectData(const char* name, QORVisEffectData& effect);
   int WriteEffectData(const char* name, const QORVisEffectData& effect);
   // The level "Effects", without its gaps.
@@ -130,6 +136,7 @@ class QOR_EXPORT QORVisStreamer {
  private:
   enum Mode { Idle, Settings, Dump };
   static constexpr size_t MaxLevels = 20;
+  static constexpr const char* Direct = "direct";  // for a value that is an argument of a call in a dump
 
   // Empty where nothing can be stored.
   std::string GetKey(const char* name) const;
@@ -154,6 +161,7 @@ class QOR_EXPORT QORVisStreamer {
   int ReadInteger(const QORVisField& field, T& value);
   void WriteInteger(const QORVisField& field, uint32_t value, bool isSigned, const char* member);
   void ReadParameter(QORVisParameters& parameters);
+  int WriteBag(const QORVisParameters& parameters, const std::string& prefix);
   void WriteParameterValue(const QORVisParameters& parameters, const char* name, int type);
 
   Mode _mode = Idle;

@@ -16,31 +16,43 @@ struct Vertex {
 };
 using Ring = std::vector<Vertex>;
 
-// What takes the ring of the point before to that of point i. The last ring continues the last bend.
-QORMathTransformation StepTo(const float* path, size_t count, size_t i) {
-  const auto at = [path](size_t k) { return QORMathPoint(path + 3 * k); };
-  const QORMathTransformation move(at(i) - at(i - 1));
-  const size_t joint = std::min(i, count - 2);
-  if (joint == 0) return move;
-  const QORMathVector in = at(joint) - at(joint - 1), out = at(joint + 1) - at(joint);
-  if (in.IsParallel(out)) return move;
-  return move * QORMathTransformation(at(i - 1), QORMathDirection(in ^ out), in.GetAngleTo(out));
+// How the tube goes on from each point. Points that are repeated have no say, and the last one ends as it is
+// reached.
+std::vector<QORMathVector> GetDirections(const float* path, size_t count) {
+  std::vector<QORMathVector> directions(count);
+  for (size_t i = count - 1; i-- > 0;) {
+    QORMathVector along = QORMathPoint(path + 3 * (i + 1)) - QORMathPoint(path + 3 * i);
+    if (along.SquareNorm() >= Coincident) along.Normalize();
+    directions[i] = along.SquareNorm() >= Coincident ? along : directions[i + 1];
+  }
+  for (size_t i = 1; i < count; ++i)
+    if (directions[i].SquareNorm() == 0) directions[i] = directions[i - 1];
+  return directions;
 }
 
 // Each point gets the mean of the normals of the two walls that start at it.
-void SetNormals(Ring& ring, const QORMathTransformation& step, const QORMathPoint& centre, bool isClosed) {
+void SetNormals(Ring& ring, const QORMathVector& along, const QORMathPoint& centre, bool isClosed) {
   QORMathVector previous;
   for (size_t j = 0; j + 1 < ring.size(); ++j) {
     const QORMathPoint& point = ring[j].point;
-    const QORMathVector along = step * point - point;
-    QORMathVector wall =
-        along.SquareNorm() >= Coincident ? (ring[j + 1].point - point) ^ along : point - centre;
+    QORMathVector wall = along.SquareNorm() > 0 ? (ring[j + 1].point - point) ^ along : point - centre;
     wall.Normalize();
     ring[j].normal = j == 0 ? wall : (wall + previous) / 2;
     previous = wall;
   }
   ring.back().normal = previous;
   if (isClosed) ring.front().normal = ring.back().normal = (ring.front().normal + previous) / 2;
+}
+
+// At a bend the ring lies halfway between what comes in and what goes out, so that both keep their width. But
+// for the sharpest ones, where it would reach far out.
+Ring Mitre(Ring ring, const QORMathPoint& centre, const QORMathVector& in, const QORMathVector& out) {
+  constexpr double Sharpest = 0.25;  // the cosine of half the bend
+  const QORMathVector between = in + out;
+  const double slope = out * between;
+  if (!(slope > Sharpest * between.Norm())) return ring;
+  for (Vertex& vertex : ring) vertex.point = vertex.point - out * ((vertex.point - centre) * between / slope);
+  return ring;
 }
 
 // The ring as a flat face that looks along the tube (1) or back (-1).
@@ -100,13 +112,19 @@ void VisStreamlineTubeBuilder::Build(float* opTubeVertices, uint32_t* opTubeIndi
 void VisStreamlineTubeBuilder::WriteVertices(float* vertices) const {
   Ring first(m_NbProfilePts);
   for (size_t j = 0; j < first.size(); ++j) first[j].point = QORMathPoint(m_pProfilePts + 3 * j);
-  SetNormals(first, StepTo(m_pPathPts, m_NbPathPts, 1), QORMathPoint(m_pPathPts), m_WithCaps);
+  const std::vector<QORMathVector> directions = GetDirections(m_pPathPts, m_NbPathPts);
+  SetNormals(first, directions[0], QORMathPoint(m_pPathPts), m_WithCaps);
   vertices = Write(first, vertices);
-  Ring ring = first;
+  Ring ring = first, written = first;
   for (size_t i = 1; i < m_NbPathPts; ++i) {
-    const QORMathTransformation step = StepTo(m_pPathPts, m_NbPathPts, i);
+    const QORMathPoint before(m_pPathPts + 3 * (i - 1)), centre(m_pPathPts + 3 * i);
+    const QORMathVector &in = directions[i - 1], &out = directions[i], along = centre - before;
+    QORMathTransformation step(along);
+    if (!in.IsParallel(out))
+      step = step * QORMathTransformation(before, QORMathDirection(in ^ out), in.GetAngleTo(out));
     for (Vertex& vertex : ring) vertex = {step * vertex.point, step * vertex.normal};
-    vertices = Write(ring, vertices);
+    if (along.SquareNorm() >= Coincident) written = Mitre(ring, centre, in, out);
+    vertices = Write(written, vertices);
   }
   if (m_WithCaps) Write(MakeCap(ring, 1), Write(MakeCap(first, -1), vertices));
 }

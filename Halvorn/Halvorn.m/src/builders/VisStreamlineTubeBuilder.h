@@ -6,8 +6,8 @@
 #include "System/QORExport.h"
 
 // Sweeps a flat profile, which lies around the first point of a path, along that path. The ring is turned at
-// each joint by just the bend of the path, so the tube doesn't twist. The mesh has a ring of points for each
-// point of the path; with caps, copies of the first and the last ring follow.
+// each joint by just the bend of the path, so the tube doesn't twist, and keeps its width. The mesh has a
+// ring of points for each point of the path; with caps, copies of the first and the last ring follow.
 class QOR_EXPORT VisStreamlineTubeBuilder {
  public:
   // A closed profile repeats its first point at the end; caps need one.

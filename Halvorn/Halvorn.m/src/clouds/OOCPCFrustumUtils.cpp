@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "Math/QORMath3x3Matrix.h"
+#include "System/QORHolder.h"
 #include "clouds/QOR3DPointCloudRep.h"
 #include "geometry/QOR3DViewport.h"
 #include "viewpoint/QORViewpoint.h"
@@ -90,9 +91,20 @@ HRESULT OOCPCFrustumUtils::SetFrustumFromBox(const float min[3], const float max
 }
 
 HRESULT OOCPCFrustumUtils::SetFrustumFromViewpoint(const QORViewpoint* viewpoint, float planes[6][4]) {
-  const QORViewport* const any = viewpoint ? viewpoint->GetViewport() : nullptr;
-  if (!any || !any->Is3D()) return E_FAIL;
-  const auto& viewport = static_cast<const QOR3DViewport&>(*any);
+  if (!viewpoint || !viewpoint->Is3D()) return E_FAIL;
+  const auto getViewport = [](const QORViewpoint& of) {
+    return static_cast<const QOR3DViewport*>(of.GetViewport());
+  };
+  // Frames give viewports only to their copies of viewpoints.
+  QORHolder<QORViewpoint> copy;
+  if (const QOR3DViewport* const own = getViewport(*viewpoint); !own || own->GetNbPlanes() == 0) {
+    constexpr float Width = 2000, Height = 1000, PixelsPerMM = 4;
+    copy.reset(const_cast<QORViewpoint*>(viewpoint)->Clone());
+    copy->CreateViewport(Width, Height, PixelsPerMM, 1);
+  }
+  const QOR3DViewport* const found = getViewport(copy ? *copy : *viewpoint);
+  if (!found) return E_FAIL;
+  const QOR3DViewport& viewport = *found;
   int count = viewport.GetNbPlanes();
   if (count != PlaneCount) return E_FAIL;
   double outward[4][PlaneCount];

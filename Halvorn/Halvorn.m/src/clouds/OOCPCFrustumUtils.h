@@ -23,7 +23,8 @@ class QOR_EXPORT OOCPCFrustumUtils {
   static HRESULT SetFrustumFromCorners(const QORMathPoint corners[8], float planes[6][4]);
   static HRESULT SetFrustumFromCorners(const QORMathPoint corners[8], double planes[6][4]);
   static HRESULT SetFrustumFromBox(const float min[3], const float max[3], float planes[6][4]);
-  // From its viewport: near, far, left, right, bottom, top. E_FAIL unless it has six planes.
+  // Near, far, left, right, bottom, top. Without a viewport it is twice as wide as high. E_FAIL for a
+  // viewport that hasn't six planes.
   static HRESULT SetFrustumFromViewpoint(const QORViewpoint* viewpoint, float planes[6][4]);
   // The box around a segment, larger by halfSize on all sides.
   static HRESULT SetFrustumFromRay(const float start[3], const float end[3], float halfSize,

@@ -319,9 +319,15 @@ void QORCullingRender::ChangeBackground(QORRep& rep, bool enter) {
   InheritAttributes(&DefaultAttributes, enter == inverted ? PushBackground : PopBackground);
 }
 
+void QORCullingRender::DrawViewpointReps(QORViewpoint& viewpoint) {
+  _marksRayTraced = IsMain(viewpoint) && _support->GetLetter().IsRayTracingActivated();
+  QORRepRender::DrawViewpointReps(viewpoint);
+  _marksRayTraced = false;
+}
+
 // Leaves that the ray tracer draws are bracketed, so that the drawing pass can leave them out.
 void QORCullingRender::MarkRayTracing(QORRep& rep, bool enter) {
-  if (!_displayList || !_support->GetLetter().IsRayTracingActivatedInCurrentMode()) return;
+  if (!_displayList) return;
   if (_firstNonRaytraceableRep) {
     if (!enter && _firstNonRaytraceableRep == &rep) _firstNonRaytraceableRep = nullptr;
     return;
@@ -345,7 +351,7 @@ int QORCullingRender::InitDrawRepresentation(QORRep& rep) {
 }
 
 int QORCullingRender::ExitDrawRepresentation(QORRep& rep, int mode, void*& data) {
-  if (_viewMode & QORViewRayTracing) MarkRayTracing(rep, true);
+  if (_marksRayTraced) MarkRayTracing(rep, true);
   SetCurrentRep(&rep);
   return QORRepRender::DrawRepresentation(rep, mode, data);
 }
@@ -393,7 +399,7 @@ void QORCullingRender::RecordPolygonMode(int on) {
 }
 
 int QORCullingRender::InitEndDrawRepresentation(QORRep& rep, void*& data) {
-  if (_viewMode & QORViewRayTracing) MarkRayTracing(rep, false);
+  if (_marksRayTraced) MarkRayTracing(rep, false);
   const int result = QORRepRender::EndDrawRepresentation(rep, data);
   SetCurrentRep(nullptr);
   return result;

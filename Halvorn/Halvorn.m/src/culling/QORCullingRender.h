@@ -53,6 +53,7 @@ struct QORCullingRenderState {
   bool _rayTracingFilter = false;
   bool _opaqueFaces = false;
   bool _testsOcclusion = false;
+  bool _marksRayTraced = false;                // while it visits what the ray tracer gets, too
   QORRep* _firstNonRaytraceableRep = nullptr;  // nothing below it is marked for the ray tracer
 
   // The slave of a multi-pipe window chooses sizes and levels of detail by rules of its own.
@@ -342,6 +343,7 @@ class QOR_EXPORT QORCullingRender : public QORRepRender, protected QORCullingRen
   void SetCurrentDrawIndirectBuffer(VisRawBuffer* buffer) override;
 
  protected:
+  void DrawViewpointReps(QORViewpoint& viewpoint) override;
   // The steps of DrawRepresentation and EndDrawRepresentation, for derived renders that put theirs between.
   int InitDrawRepresentation(QORRep& rep);
   int ExitDrawRepresentation(QORRep& rep, int mode, void*& data);

@@ -574,7 +574,8 @@ void QORDisplayListReplay::SetDialog(int dialog) {
 
 void QORDisplayListReplay::FilterRayTracing(int mode) {
   enum { ShowAll, HideBoundingGPs, HideAll, BeginRayTraced, EndRayTraced };
-  if (mode == BeginRayTraced || mode == EndRayTraced) _render._rayTracingExclusive = mode == BeginRayTraced;
+  if (mode == BeginRayTraced || mode == EndRayTraced)
+    _render._rayTracingExclusive = mode == BeginRayTraced && !_render._replaysRayTraced;
   if (!_render._rayTracingFilter || GetCircumstances() & (Interrupted | BelowOtherWindow)) return;
   if (mode == ShowAll) _render._rayTracingHide = Current()._boundingGPFilter = false;
   if (mode == HideBoundingGPs) Current()._boundingGPFilter = true;

@@ -60,6 +60,7 @@ struct QORDrawRenderState {
   bool _rayTracingFilter = false;
   bool _rayTracingHide = false;
   bool _rayTracingExclusive = false;
+  bool _replaysRayTraced = false;
   bool _boundingGPFilter = false;
   QORRenderMode _renderMode{};
 };
@@ -268,6 +269,8 @@ class QOR_EXPORT QORDrawRender : public QORRender, protected QORDrawRenderState 
   void LockMaterialChg(unsigned lock) { _materialLock = lock; }
   void UnlockMaterialChg() { _materialLock = 0; }
   void ActivateFilterRayTracing(bool on) { _rayTracingFilter = on; }
+  // Else reps that are marked for the ray tracer are left out.
+  void ReplayRayTraced(bool on) { _replaysRayTraced = on; }
   // Draws by the view mode that the viewpoint imposes, until it is reverted.
   void ApplyPlmViewMode();
   void RevertPlmViewMode();

@@ -501,14 +501,7 @@ struct MemoryView {
   long long used = 0;
   long long peak = 0;
 
-  void Read() {
-    constexpr uint64_t Limit = uint64_t{2} << 30;
-    QORGetPhysicalMemory(total, available);
-    if (total <= Limit) return;
-    const uint64_t excess = total - Limit;
-    total = Limit;
-    available = available > excess ? available - excess : 1;
-  }
+  void Read() { QORGetPhysicalMemory(total, available); }
 };
 
 constinit MemoryView memory;

@@ -170,8 +170,8 @@ QOR_EXPORT void Tesselation(float** points, int contourCount, const int* unused,
 // Loads the driver before it is needed.
 QOR_EXPORT void ForceLoadOpenGL();
 
-// Pressure on the physical memory, from 0 (plenty) to 3 (scarce). The figures are those of a machine of at
-// most 2 GiB that uses as much. Meant for the drawing thread.
+// Pressure on the physical memory, from 0 (more than half is free) to 3 (less than an eighth), and the free
+// bytes. Meant for the drawing thread.
 QOR_EXPORT int CheckMem();
 QOR_EXPORT long long CheckMemAvail();
 // What was in use at the last check that looked, and the most ever seen, in KiB.

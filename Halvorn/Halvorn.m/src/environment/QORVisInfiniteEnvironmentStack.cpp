@@ -370,7 +370,9 @@ unsigned QORVisInfiniteEnvironmentStack::IsActivated(const char* property) {
 }
 
 unsigned QORVisInfiniteEnvironmentStack::IsUpdated() const {
-  return !_shadowsInvalid && _support.GetLetter().GetUpToDateFlag(QORSupportUpdateWatcher::Environment);
+  const l_QORSupport& letter = _support.GetLetter();
+  return letter.GetUpToDateFlag(QORSupportUpdateWatcher::Shadows) &&
+         letter.GetUpToDateFlag(QORSupportUpdateWatcher::Environment);
 }
 
 // The default grid.
@@ -466,7 +468,6 @@ void QORVisInfiniteEnvironmentStack::InvalidShadows() {
     return;
   }
   _support.GetLetter().ForceFlagToUpdate(QORSupportUpdateWatcher::Shadows);
-  _shadowsInvalid = true;
 }
 
 void QORVisInfiniteEnvironmentStack::InvalidClipping(const QORSupport& support, int count,

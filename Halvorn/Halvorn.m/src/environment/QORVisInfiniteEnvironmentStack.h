@@ -149,7 +149,6 @@ class QOR_EXPORT QORVisInfiniteEnvironmentStack {
   std::optional<SceneExtent> _scene;  // what the ground was last placed by
   bool _positionPending = false;
   bool _shadowsPending = false;
-  bool _shadowsInvalid = false;
 
   unsigned _governed = 0;
   SupportProperties _saved;

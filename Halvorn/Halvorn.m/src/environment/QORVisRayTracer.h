@@ -13,11 +13,13 @@ class QOR3DViewpoint;
 class QORSupport;
 class QORVisAmbiance;
 class QORVisPostEffects;
+class QORVisSupportRayTracer;
 class QORVisuTextureData;
 
 // Base of ray tracers, which other libraries make through a QORIVisRayTracerFactory. A support stops it,
 // tells it what has changed, gives it the views anew and starts it; then it asks for steps until the pictures
-// are complete. All calls come from the viewer's thread.
+// are complete. Several supports may share one, which serves them in turn. All calls come from the viewer's
+// thread.
 class QOR_EXPORT QORVisRayTracer : public QORVizBaseIUnknown {
  public:
   enum EMode : int { Progressive = 0, Blocking = 1, NoMode = 3 };
@@ -82,6 +84,9 @@ class QOR_EXPORT QORVisRayTracer : public QORVizBaseIUnknown {
   virtual void SetSupport(const QORSupport*) {}
 
  private:
+  friend class QORVisSupportRayTracer;
+
   QORVisRayTracingProperties _properties;
   EMode _mode = NoMode;
+  QORVisSupportRayTracer* _served = nullptr;  // whose scene and views it has
 };

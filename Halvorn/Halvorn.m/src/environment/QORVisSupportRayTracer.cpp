@@ -75,6 +75,11 @@ IVisTexturePtr MakeTexture(const QORVisuTextureData& data) {
   return texture;
 }
 
+QORHandler<QORVisRayTracer> FindRayTracer(const QORString& factoryName) {
+  const auto factory = QORFindAddOn<QORIVisRayTracerFactory>(factoryName.CastToCharPtr());
+  return QORHandler<QORVisRayTracer>::Adopt(factory ? factory->GetRayTracer() : nullptr);
+}
+
 bool IsReplay() {
   QORRecord* const record = QORRecord::GetMain();
   return record && record->IsReplay();
@@ -110,24 +115,25 @@ void QORVisSupportRayTracer::SetClapFactoryName(const char* name) {
   if (std::exchange(_clapFactoryName, given) != given && _clapMode) _recreate = true;
 }
 
-QORHandler<QORIVisRayTracerFactory> QORVisSupportRayTracer::_GetRayTracerFactory() const {
+QORString QORVisSupportRayTracer::GetFactoryName() const {
   static const char* const viewModeFactory = [] {
     const char* const fake = QORGetEnv("VisUseFakeRaytracerForRTVM");
     return fake && std::strcmp(fake, "0") != 0 ? "VisTstFakeRayTracerFactory" : DefaultFactory;
   }();
-  return QORFindAddOn<QORIVisRayTracerFactory>(_clapMode ? _clapFactoryName.CastToCharPtr()
-                                                         : viewModeFactory);
+  return _clapMode ? _clapFactoryName : QORString(viewModeFactory);
 }
 
 void QORVisSupportRayTracer::UpdateRayTracer(QORSupport& support) {
   if (!std::exchange(_recreate, false)) return;
   _DestroyRayTracer(false);
-  if (const auto factory = IsActivated() ? _GetRayTracerFactory() : QORIVisRayTracerFactory_var())
-    _rayTracer = QORHandler<QORVisRayTracer>::Adopt(factory->GetRayTracer());
+  if (IsActivated()) {
+    if (_factoryName != GetFactoryName()) LeavePaused();
+    _factoryName = GetFactoryName();
+    _rayTracer = FindRayTracer(_factoryName);
+  }
   if (_rayTracer) {
-    _createdOnce = true;
     _rayTracer->SetPausableMode(true);
-    _rayTracer->AddUser(this);
+    if (!std::exchange(_isPaused, false)) _rayTracer->AddUser(this);
     _rayTracer->SetSupport(&support);
     _geometryInvalid = _ambianceInvalid = _qualityInvalid = true;
     UpdateProperties(support, true);
@@ -138,25 +144,30 @@ void QORVisSupportRayTracer::UpdateRayTracer(QORSupport& support) {
 
 void QORVisSupportRayTracer::_DestroyRayTracer(bool unregister) {
   if (const auto rayTracer = std::exchange(_rayTracer, nullptr)) {
-    if (unregister) rayTracer->RemoveUser(this);
-    rayTracer->SetSupport(nullptr);
-    rayTracer->StopComputation();
-    rayTracer->SetScene(nullptr);
-    rayTracer->RemoveAllViewpoints();
-  } else if (unregister && _createdOnce) {
-    // One that only pauses still counts on us.
-    const auto factory = _GetRayTracerFactory();
-    const auto paused = QORHandler<QORVisRayTracer>::Adopt(factory ? factory->GetRayTracer() : nullptr);
-    if (paused && paused->SupportPauseMode()) {
-      paused->SetPausableMode(true);
-      paused->RemoveUser(this);
+    _isPaused = !unregister && rayTracer->SupportPauseMode();
+    if (!_isPaused) rayTracer->RemoveUser(this);
+    // Another support may have taken it over.
+    if (!rayTracer->_served || rayTracer->_served == this) {
+      rayTracer->SetSupport(nullptr);
+      rayTracer->StopComputation();
+      rayTracer->SetScene(nullptr);
+      rayTracer->RemoveAllViewpoints();
+      rayTracer->_served = nullptr;
     }
   }
-  if (unregister) _createdOnce = false;
+  if (unregister) LeavePaused();
   _DestroyViewpoints();
   _ambiance = nullptr;
   _busy = false;
   _status = Idle;
+}
+
+void QORVisSupportRayTracer::LeavePaused() {
+  if (!std::exchange(_isPaused, false)) return;
+  const auto paused = FindRayTracer(_factoryName);
+  if (!paused) return;
+  paused->SetPausableMode(true);
+  paused->RemoveUser(this);
 }
 
 void QORVisSupportRayTracer::_DestroyViewpoints() {
@@ -274,6 +285,12 @@ void QORVisSupportRayTracer::StartPicture(bool deferred, const Quality& quality,
     if (viewpoint && (deferred || !viewpoint->GetSpriteUpToDate())) traced.emplace_back(viewpoint);
   }
   _rayTracer->StopComputation();
+  if (std::exchange(_rayTracer->_served, this) != this) {
+    _rayTracer->SetSupport(&support);
+    _rayTracer->UpdateHarwareProperties(_properties.hardware);
+    _geometryInvalid = _ambianceInvalid = _qualityInvalid = true;
+    _ambiance = nullptr;
+  }
   _rayTracer->SetProperties(_properties);
   _RefreshQuality(support);
   _RefreshAmbiance(support);
@@ -401,12 +418,22 @@ int QORVisSupportRayTracer::Compute(bool deferred, bool dynamic, bool blocking, 
   if (std::exchange(_busy, true)) return 0;
   const Quality quality = dynamic ? _properties.dynamicQuality : _properties.staticQuality;
   if (quality.state != Quality::On || HasFailed()) return GiveUp();
+  if (!blocking && MustWait()) return 0;
   _rayTracer->SetMode(blocking ? QORVisRayTracer::Blocking : QORVisRayTracer::Progressive);
   _status = Working;
-  if (refresh) StartPicture(deferred, quality, support, subSupport);
+  _lastStepTime = GetTimeInMilliseconds();
+  if (refresh || _rayTracer->_served != this) StartPicture(deferred, quality, support, subSupport);
   const int complete = blocking ? ComputeAtOnce() : ComputeProgressively();
   if (complete) _status = Idle;
   return complete;
+}
+
+// A picture of another support that is under way comes first, as long as its host goes on with it.
+bool QORVisSupportRayTracer::MustWait() const {
+  constexpr uint64_t Patience = 1000;
+  const QORVisSupportRayTracer* const served = _rayTracer->_served;
+  return served && served != this && served->_status == Working &&
+         GetTimeInMilliseconds() - served->_lastStepTime < Patience;
 }
 
 bool QORVisSupportRayTracer::HasFailed() const {

@@ -13,7 +13,6 @@
 
 class QOR3DViewer;
 class QOR3DViewpoint;
-class QORIVisRayTracerFactory;
 class QORSupport;
 class QORViewpoint;
 class QORVisAmbiance;
@@ -113,8 +112,9 @@ class QOR_EXPORT QORVisSupportRayTracer {
     int x, y, width, height;
   };
 
-  QORHandler<QORIVisRayTracerFactory> _GetRayTracerFactory() const;
+  QORString GetFactoryName() const;
   void _DestroyRayTracer(bool unregister);
+  void LeavePaused();
   void _DestroyViewpoints();
   static void _UpdateHardwareProperties(QORVisRayTracingProperties::Hardware& hardware);
   void TakeViewModeProperties(QORSupport& support);
@@ -130,6 +130,7 @@ class QOR_EXPORT QORVisSupportRayTracer {
                           const QORSupport& support, const VisSubSupportData& subSupport);
   void _AddViewpoint(const QORSupport& support, const QOR3DViewpoint& eye, QOR3DViewpoint& viewpoint,
                      const Rectangle& traced, int width, int height);
+  bool MustWait() const;
   int ComputeProgressively();
   int ComputeAtOnce();
   int GiveUp();
@@ -140,7 +141,8 @@ class QOR_EXPORT QORVisSupportRayTracer {
   QORString _clapFactoryName = DefaultFactory;
   QORHandler<QORVisRayTracer> _rayTracer;
   bool _recreate = true;
-  bool _createdOnce = false;
+  QORString _factoryName;  // of the last ray tracer
+  bool _isPaused = false;  // that one has been let go, but still counts on us
 
   QORVisRayTracingProperties _properties;
   QORVisRayTracingProperties _clapProperties;
@@ -164,5 +166,6 @@ class QOR_EXPORT QORVisSupportRayTracer {
   bool _waitsForResult = true;  // not while all views move: a remote ray tracer may then lag behind
   unsigned _stepCount = 0;
   uint64_t _startTime = 0;
+  uint64_t _lastStepTime = 0;
   float _weightedRatio = 1;
 };

@@ -14,6 +14,7 @@
 #include "base/SGLifeTracker.h"
 #include "geometry/QORBoundingElement.h"
 #include "graph/QORDistinctChildren.h"
+#include "graph/QOREditWatch.h"
 #include "graph/QORGraphRevision.h"
 #include "graph/QORRepWeakRef.h"
 #include "occurrence/VisSGEdgeEdit.h"
@@ -240,12 +241,14 @@ bool QORRep::UnlinkParent(QORRep& parent) {
     if (!parents) _parents.store(0, std::memory_order_release);
     QORGraphRevision::Structure.Change();
   }
+  QOREditWatch::Tell(parent);
   ForEachObserver(parent, [&](VisSGObserver& observer) { observer.UnregisterSceneGraphEdge(parent, *this); });
   return true;
 }
 
 void QORRep::TellNewParent(QORRep& parent) {
   QORGraphRevision::Structure.Change();
+  QOREditWatch::Tell(parent);
   ForEachObserver(parent, [&](VisSGObserver& observer) { observer.RegisterSceneGraphEdge(parent, *this); });
   if (QORVisBaseEnv::IsQORRepAddRefReleaseMode()) AddRef();
 }

@@ -7,6 +7,7 @@
 #include "System/QORGetEnv.h"
 #include "composites/QORSGCompositeRing.h"
 #include "graph/QORBagChildren.h"
+#include "graph/QOREditWatch.h"
 #include "graph/QORRep.h"
 #include "occurrence/VisSGObservableStatus.h"
 #include "occurrence/VisSGObserver.h"
@@ -14,6 +15,7 @@
 namespace {
 
 void SendAttributeChange(QORRep& rep, bool dropDrawInformation) {
+  QOREditWatch::Tell(rep);
   if (!rep.GetObserverHook() && !rep.GetCompositeRing()) return;
   VisSGOccurrenceUpdateData change;
   change.kind = VisSGFeature_Attributes;
@@ -22,6 +24,7 @@ void SendAttributeChange(QORRep& rep, bool dropDrawInformation) {
 }
 
 void SendChange(QORRep& rep, VisSGFeatureType kind, uint32_t parameter) {
+  QOREditWatch::Tell(rep);
   if (!rep.GetObserverHook()) return;
   VisSGOccurrenceUpdateData change;
   change.kind = kind;

@@ -2,6 +2,7 @@
 #include "composites/QORSGCompositeRing.h"
 #include "drawinfo/vDrawInformation.h"
 #include "drawinfo/vIVertexAssembly.h"
+#include "graph/QOREditWatch.h"
 #include "graph/QORRep.h"
 #include "graph/QORRepDrawInfoServices.h"
 #include "occurrence/VisSGOccurrenceHook.h"
@@ -43,6 +44,7 @@ void QORRep::ClearDrawInformation(unsigned unused) {
 // A recorded frame may still have to draw the assemblies that it touched.
 void QORRep::ClearDrawInformation(unsigned, bool touched) {
   QORNearElements::Forget(this);
+  QOREditWatch::Tell(*this);
   QOROnStackBorrowPtr<QORCompDrawInformations> informations;
   vDrawInformation* const info = QORRepDrawInfoServices::GetDrawInformation(*this);
   if (!info || !QORRepDrawInfoServices::GetCompDrawInformationsBorrow(*this, informations)) return;

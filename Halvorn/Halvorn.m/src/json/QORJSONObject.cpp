@@ -21,7 +21,10 @@ std::string Format(float value) {
   constexpr int Decimals = 6;
   if (!std::isfinite(value)) return "null";
   char text[32];
-  const auto form = std::abs(value) < 1e9f ? std::chars_format::fixed : std::chars_format::scientific;
+  // With so few decimals nothing would be left of small numbers.
+  const float size = std::abs(value);
+  const bool isReadable = size == 0 || (size >= 1e-4f && size < 1e9f);
+  const auto form = isReadable ? std::chars_format::fixed : std::chars_format::scientific;
   return {text, std::to_chars(text, std::end(text), value, form, Decimals).ptr};
 }
 

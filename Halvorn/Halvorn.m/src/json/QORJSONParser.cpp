@@ -129,7 +129,7 @@ class QORJSONParser::Reader {
     uint32_t integer = ReadDigits();
     if (Take(".")) ReadDigits();
     bool isSmall = false;
-    if (Take("e")) {
+    if (Take("e") || Take("E")) {
       isSmall = Take("-");
       if (!isSmall) Take("+");
       // After 32 factors of ten no bit is left.

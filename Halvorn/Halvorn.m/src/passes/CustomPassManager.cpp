@@ -53,6 +53,7 @@ void CustomPassManager::Copy(const CustomPassManager* other) {
     _cameras.emplace_back(camera ? new CustomPassCamera(*camera) : nullptr);
   _allocatedSkipFlags = other->_allocatedSkipFlags;
   _groups = other->_groups;
+  _structureChanged = true;
 }
 
 unsigned CustomPassManager::AddCustomPass(CustomPassDesc* pass) {

@@ -335,9 +335,13 @@ int VisQualityData::SetValue(const QORUnicodeString& name, const QORUnicodeStrin
   if (name == "AAFactor" && text == "None") {
     AntiAliasing.AAFactor = 1;
   } else if (name == "DLSS") {
+    using Technique = VisAntialiasingInfo::Technique;
     IsUpscaling = text != "None";
-    AntiAliasing.PostProcessAA =
-        IsUpscaling ? VisAntialiasingInfo::Technique::Upscaling : VisAntialiasingInfo::Technique::None;
+    Technique& technique = AntiAliasing.PostProcessAA;
+    if (IsUpscaling)
+      technique = Technique::Upscaling;
+    else if (technique == Technique::Upscaling)
+      technique = Technique::None;  // another one may have been stored beside it
   } else if (name == "MaxBloomQuality") {
     SetBloomQuality(MaxBloomQuality);
   } else if (parameter->offset == offsetof(VisQualityData, DownsamplingFactor)) {
@@ -347,14 +351,20 @@ int VisQualityData::SetValue(const QORUnicodeString& name, const QORUnicodeStrin
   return 0;
 }
 
+int VisQualityData::GetStoredValue(const QORUnicodeString& name, QORUnicodeString& text) const {
+  const int result = GetValue(name, text);
+  if (name == "DLSS" && !IsUpscaling) text = "None";
+  return result;
+}
+
 bool VisQualityData::ChangeValue(const QORUnicodeString& name, const QORUnicodeString& text) {
   QORUnicodeString present;
-  return GetValue(name, present) == 0 && present != text && SetValue(name, text) == 0;
+  return GetStoredValue(name, present) == 0 && present != text && SetValue(name, text) == 0;
 }
 
 bool VisQualityData::CopyValue(const QORUnicodeString& name, const VisQualityData& source) {
   QORUnicodeString text;
-  return source.GetValue(name, text) == 0 && ChangeValue(name, text);
+  return source.GetStoredValue(name, text) == 0 && ChangeValue(name, text);
 }
 
 void VisQualityData::SetBloomQuality(int32_t quality) {

@@ -63,6 +63,8 @@ struct QOR_EXPORT VisQualityData {
   // the preset that its values came from; the empty name sets that of all groups.
   int GetValue(const QORUnicodeString& name, QORUnicodeString& text) const;
   int SetValue(const QORUnicodeString& name, const QORUnicodeString& text);
+  // What SetValue must get to bring this back: a mode of "DLSS" would switch on what is off.
+  int GetStoredValue(const QORUnicodeString& name, QORUnicodeString& text) const;
   // Sets a value unless it reads so already, since a text may be coarser than its value, and some parameters
   // set others. Whether it was set.
   bool ChangeValue(const QORUnicodeString& name, const QORUnicodeString& text);

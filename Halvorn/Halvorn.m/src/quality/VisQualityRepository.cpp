@@ -111,7 +111,7 @@ void VisQualityRepository::ReadDataFromSetting(const Text& prefix, VisQualityDat
 void VisQualityRepository::WriteDataInSetting(const Text& prefix, const VisQualityData& data,
                                               RenderMode mode) {
   for (const Text& name : VisQualityTools::GetParameterList(mode)) {
-    if (Text text; data.GetValue(name, text) == 0) WriteSetting(prefix + "." + name, text);
+    if (Text text; data.GetStoredValue(name, text) == 0) WriteSetting(prefix + "." + name, text);
   }
 }
 
@@ -167,7 +167,7 @@ void VisQualityRepository::GetCustomPresetData(RenderMode mode, VisQualityData& 
 void VisQualityRepository::SetCustomPresetData(RenderMode mode, const VisQualityData& data, PresetID preset) {
   const Text prefix = CustomPrefix(preset, mode);
   for (const Text& name : GetCustomParameters(mode)) {
-    if (Text text; data.GetValue(name, text) == 0) WritePreference(prefix + name, text);
+    if (Text text; data.GetStoredValue(name, text) == 0) WritePreference(prefix + name, text);
   }
   SavePreference(prefix + "Set", 1);
 }

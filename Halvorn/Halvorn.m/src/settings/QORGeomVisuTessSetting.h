@@ -105,5 +105,6 @@ class QOR_EXPORT QORGeomVisuPrivateSettings {
   static void FullDecodeMonoVertexAndInfinitePlane(unsigned char on);
 };
 
-// How many pixels a point of a text's size has on the screen, in units of 96 to the inch.
+// How many pixels a point of a text's size has on the screen, in units of 96 to the inch. Always 1: nothing
+// tells the library of another screen, and a host scales its text sizes itself.
 QOR_EXPORT float QORGetDisplayerPointToPixelScale(int = 0, float* second = nullptr);

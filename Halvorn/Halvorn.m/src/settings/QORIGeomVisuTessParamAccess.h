@@ -28,8 +28,8 @@ constexpr QORGeomVisuTessParamAccessDefs::Category operator|(QORGeomVisuTessPara
   return static_cast<QORGeomVisuTessParamAccessDefs::Category>(unsigned{a} | unsigned{b});
 }
 
-// Answers which tessellation parameters apply to a geometry, and how fine its facets must be. A library of
-// geometry may register its own kind; see QORGeomVisuTessParamAccess for the way in.
+// Answers which tessellation parameters apply to a geometry, and how fine its facets must be. See
+// QORGeomVisuTessParamAccess for the way in.
 class QOR_EXPORT QORIGeomVisuTessParamAccess : public QORSysTSBaseUnknown,
                                                public QORGeomVisuTessParamAccessDefs {
  public:

@@ -5,6 +5,7 @@
 #include <cstdlib>
 #include <mutex>
 
+#include "System/QORCallbackManager.h"
 #include "System/QORSettingRepository.h"
 #include "settings/QORCurrentDisplayContext.h"
 #include "settings/QORThicknessRepository.h"
@@ -88,7 +89,12 @@ class LineTypes {
   }
 
  private:
-  LineTypes() { Read(); }
+  LineTypes() {
+    AddCallback(this, &_repository, QORSysSettingRepository::QORSysSettingRepository_Updated(),
+                &LineTypes::OnRepositoryUpdated);
+    Read();
+  }
+  void OnRepositoryUpdated(const char*, void*, QORNotification*, void*, int) { Read(); }
 
   // An array of another length is none of ours.
   void ReadArray(const char* key, uint32_t* values) const {

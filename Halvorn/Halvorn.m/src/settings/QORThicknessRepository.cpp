@@ -4,6 +4,7 @@
 #include <atomic>
 #include <mutex>
 
+#include "System/QORCallbackManager.h"
 #include "System/QORSettingRepository.h"
 #include "graph/QORGraphicAttributeSet.h"
 #include "settings/QORCurrentDisplayContext.h"
@@ -49,7 +50,12 @@ class Thicknesses {
   }
 
  private:
-  Thicknesses() { Read(); }
+  Thicknesses() {
+    AddCallback(this, &_repository, QORSysSettingRepository::QORSysSettingRepository_Updated(),
+                &Thicknesses::OnRepositoryUpdated);
+    Read();
+  }
+  void OnRepositoryUpdated(const char*, void*, QORNotification*, void*, int) { Read(); }
 
   static int Index(int thickness) {
     // The first fixed one looks like all that are none.

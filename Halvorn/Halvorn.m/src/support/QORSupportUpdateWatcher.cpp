@@ -1,10 +1,12 @@
 #include "support/QORSupportUpdateWatcher.h"
 
 #include <algorithm>
+#include <atomic>
 #include <cstdint>
 #include <initializer_list>
 #include <vector>
 
+#include "graph/QOREditWatch.h"
 #include "reps/QOR3DFinalBagRep.h"
 #include "viewpoint/QOR3DViewpoint.h"
 
@@ -16,7 +18,7 @@ uint32_t BitOf(int product) {
 
 }  // namespace
 
-class QORSupportUpdateWatcher::WatchBag final : public QOR3DFinalBagRep {
+class QORSupportUpdateWatcher::WatchBag final : public QOR3DFinalBagRep, public QOREditWatch {
  public:
   WatchBag(const QORSupportUpdateWatcher& watcher, std::initializer_list<int> products) : _watcher(watcher) {
     for (const int product : products) _watched |= BitOf(product);
@@ -24,32 +26,41 @@ class QORSupportUpdateWatcher::WatchBag final : public QOR3DFinalBagRep {
   }
 
   // Has no bounds to recompute, so that it hears of every change.
-  void SetInvalid() override {
-    if (_watcher._locks == 0) _outOfDate = _watched;
+  void SetInvalid() override { HearOfEdit(); }
+  void HearOfEdit() override {
+    if (_watcher._locks == 0) SetOutOfDate(_watched);
   }
   int IsInvalid() override { return 0; }
   // The children are only watched.
   void Destroy() override {
+    SetOutOfDate(_watched);
     Empty();
     QOR3DFinalBagRep::Destroy();
   }
 
   void Watch(const std::vector<QORRep*>& roots) {
     const bool isNew = std::ranges::any_of(roots, [this](QORRep* root) { return _children.Find(root) < 0; });
+    if (!isNew && _children.Size() == std::ssize(roots)) return;
     Empty();
     for (QORRep* const root : roots) AddChildren(*root);
     if (isNew) SetInvalid();
   }
 
   void SetUpToDate(int product, bool upToDate) {
-    _outOfDate = upToDate ? _outOfDate & ~BitOf(product) : _outOfDate | (_watched & BitOf(product));
+    SetOutOfDate(upToDate ? _outOfDate & ~BitOf(product) : _outOfDate | (_watched & BitOf(product)));
   }
   bool IsUpToDate(int product) const { return !(_outOfDate & BitOf(product)); }
 
  private:
+  // While all is out of date already, edits are no news.
+  void SetOutOfDate(uint32_t products) {
+    const bool listened = _outOfDate.exchange(products) != _watched, listens = products != _watched;
+    if (listened != listens) CountListener(listens ? 1 : -1);
+  }
+
   const QORSupportUpdateWatcher& _watcher;
   uint32_t _watched = 0;
-  uint32_t _outOfDate = 0;
+  std::atomic<uint32_t> _outOfDate{0};
 };
 
 QORSupportUpdateWatcher::QORSupportUpdateWatcher()

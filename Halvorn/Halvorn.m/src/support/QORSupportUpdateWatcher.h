@@ -9,7 +9,7 @@ template <class T>
 class list;
 
 // Tells whether what was derived from a support's scene is still up to date. It hangs bags of its own above
-// the root bags of the main 3D viewpoints: the invalidation that climbs from a changed rep ends in them.
+// the root bags of the main 3D viewpoints, where they hear of every edit below.
 class QOR_EXPORT QORSupportUpdateWatcher {
  public:
   // What is derived. Drivers use further numbers up to 10; 7 and 10 follow the highlighted reps.

@@ -64,7 +64,7 @@ bool IsPlausible(const QORUnicodeString& path, uint64_t pixelCount) {
 }  // namespace
 
 QORVizAnimatedTexture* CreateAnimatedTextureFromMNGFile(const QORUnicodeString& path) {
-  if (!QORVizHasExtension(path, ".mng", ".MNG")) return nullptr;
+  if (!QORVizHasExtension(path, ".mng")) return nullptr;
   using Animation = QORVizPixelImageAnimation;
   const QORHolder<Animation> animation(Animation::CreateQORVizPixelImageAnimationFromMNG(path, 0));
   if (!animation) return nullptr;

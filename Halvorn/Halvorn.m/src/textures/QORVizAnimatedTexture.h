@@ -48,5 +48,5 @@ class QOR_EXPORT QORVizAnimatedTexture : public QORVizImageGroup<QORTexturePixel
   unsigned m_iterationMax = 0;
 };
 
-// Reads a file whose name ends with ".mng" or ".MNG". The caller owns the texture; null when there is none.
+// Reads a file whose name ends with ".mng". The caller owns the texture; null when there is none.
 QOR_EXPORT QORVizAnimatedTexture* CreateAnimatedTextureFromMNGFile(const QORUnicodeString& path);

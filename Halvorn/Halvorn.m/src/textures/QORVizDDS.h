@@ -7,7 +7,7 @@ class QORTexturePixelImage;
 class QORUnicodeString;
 
 // DDS files: pictures, cube maps and volumes, with or without levels of detail, in byte, block-compressed and
-// floating formats. The names of files end with ".dds" or ".DDS".
+// floating formats. The names of files end with ".dds", in letters of any size.
 
 // A new texture of the class that fits the file, for the caller to release; null for files that are damaged,
 // cut short or of an unknown format. With 0 as the last argument the texture is locked.

@@ -221,8 +221,7 @@ HRESULT SaveTextureIntoDDSFile(const QORUnicodeString& path, const QORPixelImage
   QORExpandString(target);
   target = QORGetRealPath(target);
   QORVizDDSGenerator generator;
-  if (!texture || !QORVizHasExtension(target, ".dds", ".DDS") || !generator.AnalyseTexture(*texture))
-    return E_FAIL;
+  if (!texture || !QORVizHasExtension(target, ".dds") || !generator.AnalyseTexture(*texture)) return E_FAIL;
   QORFileReplacement file(target);
   const auto write = [&](const void* bytes, size_t size) {
     return std::fwrite(bytes, 1, size, file.GetStream()) == size;

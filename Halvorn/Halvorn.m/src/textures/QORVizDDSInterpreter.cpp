@@ -341,7 +341,7 @@ QORTexturePixelImage* Read(const QORFileHolder& file, uint64_t size, int isWrita
 }  // namespace
 
 QORTexturePixelImage* CreateTextureFromDDSFile(const QORUnicodeString& path, int isWritable) {
-  if (!QORVizHasExtension(path, ".dds", ".DDS")) return nullptr;
+  if (!QORVizHasExtension(path, ".dds")) return nullptr;
   QORUnicodeString expanded = path;
   QORExpandString(expanded);
   const QORFileHolder file(QOROpenFile(expanded, "rb"));

@@ -6,8 +6,8 @@ class QORSGReadWriteTransactionImpl;
 class QORSceneGraph;
 
 // Records edits of a scene graph, and applies them at Commit. The cursor sees the recorded structure at once,
-// appended children after the others, and goes on seeing it after a rollback. It knows no element
-// identifiers, names and values: those answer E_NOTIMPL.
+// appended children after the others, and goes on seeing it after a rollback: then take a new transaction. It
+// knows no element identifiers, names and values: those answer E_NOTIMPL.
 //
 // A null rep or parent stands for the current rep. What is recorded must live until the commit. The
 // environment variable SG_LOGS=[CONSOLE] prints why an edit is refused.
@@ -17,8 +17,8 @@ class QOR_EXPORT QORSGReadWriteTransaction : public QORSGReadOnlyTransaction {
   HRESULT AppendChildRep(QORRep* child, QORRep* parent = nullptr);
   // The root of the other graph itself, with its names and metadata.
   HRESULT AppendChildScene(const QORSceneGraph& scene, QORRep* parent = nullptr);
-  // From all its parents. Reps that leave the graph lose their names and metadata; a cursor on one of them
-  // goes to the root.
+  // From all its parents; to destroy it takes it out of all other graphs, too. Reps that leave the graph lose
+  // their names and metadata; a cursor on one of them goes to the root.
   HRESULT RemoveRep(QORRep* rep, unsigned char destroy);
 
   // Here a rep that is named must be in the graph already, else E_FAIL. To one that is only appended, move

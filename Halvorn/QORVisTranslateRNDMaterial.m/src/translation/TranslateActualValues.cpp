@@ -1,11 +1,17 @@
 // The second pass: the keys "….Parameter…" of the catalog name parameters of the description.
 #include <cmath>
+#include <map>
+#include <mutex>
+#include <optional>
 #include <sstream>
 
 #include "Image/QORPixelImage.h"
+#include "System/QORFiles.h"
 #include "System/QORHolder.h"
 #include "materialmodels/QORPhysicalMaterialTools.h"
 #include "materialmodels/VisMaterialPerformanceTranslator.h"
+#include "textures/QORTexturePixelImage.h"
+#include "textures/QORVizDDS.h"
 #include "translation/TranslationContext.h"
 
 using namespace KLT;
@@ -56,9 +62,42 @@ bool IsBlank(std::string_view path) {
   return path.find("blankTexture.JPEG") != path.npos;
 }
 
-QORHolder<QORPixelImage> Open(const std::string& path) {
-  return QORHolder<QORPixelImage>(
-      path.empty() || IsBlank(path) ? nullptr : QORPixelImage::CreateFromFile(path.c_str(), QORReadWrite, 0));
+// What a translation asks of a picture.
+struct Picture {
+  QORPixelImageFormat format = BADFORMAT;
+  int width = 1, height = 1;
+  float pixelSize = 0;  // in millimetres, 0 where the file doesn't say
+};
+
+std::optional<Picture> ReadPicture(const std::string& path) {
+  QORHolder<QORPixelImage> image(QORPixelImage::CreateFromFile(path.c_str(), QORReadWrite, 0));
+  if (!image) image.reset(CreateTextureFromDDSFile(path.c_str(), 0));
+  if (!image) return {};
+  Picture picture{image->GetFormat()};
+  image->GetSize(picture.width, picture.height);
+  picture.pixelSize = image->GetXPixelSize();
+  return picture;
+}
+
+// Many materials share a picture, and to decode it takes long.
+std::optional<Picture> FindPicture(const std::string& path) {
+  QORFileInfo info;
+  if (path.empty() || IsBlank(path) || QORGetFileInfo(path.c_str(), info) != 0) return {};
+  struct Entry {
+    uint64_t size;
+    int64_t modificationTime;
+    std::optional<Picture> picture;
+  };
+  static std::mutex mutex;
+  static auto& known = *new std::map<std::string, Entry>;
+  const std::lock_guard lock(mutex);
+  const auto found = known.find(path);
+  if (found != known.end() && found->second.size == info.size &&
+      found->second.modificationTime == info.modificationTime)
+    return found->second.picture;
+  const std::optional<Picture> picture = ReadPicture(path);
+  known.insert_or_assign(path, Entry{info.size, info.modificationTime, picture});
+  return picture;
 }
 
 std::string GetDriver(Context& context, const std::string& name) {
@@ -88,8 +127,8 @@ void TakeAlphaMode(Context& context) {
   if (!parameter)
     return context.Warning("Required parameter not found to drive alpha mode semantic %s : %s",
                            semantic.c_str(), name.c_str());
-  const QORHolder<QORPixelImage> image = Open(parameter->text);
-  context.SetAlphaMode(image && std::ranges::count(WithAlpha, image->GetFormat())
+  const std::optional<Picture> picture = FindPicture(parameter->text);
+  context.SetAlphaMode(picture && std::ranges::count(WithAlpha, picture->format)
                            ? AlphaMode::eDiffuseChannel
                            : AlphaMode::ePhysicalMaterial);
 }
@@ -270,12 +309,10 @@ std::array<float, 2> GetTextureSize(Context& context) {
   constexpr float Inch = 25.4f;
   std::array<float, 2> size = {1, 1};
   for (const Parameter& parameter : context.description.parameters) {
-    const QORHolder<QORPixelImage> image = Open(parameter.text);
-    if (!image) continue;
-    int width = 1, height = 1;
-    image->GetSize(width, height);
-    const float dotsPerInch = image->GetXPixelSize() > 0 ? std::trunc(Inch / image->GetXPixelSize()) : 0;
-    if (dotsPerInch > 0) size = {width * Inch / dotsPerInch, height * Inch / dotsPerInch};
+    const std::optional<Picture> picture = FindPicture(parameter.text);
+    if (!picture) continue;
+    const float dotsPerInch = picture->pixelSize > 0 ? std::trunc(Inch / picture->pixelSize) : 0;
+    if (dotsPerInch > 0) size = {picture->width * Inch / dotsPerInch, picture->height * Inch / dotsPerInch};
     context.Info("Size updated to ( %.3f, %.3f) thanks to %s", size[0], size[1], parameter.name.c_str());
     break;
   }
