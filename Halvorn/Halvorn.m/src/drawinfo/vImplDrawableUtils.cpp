@@ -132,7 +132,7 @@ void Push(QORRender& render, const vIVertexAssembly* assembly, const DrawRecord&
   auto* const withMaterials = material ? dynamic_cast<QORRepRender*>(&render) : nullptr;
   uint32_t word = 0;
   void* pushed = &word;
-  if (withMaterials) withMaterials->PushMaterial(material, pushed);
+  if (withMaterials) withMaterials->PushMaterialOfFace(material, pushed);
   // Where outlines come without faces, a render would keep the draw from being seen.
   const int outlines = render.ViewMode(QORViewOutlines);
   if (!render.ViewMode(QORViewFaces)) render.SetViewMode(QORViewOutlines, 0);

@@ -20,21 +20,34 @@ QORMaterialStackEntry* QORMaterialStack::Push(QORGraphicMaterial* material, uint
   return PushEntry({{}, material, nullptr, layer, inheritance, applied});
 }
 
+static QORMaterialStackEntry MakeEntry(const VisMaterialApplication& application, uint32_t applied) {
+  return {application._GetMapping().GetExplicitMappings(),
+          application.GetGraphicMaterial(),
+          &application,
+          application.GetLayer(),
+          application.GetInheritance(),
+          applied};
+}
+
 QORMaterialStackEntry* QORMaterialStack::PushMaterialApplication(const VisMaterialApplication* application,
                                                                  uint32_t applied) {
   if (!application) return nullptr;
-  QORMaterialStackEntry entry{application->_GetMapping().GetExplicitMappings(),
-                              application->GetGraphicMaterial(),
-                              application,
-                              application->GetLayer(),
-                              application->GetInheritance(),
-                              applied};
+  const QORMaterialStackEntry entry = MakeEntry(*application, applied);
   if (QORMaterialStackEntry* const pushed = PushEntry(entry)) return pushed;
-  if (application->_IsDefaultMappingInfo() || entry.mappings.empty() ||
-      std::ranges::equal(entry.mappings, VisMaterialMapping::GetDefault().GetExplicitMappings()))
-    return nullptr;
-  entry.material = nullptr;
-  return &_materials.emplace_back(entry);
+  const bool hasMappings =
+      !application->_IsDefaultMappingInfo() && !entry.mappings.empty() &&
+      !std::ranges::equal(entry.mappings, VisMaterialMapping::GetDefault().GetExplicitMappings());
+  if (!hasMappings && !application->GetLightMapTexture()) return nullptr;
+  QORMaterialStackEntry shown = Top();
+  shown.mappings = entry.mappings;
+  shown.applied = applied;
+  return &_materials.emplace_back(shown);
+}
+
+QORMaterialStackEntry* QORMaterialStack::PushMaterialOfFace(const VisMaterialApplication* application,
+                                                            uint32_t applied) {
+  const VisMaterialApplication* const shown = VisMaterialApplication::ChooseForFace(application, nullptr);
+  return shown ? &_materials.emplace_back(MakeEntry(*shown, applied)) : nullptr;
 }
 
 void QORMaterialStack::Pop() {

@@ -7,8 +7,8 @@
 #include "materials/VisMaterialApplication.h"
 
 struct QORMaterialStackEntry {
-  std::span<const UVKeyPair> mappings;     // the application's
-  QORGraphicMaterial* material = nullptr;  // may be null where only mappings are pushed
+  std::span<const UVKeyPair> mappings;  // the application's
+  QORGraphicMaterial* material = nullptr;
   const VisMaterialApplication* application = nullptr;
   uint32_t layer = 0xFFFFFFFF;
   uint32_t inheritance = 0;
@@ -29,8 +29,11 @@ class QOR_EXPORT QORMaterialStack {
   // Both answer the new entry, or null.
   QORMaterialStackEntry* Push(QORGraphicMaterial* material, uint32_t inheritance, uint32_t layer,
                               uint32_t applied);
-  // Mappings of its own hold even where the application's material is refused.
+  // Mappings and light maps of its own hold even where the application's material is refused, or where it has
+  // none. The material below shows with them.
   QORMaterialStackEntry* PushMaterialApplication(const VisMaterialApplication* application, uint32_t applied);
+  // A face's own material wins over those of reps, whatever its inheritance and layer. Null without one.
+  QORMaterialStackEntry* PushMaterialOfFace(const VisMaterialApplication* application, uint32_t applied);
   void Pop();
   void PushDefault(const VisMaterialApplication* application);
   void PopDefault();

@@ -110,6 +110,12 @@ void QORVisAppliedMaterial::SetGraphicMaterial(QORGraphicMaterial* material) {
   if (_applications.Size() == 0) AddMaterialApplication(plain);
 }
 
+QORMappingOperator* QORVisAppliedMaterial::GetMappingOperator() const {
+  const QORMaterialApplication* const top = GetMaterialApplication();
+  QORMappingOperator* const placed = top ? top->GetMappingOperator() : nullptr;
+  return placed ? placed : _mapping;
+}
+
 void QORVisAppliedMaterial::SetMappingOperator(QORMappingOperator* mapping) {
   if (mapping) mapping->AddRef();
   if (QORMappingOperator* const old = std::exchange(_mapping, mapping)) old->Release();

@@ -36,8 +36,8 @@ class QOR_EXPORT QORVisAppliedMaterial {
   void SetMaterialInheritance(unsigned inheritance);
   // Drops the applications of other materials.
   void SetGraphicMaterial(QORGraphicMaterial* material);
-  // Follows the material on top, and has a reference.
-  QORMappingOperator* GetMappingOperator() const { return _mapping; }
+  // That of the application on top, or else the one that was set, which follows the material on top.
+  QORMappingOperator* GetMappingOperator() const;
   void SetMappingOperator(QORMappingOperator* mapping);
 
   // The applications with a material that the streamer takes, behind their number; the reader adds them.
@@ -49,5 +49,5 @@ class QOR_EXPORT QORVisAppliedMaterial {
   unsigned char TakeMappingOperator();
 
   list<QORMaterialApplication> _applications;  // owned
-  QORMappingOperator* _mapping = nullptr;
+  QORMappingOperator* _mapping = nullptr;      // counted
 };

@@ -96,6 +96,11 @@ class QOR_EXPORT VisMaterialApplication : public QORVizBaseIUnknown {
   uint32_t GetInheritance() const { return _inheritance; }
   static bool DoesNewMaterialWin(uint32_t currentInheritance, uint32_t currentLayer, uint32_t newInheritance,
                                  uint32_t newLayer);
+  // What a face shows below reps: its own material always wins. Both may be null.
+  static const VisMaterialApplication* ChooseForFace(const VisMaterialApplication* own,
+                                                     const VisMaterialApplication* ofReps) {
+    return own && own->GetGraphicMaterial() ? own : ofReps;
+  }
 
   // Attached: the projector is placed at the rep. Applied: the decal is drawn on the rep's geometry.
   void SetDecalProjector(const QORDecalProjector* projector, bool applied, bool attached);

@@ -8,6 +8,7 @@
 #include "materials/QORVisAppliedMaterial.h"
 #include "materials/VisMaterialApplication.h"
 #include "mesh/QORVizVertexBuffer.h"
+#include "render/QORRepRender.h"
 #include "settings/QORVisualizationSettings.h"
 
 namespace QORBodyLook {
@@ -106,10 +107,16 @@ bool IsShownOnPath(const QORRep& rep, const QORRender& render, bool alsoWhenHidd
   return !rep.IsFiltered() && (alsoWhenHidden || QORIsInDrawnSpace(rep.GetRepGAS(), render));
 }
 
-bool WinsOverInherited(const QORVisAppliedMaterial* own, unsigned layer, unsigned inheritance) {
-  const QORMaterialApplication* const top = own ? own->GetMaterialApplication() : nullptr;
-  return top && VisMaterialApplication::DoesNewMaterialWin(inheritance, layer, top->GetMaterialInheritance(),
-                                                           top->GetLayer());
+OwnMaterial::OwnMaterial(QORRender& render, const QORVisAppliedMaterial* own) {
+  if (!own || !own->GetGraphicMaterial()) return;
+  _render = dynamic_cast<QORRepRender*>(&render);
+  void* pushed = &_pushed;
+  if (_render) _render->PushMaterialOfFace(own->GetMaterialApplication()->GetVisuImpl(), pushed);
+}
+
+OwnMaterial::~OwnMaterial() {
+  void* pushed = &_pushed;
+  if (_render) _render->PopMaterial(pushed);
 }
 
 bool MapOnce(QORVizVertexBuffer& buffer, const std::function<void()>& map) {

@@ -10,6 +10,8 @@
 #include "mesh/QORVizPrimitiveSet.h"
 #include "render/QORRender.h"
 
+class QORRepRender;
+
 // What the faces, edges and points of a modelled body look like, whichever class of rep holds them.
 namespace QORBodyLook {
 
@@ -58,9 +60,6 @@ QORGraphicAttributeSet AsPlainOutline(QORGraphicAttributeSet attributes);
 // Whether a rep that lies on a path is drawn in the space that the render shows. Custom reps, groups of
 // primitives and tubes that are free of spaces are highlighted also when they are hidden, bodies aren't.
 bool IsShownOnPath(const QORRep& rep, const QORRender& render, bool alsoWhenHidden);
-
-// Whether a face has a material that wins over the one that comes from above.
-bool WinsOverInherited(const QORVisAppliedMaterial* own, unsigned layer, unsigned inheritance);
 
 // Beside transparent faces, the opaque ones of a solid count as skins: one sees its inside.
 class SolidFaces {
@@ -126,19 +125,15 @@ class ElementType {
 // Makes the material of a face, if it has one, the current one while it lives.
 class OwnMaterial {
  public:
-  OwnMaterial(QORRender& render, QORGraphicMaterial* material)
-      : _render(material ? &render : nullptr), _former(render.GetCurrentMaterial()) {
-    if (material) render.SetCurrentMaterial(material);
-  }
+  // The materials may be null.
+  OwnMaterial(QORRender& render, const QORVisAppliedMaterial* own);
   OwnMaterial(const OwnMaterial&) = delete;
   OwnMaterial& operator=(const OwnMaterial&) = delete;
-  ~OwnMaterial() {
-    if (_render) _render->SetCurrentMaterial(_former);
-  }
+  ~OwnMaterial();
 
  private:
-  QORRender* const _render;
-  QORGraphicMaterial* const _former;
+  QORRepRender* _render = nullptr;
+  uint32_t _pushed = 0;
 };
 
 // Faces as polygons of lines.

@@ -317,29 +317,21 @@ HRESULT QORVizVertexBufferRep::Explode() {
   return S_OK;
 }
 
-// That of the face's own material, if this wins over the one that comes from above.
-static QORMappingOperator* GetOwnMapping(QORVizPrimitiveSet& faces, unsigned index, unsigned layer,
-                                         unsigned inheritance) {
-  const bool wins = QORBodyLook::WinsOverInherited(faces.GetVisAppliedMaterial(index), layer, inheritance);
-  return wins ? faces.GetMappingOperator(index) : nullptr;
-}
-
 void QORVizVertexBufferRep::UpdateTextureCoordinates(QORMappingOperator* mapping) {
   constexpr unsigned AnyLayer = 0xFFFFFFFF;
   UpdateTextureCoordinatesWithLegacy(mapping, AnyLayer, 0,
                                      QORUnicodeString(QORVisTextureCoordinateSet::s_DefaultTCSet));
 }
 
-void QORVizVertexBufferRep::UpdateTextureCoordinatesWithLegacy(QORMappingOperator* mapping, unsigned layer,
-                                                               unsigned inheritance,
-                                                               const QORUnicodeString& set) {
+void QORVizVertexBufferRep::UpdateTextureCoordinatesWithLegacy(QORMappingOperator* mapping, unsigned,
+                                                               unsigned, const QORUnicodeString& set) {
   constexpr unsigned TextureCoordinatesChanged = 3, AllChanged = 1;
   QORVizPrimitiveSet* const faces = GetSet(QORVizFace);
   if (!mapping || (!faces && NumberOfLODs() == 0)) return;
   Explode();
   for (unsigned i = 0; faces && i < faces->GetNumberOfPrimitives(); ++i) {
     const QORViz3DFace* const face = FaceAt(*faces, i);
-    const QORMappingOperator* const own = GetOwnMapping(*faces, i, layer, inheritance);
+    const QORMappingOperator* const own = faces->GetMappingOperator(i);
     if (GetOwnBuffer(face, _buffer)) {
       MapOwnBuffer(*face, *(own ? own : mapping), set);
     } else if (face && _buffer) {

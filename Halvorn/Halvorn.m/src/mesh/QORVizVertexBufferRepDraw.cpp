@@ -200,7 +200,7 @@ void QORVizVertexBufferRep::DrawFaceSet(QORRender& render, QORVizPrimitiveSet& s
   for (unsigned i = 0; isMerged && i < set.GetNumberOfVBOPrimitives(); ++i) {
     const QORGraphicAttributeSet* const look = GetGroupAttributes(set, i);
     if (!look || !set.GetVBOPrimitive(i) || !render.IsDrawable(solid.GetLook(*look))) continue;
-    const OwnMaterial material(render, withMaterials ? set.GetVBOGraphicMaterial(i) : nullptr);
+    const OwnMaterial material(render, withMaterials ? set.GetVisAppliedMaterial(count + i) : nullptr);
     DrawGroup(render, *set.GetVBOPrimitive(i));
   }
   if (isMerged) return;
@@ -218,7 +218,7 @@ void QORVizVertexBufferRep::DrawFaceSet(QORRender& render, QORVizPrimitiveSet& s
     QORVizVertexBuffer* const own = face ? face->GetVertexBuffer() : nullptr;
     render.SetCurrentVertexBuffer(own ? own : _buffer);
     if (!render.IsDrawable(look, static_cast<int>(first + i), 0) || !face) continue;
-    const OwnMaterial material(render, withMaterials ? set.GetGraphicMaterial(i) : nullptr);
+    const OwnMaterial material(render, withMaterials ? set.GetVisAppliedMaterial(i) : nullptr);
     if (withMaterials) MapOnce(set, i);
     face->Draw(render);
   }

@@ -214,6 +214,8 @@ class QOR_EXPORT QORRepRender : public QORRender, protected QORRepRenderState {
                                            void*& data);
   virtual QORGraphicMaterial* PushMaterial(QORGraphicMaterial* material, unsigned inheritance, void*& data);
   const VisMaterialApplication* PushMaterial(const VisMaterialApplication* application, void*& data);
+  // For a single face, whose own material always shows, with all that its application says of it.
+  void PushMaterialOfFace(const VisMaterialApplication* application, void*& data);
   virtual QORGraphicMaterial* PopMaterial(void*& data);
   // Four floats: offset u, offset v, rotation, scale.
   void PushUVTransform(const float* transform);

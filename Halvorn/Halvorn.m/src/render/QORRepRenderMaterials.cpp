@@ -129,6 +129,13 @@ const VisMaterialApplication* QORRepRender::PushMaterial(const VisMaterialApplic
   return previous;
 }
 
+void QORRepRender::PushMaterialOfFace(const VisMaterialApplication* application, void*& data) {
+  if (IsMaterialLocked() || !GetMaterialStack().PushMaterialOfFace(application, 0)) return;
+  uint32_t& word = *static_cast<uint32_t*>(data);
+  word |= MaterialPushed;
+  PushApplicationState(*application, word);
+}
+
 QORGraphicMaterial* QORRepRender::PushMaterial(QORGraphicMaterial* material, unsigned inheritance,
                                                unsigned layer, void*& data) {
   QORGraphicMaterial* const previous = GetMaterialStack().Top().material;

@@ -262,7 +262,7 @@ void QORSurfacicRep::Painter::DrawFullFaces() const {
 void QORSurfacicRep::Painter::DrawWithMaterial(QOR3DFaceGP& face, int index) const {
   const QORVisAppliedMaterial* const own = _rep.FindMaterials(index);
   if (!own || !own->GetGraphicMaterial()) return face.Draw(GetTarget(QORVizFace, index));
-  const OwnMaterial material(_render, own->GetGraphicMaterial());
+  const OwnMaterial material(_render, own);
   if (own->GetMappingOperator()) MapOnce(face, *own->GetMappingOperator());
   face.Draw(_render);
 }

@@ -194,8 +194,8 @@ void QORSurfacicRep::UpdateTextureCoordinates(QORMappingOperator* mapping) {
   UpdateTextureCoordinatesWithLegacy(mapping, AnyLayer, 0, QORVisTextureCoordinateSet::s_DefaultTCSet);
 }
 
-void QORSurfacicRep::UpdateTextureCoordinatesWithLegacy(QORMappingOperator* mapping, unsigned layer,
-                                                        unsigned inheritance, const QORUnicodeString& set) {
+void QORSurfacicRep::UpdateTextureCoordinatesWithLegacy(QORMappingOperator* mapping, unsigned, unsigned,
+                                                        const QORUnicodeString& set) {
   constexpr unsigned TextureCoordinatesChanged = 3, AllChanged = 1;
   if (!mapping || GeomNumberOfFaces() + NumberOfLODs() == 0) return;
   // A frame may be under way, which asks for no further one.
@@ -206,8 +206,7 @@ void QORSurfacicRep::UpdateTextureCoordinatesWithLegacy(QORMappingOperator* mapp
   };
   for (int i = 0; i < GeomNumberOfFaces(); ++i) {
     const QORVisAppliedMaterial* const own = FindMaterials(i);
-    const bool hasOwn = QORBodyLook::WinsOverInherited(own, layer, inheritance) && own->GetMappingOperator();
-    map(*GeomFace(i), hasOwn ? *own->GetMappingOperator() : *mapping);
+    map(*GeomFace(i), own && own->GetMappingOperator() ? *own->GetMappingOperator() : *mapping);
   }
   for (int i = 0; i < NumberOfLODs(); ++i) map(*LODFace(i), *mapping);
   ClearDrawInformation(0);

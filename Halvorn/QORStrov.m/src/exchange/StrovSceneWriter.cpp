@@ -281,7 +281,6 @@ void SceneWriter::ExportPieces(QOR3DRep& rep, std::span<StrovPiece> pieces, cons
 // Of the drawing groups that are in the mesh; -1 without any.
 int SceneWriter::ExportGeometry(StrovGeometry& geometry, const Inherited& inherited, bool byFace, auto isIn) {
   constexpr int LeftOut = -2;
-  const VisMaterialApplication* applied = inherited.material;
   std::vector<int> materials;
   for (size_t i = 0; i < geometry.looks.size(); ++i) {
     if (!isIn(i)) {
@@ -289,10 +288,8 @@ int SceneWriter::ExportGeometry(StrovGeometry& geometry, const Inherited& inheri
       continue;
     }
     const vGfxAttribMat& look = geometry.looks[i];
-    const VisMaterialApplication* material = look.GetMaterial();
-    if (material && !material->GetGraphicMaterial()) material = nullptr;
-    if (applied && (material || byFace))
-      material = SerializerCtx::SelectMaterialApplication(material, applied);
+    const VisMaterialApplication* const material =
+        VisMaterialApplication::ChooseForFace(look.GetMaterial(), byFace ? inherited.material : nullptr);
     const int mode = geometry.record.m_DrawingGroups[i].m_Mode;
     materials.push_back(_context.WriteAttributeMaterial(inherited.Impose(look.gas, mode == Lines), mode));
     materials.push_back(material ? _context.WriteMaterialApplication(material, IsTwoSided(look.gas)) : -1);

@@ -48,8 +48,7 @@ Own::~VisSGMaterialFeature() = default;
 
 bool VisSGMaterialHandler::ApplySonMaterial(uint32_t sonLayer, uint32_t fatherLayer, unsigned sonInheritance,
                                             unsigned fatherMode) {
-  if (sonLayer != fatherLayer) return sonLayer < fatherLayer;
-  return sonLayer < VisMaterialApplication::NoLayer || (fatherMode != 0 && sonInheritance == 2);
+  return VisMaterialApplication::DoesNewMaterialWin(fatherMode, fatherLayer, sonInheritance, sonLayer);
 }
 
 VisMaterialApplication* VisSGMaterialHandler::FindApplication(const QORRep& rep) {

@@ -68,8 +68,7 @@ class QOR_EXPORT VisSGMaterialHandler : public VisSGHandlerOf<VisSGMaterialFeatu
   VisSGMaterialHandler(VisSGOccurrenceObserver& observer, Timing timing = Immediate)
       : VisSGHandlerOf(observer, OnlyObserved, timing) {}
 
-  // The lower layer wins, and within one the son. Without layers the son must insist, on a father that
-  // imposes.
+  // As in frames.
   static bool ApplySonMaterial(uint32_t sonLayer, uint32_t fatherLayer, unsigned sonInheritance,
                                unsigned fatherMode);
   // The last one that is no decal, or null.

@@ -81,13 +81,8 @@ void CopyShared(const Face& face, const vBodyView::VertexTable& table, unsigned 
   });
 }
 
-// A material brings all but the type and the colour.
 uint32_t ReferToMaterial(vAttributePools& pools, const UniqueMatMapKey& group) {
-  if (!group.material || !group.material->GetGraphicMaterial()) return pools.Refer(group.gas);
-  QORGraphicAttributeSet attributes(QORGraphicAttributeSet().GetFirstWord(), group.gas.GetSecondWord());
-  attributes.SetType(group.gas.GetType());
-  attributes.SetColor(group.gas.GetColor());
-  return pools.Refer(vGfxAttribMat(attributes, group.material));
+  return group.material ? pools.Refer(vGfxAttribMat(group.gas, group.material)) : pools.Refer(group.gas);
 }
 
 // Groups that follow one another and look alike make one draw.

@@ -73,14 +73,6 @@ Attributes Impose(const BatchPart& part, Attributes own, uint32_t kind) {
   return {word, rgba};
 }
 
-const VisMaterialApplication* ChooseMaterial(const VisMaterialApplication* above,
-                                             const VisMaterialApplication* own) {
-  const bool ownWins =
-      !above || (own && VisMaterialApplication::DoesNewMaterialWin(above->GetInheritance(), above->GetLayer(),
-                                                                   own->GetInheritance(), own->GetLayer()));
-  return ownWins ? own : above;
-}
-
 }  // namespace
 
 // Answers the attribute word.
@@ -90,7 +82,7 @@ uint32_t BatchPlan::ComputeAttributeKey(vAttributePools& pools, const BatchPart&
   const Attributes attributes = Impose(part, own.attributes, draw.kind);
   const bool showsMaterials = viewMode & QORViewMaterials && vDrawableSemantic::IsTriangles(draw.kind);
   if (const auto* const material =
-          showsMaterials ? ChooseMaterial(part.material, own.material) : own.material)
+          VisMaterialApplication::ChooseForFace(own.material, showsMaterials ? part.material : nullptr))
     return pools.Refer(vGfxAttribMat(attributes, Unify(*material)));
   if (own.point) return pools.Refer(vGfxAttribPoint{attributes, own.point->pointType, own.point->pointSize});
   if (own.extras && draw.range.primitive == vTopology_Points)
