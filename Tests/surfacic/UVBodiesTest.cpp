@@ -6,6 +6,7 @@
 #include "Engine/IVisSG.h"
 #include "adapters/VisSGItems.h"
 #include "format/QORReadWriteQmv.h"
+#include "graph/QORRepWeakRef.h"
 #include "iterators/QORVizBodyIterator.h"
 #include "iterators/QORVizSceneGraphIterator.h"
 #include "materials/QORMappingOperator.h"
@@ -130,12 +131,15 @@ TEST(UVBody, BecomesASurfacicRepInAllItsBags) {
   QOR3DBagRep* const inner = QOR3DBagRep::CreateRep();
   QORVizUV3DRep* const shared = MakeCylinder();
   root->AddChild(*inner), root->AddChild(*shared), inner->AddChild(*shared);
+  shared->SetLayerNumber(5);
+  const QORRep_WR known(shared);
   QORVizRepInfo info;
   EXPECT_TRUE(QORVizGetRepInfo(*shared, info) == S_OK && info.faces == 1 && info.planarFaces == 2 &&
               info.internalSharpEdges == 2);
   ASSERT_EQ(QORVizReplaceAllUVRep(root.get()), S_OK);
   auto* const body = QORSysDynamicCast<QORSurfacicRep>((*root->GetChildren())[1]);
   ASSERT_TRUE(body && body == (*inner->GetChildren())[0]);
+  EXPECT_TRUE(known == body && body->GetLayerNumber() == 5);
   EXPECT_NEAR(GetArea(Draw(*root)), Pi, 0.03);
   EXPECT_EQ(body->GeomNumberOfElt(QORSurfacicPoint), 1);
   const std::vector<float> circle = Points(body->GeomElt(QORInternalSharpeEdge, 1));

@@ -1,9 +1,10 @@
 #include "surfacic/QORVizUVRepConversion.h"
 
 #include <unordered_map>
-#include <unordered_set>
+#include <vector>
 
 #include "Math/QORMathPlane.h"
+#include "graph/QORSceneWalk.h"
 #include "iterators/QORVizMeasurableIterator.h"
 #include "materials/QORVisAppliedMaterial.h"
 #include "mesh/QORVizArrays.h"
@@ -13,6 +14,7 @@
 #include "primitives/QOR3DFaceGP.h"
 #include "primitives/QOR3DLineGP.h"
 #include "primitives/QOR3DMarkerGP.h"
+#include "reps/QORReplaceReps.h"
 #include "sections/QORVisMeasurableGP.h"
 #include "surfacic/QORMonoWireRep.h"
 #include "surfacic/QORSurfacicRep.h"
@@ -203,39 +205,6 @@ QORRep* ToMonoWireRep(QORVizMonoWireRep& source) {
   return wire;
 }
 
-class Replacer {
- public:
-  ~Replacer() {
-    for (const auto& [former, made] : _made) {
-      if (former->GetNbParents() == 0) former->Destroy();
-    }
-  }
-
-  HRESULT Visit(QORRep& bag) {
-    const list<QORRep>* const live = bag.GetChildren();
-    if (!live || !_visited.insert(&bag).second) return S_OK;
-    for (QORRep* const child : std::vector<QORRep*>(live->begin(), live->end())) {
-      QORRep* const made = Convert(*child);
-      const HRESULT result = made ? bag.RemoveChild(child) : Visit(*child);
-      if (FAILED(result)) return result;
-      if (made) bag.AddChild(*made);
-    }
-    return S_OK;
-  }
-
- private:
-  QORRep* Convert(QORRep& rep) {
-    if (const auto found = _made.find(&rep); found != _made.end()) return found->second;
-    float sag;
-    QORRep* const made = QORVizConvertUVRepToStdRep(rep, sag);
-    if (made) _made[&rep] = made;
-    return made;
-  }
-
-  std::unordered_set<QORRep*> _visited;
-  std::unordered_map<QORRep*, QORRep*> _made;
-};
-
 QORVizPrimitive* GetPrimitiveAt(const QORVizVertexBufferRep& rep, unsigned index) {
   for (int place = 0; place <= QORVizFace + 1; ++place) {
     const int type = place == 0 ? QORVizFace : place <= QORVizFace ? place - 1 : QORVizIsopar;
@@ -258,7 +227,16 @@ QORRep* QORVizConvertUVRepToStdRep(QORRep& rep, float& sag) {
 }
 
 HRESULT QORVizReplaceAllUVRep(QORRep* bag) {
-  return bag ? Replacer().Visit(*bag) : E_INVALIDARG;
+  if (!bag) return E_INVALIDARG;
+  std::vector<QORReplacement> replacements;
+  QORVisitEachRepOnce(bag, [&](QORRep& rep) {
+    float sag;
+    QORRep* const made = &rep == bag ? nullptr : QORVizConvertUVRepToStdRep(rep, sag);
+    if (made) replacements.push_back({&rep, made});
+    return true;
+  });
+  QORReplaceReps(replacements);
+  return S_OK;
 }
 
 HRESULT QORVizGetRepInfo(QORRep& rep, QORVizRepInfo& info) {
