@@ -2,9 +2,10 @@
 
 #include <algorithm>
 #include <cmath>
-#include <numeric>
+#include <map>
 #include <ranges>
 
+#include "Math/QORMathPlane.h"
 #include "SoftAreas.h"
 #include "SoftCutCurves.h"
 #include "SoftCutMesh.h"
@@ -21,6 +22,8 @@
 using namespace SoftLanes;
 
 namespace {
+
+constexpr int NoWall = -1;
 
 template <class Number>
 SoftPlane Place(const Number* point, const Number* normal, const SoftMatrix& model) {
@@ -45,49 +48,6 @@ bool IsSamePlace(const SoftMatrix& a, const SoftMatrix& b) {
   for (const double element : first) largest = std::max(largest, std::abs(element));
   return std::ranges::equal(first, second,
                             [&](double x, double y) { return std::abs(x - y) <= 1e-12 * largest; });
-}
-
-// Gives the triangles that lie in one plane one wall. The largest tell best where that is.
-std::vector<SoftCaps::Wall> FindWalls(const float* points, std::vector<SoftCutMesh::Triangle>& triangles,
-                                      const SoftMatrix& model) {
-  const auto at = [&](unsigned vertex) { return QORMathPoint(points + 3 * size_t{vertex}); };
-  const auto getNormal = [&](const SoftCutMesh::Triangle& triangle) {
-    const auto [a, b, c] = triangle.corners;
-    return (at(b) - at(a)) ^ (at(c) - at(a));
-  };
-  std::erase_if(triangles, [&](const auto& triangle) { return !std::isnormal(getNormal(triangle).Norm()); });
-  std::ranges::stable_sort(triangles, std::greater(),
-                           [&](const auto& triangle) { return getNormal(triangle).Norm(); });
-  double tolerance = 0;
-  for (const auto& triangle : triangles) {
-    for (const unsigned vertex : triangle.corners)
-      tolerance = std::max(tolerance, 4e-7 * QORMathVector(at(vertex)).Norm());
-  }
-  QORMathVector margin;
-  for (int i = 0; i < 9; ++i) margin[i % 3] += tolerance * std::abs(model.m[i / 3][i % 3]);
-
-  std::vector<SoftPlane> planes;
-  std::vector<SoftCaps::Wall> walls;
-  for (SoftCutMesh::Triangle& triangle : triangles) {
-    const auto holds = [&](const SoftPlane& plane) {
-      return std::ranges::all_of(triangle.corners, [&](size_t vertex) {
-        return std::abs(plane.GetHeight(points + 3 * vertex)) <= tolerance;
-      });
-    };
-    triangle.wall = static_cast<int>(std::ranges::find_if(planes, holds) - planes.begin());
-    if (triangle.wall == std::ssize(planes)) {
-      const QORMathVector normal = getNormal(triangle) / getNormal(triangle).Norm();
-      const QORMathPoint point = at(triangle.corners[0]);
-      planes.push_back(Place(&point.x, &normal.x, SoftMatrix()));
-      walls.push_back({Place(&point.x, &normal.x, model), {}});
-    }
-    for (const size_t vertex : triangle.corners) {
-      double placed[4];
-      model.Map(points + 3 * vertex, placed);
-      walls[triangle.wall].bounds.Add(QORExtent::Around(QORMathPoint(placed), margin));
-    }
-  }
-  return walls;
 }
 
 }  // namespace
@@ -216,24 +176,51 @@ void SoftCuts::PopCurves() {
   PopLast([](const auto& cut) { return cut->isCurves; });
 }
 
+// What can't be computed cuts nothing.
 void SoftCuts::Build(PixelCut& cut, l_QORVisClippingSectionsFilter& letter) const {
-  float *points, *normals;
-  int floatCount, *indices, *triangleCounts, zoneCount;
-  if (FAILED(
-          letter.GetClippingVolumeDomains(points, normals, floatCount, indices, triangleCounts, zoneCount))) {
-    // Without a wall between what is kept and what isn't, any point tells of all.
-    if (letter.GetSectionManager().IsCut(QORMathPoint())) cut.cutter = std::make_unique<SoftCutSpheres>();
-    return;
-  }
-  const std::unique_ptr<float[]> heldPoints(points), heldNormals(normals);
-  const std::unique_ptr<int[]> heldIndices(indices), heldCounts(triangleCounts);
+  constexpr double Margin = 1e-3;  // around walls, which are flat
+  const auto* const surfaces = letter.GetSectionManager().GetEndlessSurfaces();
+  if (!surfaces) return;
+  QORMathVector margin;
+  for (int i = 0; i < 9; ++i) margin[i % 3] += Margin * std::abs(cut.model.m[i / 3][i % 3]);
   const SoftMatrix toPicture = cut.model * _toPicture;
-  std::vector<SoftCutMesh::Corner> corners(floatCount / 3);
-  for (size_t i = 0; i < corners.size(); ++i) toPicture.Map(points + 3 * i, corners[i].data());
-  std::vector<SoftCutMesh::Triangle> triangles(std::reduce(triangleCounts, triangleCounts + zoneCount));
-  for (size_t i = 0; i < 3 * triangles.size(); ++i) triangles[i / 3].corners[i % 3] = indices[i] / 3;
-  cut.walls = FindWalls(points, triangles, cut.model);
-  cut.cutter = std::make_unique<SoftCutMesh>(corners, triangles, SoftCutMesh::KeepsWound, _shown);
+  std::vector<SoftCutMesh::Corner> corners;
+  std::vector<SoftCutMesh::Triangle> triangles;
+  std::map<QORVisSectionId, int> numbers;
+  const auto add = [&](const QORVisTriangle3D& triangle, int wall) {
+    const auto first = static_cast<unsigned>(corners.size());
+    triangles.push_back({{first, first + 1, first + 2}, wall});
+    for (int i = 0; i < 3; ++i) {
+      const QORMathPoint& corner = triangle.GetVertex(i)->GetVertex();
+      toPicture.Map(&corner.x, corners.emplace_back().data());
+      if (wall == NoWall) continue;
+      double placed[4];
+      cut.model.Map(&corner.x, placed);
+      cut.walls[wall].bounds.Add(QORExtent::Around(QORMathPoint(placed), margin));
+    }
+  };
+  for (const auto& [onSections, onBox] : *surfaces) {
+    for (const QORVisTriangle3D* const triangle : onSections) {
+      const QORVisSectionId id = triangle->GetSections().front();
+      const auto [number, isNew] = numbers.try_emplace(id, cut.walls.size());
+      if (isNew) {
+        QORVisClippingGeom* geom;
+        QORMathPlane plane;
+        QORMathVector cutSide;
+        if (SUCCEEDED(letter.GetClippingGeom(id.geom, geom)))
+          geom->GetSectionPlane(id.section, plane, cutSide);
+        const QORMathVector keptSide = -cutSide;
+        cut.walls.push_back({Place(&plane.GetOrigin().x, &keptSide.x, cut.model), {}});
+      }
+      add(*triangle, number->second);
+    }
+    for (const QORVisTriangle3D* const triangle : onBox) add(*triangle, NoWall);
+  }
+  SoftMatrix fromPicture;
+  std::vector<SoftPlane> planes;
+  if (_toPicture.GetInverse(fromPicture))
+    for (const SoftCaps::Wall& wall : cut.walls) planes.push_back(wall.plane.Before(fromPicture));
+  cut.cutter = std::make_unique<SoftCutMesh>(corners, triangles, SoftCutMesh::KeepsWound, _shown, planes);
 }
 
 // Whatever the method: the mesh is all that it takes.

@@ -73,8 +73,9 @@ const Bags bags = {
      }},
     {"sections",
      [](Dice& dice) {
-       const float x = dice.Between("at", -0.5f, 0.5f, 0),
-                   points[] = {-9, 0, 0.3f, x, 0, 0.3f, x, 0, -0.3f, 9, 0, -0.3f};
+       const float x = dice.Between("at", -0.5f, 0.5f, 0);
+       const float away = dice.Chance("far", 3) ? 5000 : 0;  // then only its first wall comes by
+       const float points[] = {away - 9, 0, 0.3f, away + x, 0, 0.3f, away + x, 0, -0.3f, away + 9, 0, -0.3f};
        const Held<QORVisClippingProfile> profile(QORVisClippingProfile::Create({}, {0, 1, 0}, -1));
        profile->SetPolygon(4, points);
        auto* const filter = QORVisClippingSectionsFilter::Create();

@@ -35,7 +35,7 @@ std::array<double, 3> Join(const Corner& a, const Corner& b) {
 }  // namespace
 
 SoftCutMesh::SoftCutMesh(std::span<const Corner> corners, std::span<const Triangle> triangles, Rule rule,
-                         const Rectangle& view)
+                         const Rectangle& view, std::span<const SoftPlane> walls)
     : _rule(rule), _area(GetCover(corners, view)) {
   if (_area.left >= _area.right || _area.top >= _area.bottom) {
     _area = {};
@@ -46,17 +46,21 @@ SoftCutMesh::SoftCutMesh(std::span<const Corner> corners, std::span<const Triang
   _cells.resize(static_cast<size_t>(_columns) * (_area.bottom - _area.top));
   _tiles.resize(static_cast<size_t>(_columns) * ((_area.bottom - _area.top) / CellWidth + 1));
   _pieces.reserve(4 * _cells.size());
-  for (const auto& [at, wall] : triangles) Add(corners[at[0]], corners[at[1]], corners[at[2]], wall);
+  for (const auto& [at, wall] : triangles) {
+    const bool hasPlane = wall >= 0 && wall < std::ssize(walls);
+    Add(corners[at[0]], corners[at[1]], corners[at[2]], wall, hasPlane ? &walls[wall] : nullptr);
+  }
 }
 
 // Without the division, so that nothing has to be cut off at the eye.
-void SoftCutMesh::Add(const Corner& a, const Corner& b, const Corner& c, int wall) {
+void SoftCutMesh::Add(const Corner& a, const Corner& b, const Corner& c, int wall, const SoftPlane* plane) {
   const Line edges[] = {Join(b, c), Join(c, a), Join(a, b)};
   const double determinant = edges[0][0] * a[0] + edges[0][1] * a[1] + edges[0][2] * a[3];
   const int8_t step = determinant > 0 ? 1 : -1;
   Line depth;
   for (int i = 0; i < 3; ++i)
-    depth[i] = (edges[0][i] * a[2] + edges[1][i] * b[2] + edges[2][i] * c[2]) / determinant;
+    depth[i] = plane ? -plane->equation[i < 2 ? i : 3] / plane->equation[2]
+                     : (edges[0][i] * a[2] + edges[1][i] * b[2] + edges[2][i] * c[2]) / determinant;
 
   const Rectangle cover = GetCover(std::array{a, b, c}, _area);
   AddPassages({a, b, c}, cover, edges, step, depth);

@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "SoftCutter.h"
+#include "SoftPlane.h"
 #include "SoftRaster.h"
 
 // Cuts by closed meshes. It knows at which depths the ray of each pixel passes their triangles, and a point
@@ -18,9 +19,10 @@ class SoftCutMesh final : public SoftCutter {
     int wall = 0;
   };
 
-  // Nobody asks about pixels outside the view.
+  // Nobody asks about pixels outside the view. Triangles of the walls whose planes are given may reach as far
+  // as they like: their corners don't tell the depth.
   SoftCutMesh(std::span<const Corner> corners, std::span<const Triangle> triangles, Rule rule,
-              const SoftRaster::Rectangle& view);
+              const SoftRaster::Rectangle& view, std::span<const SoftPlane> walls = {});
 
   SoftLanes::Ints Keeps(int x, int y, SoftLanes::Ints asked, SoftLanes::Floats nearest,
                         SoftLanes::Floats farthest) const override;
@@ -44,7 +46,7 @@ class SoftCutMesh final : public SoftCutter {
   using Line = std::array<double, 3>;   // a linear function of x and y
   static constexpr int CellWidth = 16;  // and the side of a tile
 
-  void Add(const Corner& a, const Corner& b, const Corner& c, int wall);
+  void Add(const Corner& a, const Corner& b, const Corner& c, int wall, const SoftPlane* plane);
   void AddPassages(const std::array<Corner, 3>& corners, const SoftRaster::Rectangle& cover,
                    const Line* edges, int side, const Line& depth);
   void ForEachPiece(int x, int y, auto&& visit) const;

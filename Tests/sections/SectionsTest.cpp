@@ -8,6 +8,7 @@
 
 #include "Math/QORMathPlane.h"
 #include "bounds/QOR3DBoundingBoxRender.h"
+#include "bounds/QORExtent.h"
 #include "filters/QORVisClippingSectionsFilter.h"
 #include "filters/l_QORVisClippingSectionsFilter.h"
 #include "geometry/QOR3DViewport.h"
@@ -72,6 +73,7 @@ struct Case {
   std::string name;
   std::vector<Profile> profiles;
   double size = 1;
+  QORMathVector place = {};
 
   Manager Make() const {
     QORVisHeldList<QORVisClippingGeom> geoms;
@@ -93,6 +95,13 @@ struct Case {
     for (Profile& profile : scaled.profiles)
       for (QORMathPointf& point : profile.points) point = point * factor;
     return scaled;
+  }
+
+  Case Moved(const QORMathVectorf& way) const {
+    Case moved = {name + ", far away", profiles, size, QORMathVector(way)};
+    for (Profile& profile : moved.profiles)
+      for (QORMathPointf& point : profile.points) point = point + way;
+    return moved;
   }
 };
 
@@ -145,20 +154,36 @@ std::vector<Case> AllCases() {
   return cases;
 }
 
+// With these at another place, and an arc of many walls.
+std::vector<Case> AllCasesAndPlaces() {
+  std::vector<Case> cases = AllCases();
+  Profile fine;
+  for (int i = 0; i <= 150; ++i)
+    fine.points.emplace_back(20 * std::cos(i * Turn / 350), 20 * std::sin(i * Turn / 350), 0);
+  for (const Case& test : PlainCases()) cases.push_back(test.Moved({3000, -2000, 700}));
+  for (const float distance : {0.f, 1000.f, 60000.f})
+    cases.push_back(Case{"fine", {fine}, 20}.Moved({distance, distance, distance}));
+  return cases;
+}
+
 list<Cell> CellsOf(Manager& manager) {
   list<Cell> cells;
   EXPECT_EQ(manager.GetTetrahedronList(cells), S_OK);
   return cells;
 }
 
-double HalfSizeOf(const list<Cell>& cells) {
-  double half = 0;
-  for (const Cell* const cell : cells) half = std::max(half, std::abs(cell->GetCorner(0).x));
-  return half;
-}
+struct Box {
+  explicit Box(const list<Cell>& cells) {
+    for (const Cell* const cell : cells)
+      for (int i = 0; i < 4; ++i) extent.Add(cell->GetCorner(i));
+    half = (extent.max - extent.min).x / 2;
+  }
+  QORExtent extent;
+  double half;
+};
 
 void ExpectSoundMesh(const list<Cell>& cells) {
-  const double half = HalfSizeOf(cells);
+  const auto [extent, half] = Box(cells);
   double volume = 0;
   std::map<std::set<const Vertex*>, std::vector<std::pair<const Cell*, const Cell*>>> sidesOfFaces;
   for (const Cell* const cell : cells) {
@@ -170,10 +195,10 @@ void ExpectSoundMesh(const list<Cell>& cells) {
   }
   EXPECT_NEAR(volume / (8 * half * half * half), 1, 1e-7);
   for (const auto& [face, sides] : sidesOfFaces) {
-    const auto liesOnBox = [&](int axis) {
+    const auto liesOnBox = [&, &extent = extent](int axis) {
       double sum = 0;
       for (const Vertex* const vertex : face) sum += vertex->GetVertex()[axis];
-      return std::abs(sum) / 3 > half - 1e-3;
+      return sum / 3 < extent.min[axis] + 1e-3 || sum / 3 > extent.max[axis] - 1e-3;
     };
     if (sides.size() == 1)
       ASSERT_TRUE(!sides[0].second && (liesOnBox(0) || liesOnBox(1) || liesOnBox(2)));
@@ -184,7 +209,7 @@ void ExpectSoundMesh(const list<Cell>& cells) {
 }
 
 TEST(Sections, CellsFillTheBoxAndShareTheirFaces) {
-  for (const Case& test : AllCases()) {
+  for (const Case& test : AllCasesAndPlaces()) {
     SCOPED_TRACE(test.name);
     Manager manager = test.Make();
     ExpectSoundMesh(CellsOf(manager));
@@ -195,15 +220,17 @@ TEST(Sections, CellsFillTheBoxAndShareTheirFaces) {
 TEST(Sections, PointsAreJudgedByTheirSideOfTheProfiles) {
   std::mt19937 random(4);
   std::uniform_real_distribution<double> any(-1, 1);
-  for (const Case& test : AllCases()) {
+  for (const Case& test : AllCasesAndPlaces()) {
     const Manager manager = test.Make();
     int wrong = 0;
     const auto judge = [&](const QORMathPoint& point) {
       const double distance = test.GetSignedDistance(point);
       wrong += std::abs(distance) >= 0.0499 && manager.IsCut(point) != (distance > 0);
     };
+    constexpr double distances[] = {2, 30, 1000, 100000};
     for (int i = 0; i < 1000; ++i)
-      judge(QORMathPoint{any(random), any(random), any(random)} * (test.size * (i % 2 ? 2 : 30)));
+      judge(QORMathPoint(test.place) +
+            QORMathVector(any(random), any(random), any(random)) * (test.size * distances[i % 4]));
     // Close to the walls, and on the faces that cells have there.
     for (const Profile& profile : test.profiles) {
       for (const auto& [plane, from, to] : profile.GetWalls()) {
@@ -212,7 +239,8 @@ TEST(Sections, PointsAreJudgedByTheirSideOfTheProfiles) {
                 plane.GetNormal() * (i % 2 ? 0.05 : -0.05));
       }
     }
-    for (int i = 0; i < 125; ++i) judge(QORMathPoint(i % 5 - 2, i / 5 % 5 - 2, i / 25 - 2) * test.size);
+    for (int i = 0; i < 125; ++i)
+      judge(QORMathPoint(test.place) + QORMathVector(i % 5 - 2, i / 5 % 5 - 2, i / 25 - 2) * test.size);
     EXPECT_EQ(wrong, 0) << test.name;
   }
 }
@@ -231,7 +259,7 @@ TEST(Sections, SurfacesEncloseTheirZones) {
     ASSERT_EQ(result, volumes.empty() ? E_FAIL : S_OK) << test.name;
     if (volumes.empty()) continue;
     ASSERT_EQ(zoneCount, std::ssize(volumes)) << test.name;
-    const double half = HalfSizeOf(CellsOf(manager));
+    const double half = Box(CellsOf(manager)).half;
     const int *index = indices, *count = counts;
     for (const auto& [zone, volume] : volumes) {
       double enclosed = 0;

@@ -7,6 +7,7 @@
 #include "System/QORSysTypes.h"
 
 class QORMathPlane;
+class QORMathPoint;
 class QORMathVector;
 class QORVisPolyhedronVertex;
 class QORVisTetrahedron;
@@ -35,6 +36,9 @@ class QOR_EXPORT QORVisClippingShape {
   // The plane across the end of a wall that the next one meets at a flat angle; E_FAIL for other walls.
   virtual HRESULT GetFlatJoint(int /*section*/, QORMathPlane& /*across*/) const { return E_FAIL; }
   virtual unsigned GetBiggestCoordinate() const { return 0; }
+  // Around the ends of its walls. A shape that doesn't know better reaches as far from the origin on all
+  // sides as its biggest coordinate.
+  virtual void GetBox(QORMathPoint& low, QORMathPoint& high) const;
   // Grows with every change of the walls.
   virtual unsigned GetRevision() const { return 0; }
 
@@ -59,6 +63,7 @@ class QOR_EXPORT QORVisClippingGeom : public QORVisClippingShape {
  public:
   HRESULT GetFlatJoint(int section, QORMathPlane& across) const override;
   unsigned GetBiggestCoordinate() const override;
+  void GetBox(QORMathPoint& low, QORMathPoint& high) const override;
   unsigned GetRevision() const override;
 
  protected:

@@ -9,7 +9,7 @@ QORVisTriangle3D* QORVisFullZonesSurfaceComputer::MakeTriangle(const QORVisTetra
   auto [a, b, c] = cell.GetFace(face);
   const QORMathPoint& origin = a->GetVertex();
   const QORVisSectionId wall = cell.GetFaceSections(face).front();
-  QORMathVector outwards(origin);  // of the box
+  QORMathVector outwards = origin - _middle;
   if (QORMathPlane plane; wall.geom < _geoms.Size())
     _geoms[wall.geom]->GetSectionPlane(wall.section, plane, outwards);
   if (((b->GetVertex() - origin) ^ (c->GetVertex() - origin)) * outwards > 0) std::swap(b, c);

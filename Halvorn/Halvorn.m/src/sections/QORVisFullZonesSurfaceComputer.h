@@ -1,6 +1,6 @@
 #pragma once
 
-#include "sections/QORVisClippingGeom.h"
+#include "sections/QORVisSectionBox.h"
 #include "sections/QORVisTetrahedron.h"
 #include "sections/QORVisTriangle3D.h"
 
@@ -15,7 +15,10 @@ class QORVisFullZonesSurfaceComputer {
   QORVisFullZonesSurfaceComputer(const QORVisHeldList<QORVisClippingGeom>& geoms,
                                  const QORVisHeldList<QORVisTetrahedron>& limitroph,
                                  const QORRawCollint& fullZones)
-      : _geoms(geoms), _limitroph(limitroph), _fullZones(fullZones) {}
+      : _geoms(geoms),
+        _limitroph(limitroph),
+        _fullZones(fullZones),
+        _middle(QORVisSectionBox::Around(geoms).middle) {}
 
   // In the order of the zones. E_FAIL without any zone.
   HRESULT Compute(std::vector<QORVisZoneSurface>& surfaces) const;
@@ -26,4 +29,5 @@ class QORVisFullZonesSurfaceComputer {
   const QORVisHeldList<QORVisClippingGeom>& _geoms;
   const QORVisHeldList<QORVisTetrahedron>& _limitroph;
   const QORRawCollint& _fullZones;
+  const QORMathPoint _middle;
 };

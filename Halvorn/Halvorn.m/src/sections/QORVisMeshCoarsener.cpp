@@ -45,24 +45,25 @@ bool KeepsWalls(const Vertex* vertex, const Vertex* target, const Cells& around)
 
 // 0 where rounding may have decided its sign. An error in a corner counts by the area opposite, so one short
 // edge leaves the volume as unsure as the long ones make it.
-double HeightOver(const Vertex* a, const Vertex* b, const Vertex* c, const Vertex* top) {
-  constexpr double Rounding = 1e-14;
+double HeightOver(const Vertex* a, const Vertex* b, const Vertex* c, const Vertex* top,
+                  const QORMathPoint& middle) {
+  constexpr double Rounding = 1e-16;
   const QORMathPoint& origin = a->GetVertex();
   const QORMathVector u = b->GetVertex() - origin, v = c->GetVertex() - origin, w = top->GetVertex() - origin;
   const double volume = (u ^ v) * w, areas = (u ^ v).Norm() + (v ^ w).Norm() + (w ^ u).Norm();
-  const double reach = QORMathVector(origin).Norm() + std::max({u.Norm(), v.Norm(), w.Norm()});
+  const double reach = (origin - middle).Norm() + std::max({u.Norm(), v.Norm(), w.Norm()});
   const bool isSure = std::abs(volume) > Rounding * (areas * reach + u.Norm() * v.Norm() * w.Norm());
   return isSure ? volume / (u ^ v).Norm() : 0;
 }
 
 // Whether none of the cells that remain turns over or becomes flat, and none that goes leaves a notch.
-bool KeepsCells(const Vertex* vertex, const Vertex* target, const Cells& around) {
+bool KeepsCells(const Vertex* vertex, const Vertex* target, const Cells& around, const QORMathPoint& middle) {
   return std::ranges::all_of(around, [&](const Cell* cell) {
     if (cell->IsAdjacentToVertex(target))
       return cell->GetAdjacentTetrahedronFromOppositeVertex(vertex) ||
              cell->GetAdjacentTetrahedronFromOppositeVertex(target);
     const auto [a, b, c] = cell->GetFace(cell->IndexOf(vertex));
-    const double before = HeightOver(a, b, c, vertex), after = HeightOver(a, b, c, target);
+    const double before = HeightOver(a, b, c, vertex, middle), after = HeightOver(a, b, c, target, middle);
     return before * after > 0 && std::abs(after) >= std::min(std::abs(before) / 2, Vertex::OnPlaneDistance);
   });
 }
@@ -83,7 +84,7 @@ void QORVisMeshCoarsener::Run() {
 }
 
 // The nearest one that it can join. Of two that nearly meet, that with more walls stays.
-QORVisPolyhedronVertex* QORVisMeshCoarsener::FindTarget(const Vertex* vertex, const Cells& around) {
+QORVisPolyhedronVertex* QORVisMeshCoarsener::FindTarget(const Vertex* vertex, const Cells& around) const {
   const auto distance = [&](const Vertex* other) {
     return other->GetVertex().DistanceTo(vertex->GetVertex());
   };
@@ -98,7 +99,7 @@ QORVisPolyhedronVertex* QORVisMeshCoarsener::FindTarget(const Vertex* vertex, co
   std::ranges::stable_sort(targets, {}, distance);
   for (Vertex* const target : targets) {
     if ((distance(target) < Vertex::OnPlaneDistance || KeepsWalls(vertex, target, around)) &&
-        KeepsCells(vertex, target, around))
+        KeepsCells(vertex, target, around, _middle))
       return target;
   }
   return nullptr;

@@ -10,6 +10,9 @@
 // removed; they must live until the run has ended.
 class QORVisMeshCoarsener {
  public:
+  // Rounding grows with the distance from the middle of the mesh.
+  explicit QORVisMeshCoarsener(const QORMathPoint& middle) : _middle(middle) {}
+
   void Examine(QORVisTetrahedron& cell);
   void Run();
 
@@ -17,9 +20,10 @@ class QORVisMeshCoarsener {
   using Vertex = QORVisPolyhedronVertex;
   using Cells = std::vector<QORVisTetrahedron*>;
 
-  static Vertex* FindTarget(const Vertex* vertex, const Cells& around);
+  Vertex* FindTarget(const Vertex* vertex, const Cells& around) const;
   void CollapseEdge(Vertex* kept, const Vertex* merged, const Cells& around);
 
+  const QORMathPoint _middle;
   std::deque<const Vertex*> _queue;
   std::unordered_map<const Vertex*, QORVisTetrahedron*> _cellOfQueued;
 };

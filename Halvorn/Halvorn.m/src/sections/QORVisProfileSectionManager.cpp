@@ -69,15 +69,16 @@ HRESULT Manager::ComputeLimitrophTetrahedronList() {
 HRESULT Manager::ComputeFullZones() {
   if (_fullZones.Size() > 0) return S_OK;
   if (const HRESULT result = ComputeLimitrophTetrahedronList(); FAILED(result)) return result;
-  return QORVisFullZonesComputer(_geoms, _mesh).Compute(_fullZones);
+  HRESULT result = QORVisFullZonesComputer(_geoms, _mesh).Compute(_fullZones);
+  if (SUCCEEDED(result))
+    result = QORVisFullZonesSurfaceComputer(_geoms, _limitroph, _fullZones).Compute(_surfaces);
+  _endlessSurfaces = QORVisWallExtender(_geoms).Extend(_surfaces);
+  _box = QORVisSectionBox::Around(_geoms);
+  return result;
 }
 
-// The faces keep their walls: a copy that shares the mesh may yet need them.
-HRESULT Manager::ComputeTriangle3DListForFullZones() {
-  HRESULT result = ComputeFullZones();
-  if (SUCCEEDED(result) && _surfaces.empty())
-    result = QORVisFullZonesSurfaceComputer(_geoms, _limitroph, _fullZones).Compute(_surfaces);
-  if (FAILED(result)) return result;
+HRESULT Manager::ComputeSurfaces() {
+  if (const HRESULT result = ComputeFullZones(); FAILED(result)) return result;
   return std::ranges::all_of(_surfaces, [](const auto& surface) { return surface.onSections.IsEmpty(); })
              ? E_FAIL
              : S_OK;
@@ -152,6 +153,7 @@ HRESULT Manager::ComputeVertexInsideZoneNum(const QORMathPoint& point, int& zone
 
 bool Manager::IsCut(const QORMathPoint& point) const {
   if (_fullZones.Size() == 0) return false;
+  if (!_box.Holds(point)) return QORVisWallExtender::IsOutside(point, _endlessSurfaces);
   if (const QORVisTetrahedron* const cell = WalkTo(point)) return !_fullZones[cell->GetZoneNum()];
   bool isCut = false;
   for (int where; const QORVisTetrahedron* const cell : _mesh) {
@@ -165,7 +167,7 @@ bool Manager::IsCut(const QORMathPoint& point) const {
 
 HRESULT Manager::ComputeFullZoneSurfaces(float*& vertices, float*& normals, int& floatCount, int*& indices,
                                          int*& zoneTriangleCounts, int& zoneCount) {
-  if (const HRESULT result = ComputeTriangle3DListForFullZones(); FAILED(result)) return result;
+  if (const HRESULT result = ComputeSurfaces(); FAILED(result)) return result;
   std::vector<float> points, directions;
   std::vector<int> corners, counts;
   std::unordered_map<const QORVisPolyhedronVertex*, int> offsets;
@@ -197,9 +199,9 @@ HRESULT Manager::ComputeFullZoneSurfaces(float*& vertices, float*& normals, int&
 HRESULT Manager::ComputeScreenPartitioningTriangle2D(const QORVisSectionView& view) {
   std::vector<double> state = view.GetState();
   if (!_partition.IsEmpty() && state == _viewOfPartition) return S_OK;
-  if (const HRESULT result = ComputeTriangle3DListForFullZones(); FAILED(result)) return result;
+  if (const HRESULT result = ComputeSurfaces(); FAILED(result)) return result;
   const auto isCut = [this](const QORMathPoint& point) { return IsCut(point); };
-  _partition = QORVisScreenPartitionComputer(_surfaces, isCut, view).Compute();
+  _partition = QORVisScreenPartitionComputer(_endlessSurfaces, isCut, view).Compute();
   _viewOfPartition = std::move(state);
   return S_OK;
 }

@@ -3,6 +3,7 @@
 #include "sections/QORVisClippingGeom.h"
 #include "sections/QORVisFullZonesSurfaceComputer.h"
 #include "sections/QORVisTriangle2D.h"
+#include "sections/QORVisWallExtender.h"
 
 class QOR3DViewpoint;
 class QOR3DViewport;
@@ -29,8 +30,12 @@ class QOR_EXPORT QORVisProfileSectionManager {
   HRESULT IsFullTetrahedron(const QORVisTetrahedron* tetrahedron, int& full) const;
   // E_FAIL also for a point on a face.
   HRESULT ComputeVertexInsideZoneNum(const QORMathPoint& point, int& zone) const;
-  // Whether only cells of empty zones have the point. What lies outside the mesh is not cut.
+  // Whether only empty zones have the point. Walls go on beyond the mesh.
   bool IsCut(const QORMathPoint& point) const;
+  // Those of the full zones, which go on as well. Null until they are known.
+  const std::vector<QORVisZoneSurface>* GetEndlessSurfaces() const {
+    return _fullZones.Size() > 0 ? &_endlessSurfaces : nullptr;
+  }
 
   // Both write the Location of the point.
   static HRESULT ComputeVertexInsideTetrahedra(const QORMathPoint& point,
@@ -57,7 +62,7 @@ class QOR_EXPORT QORVisProfileSectionManager {
  private:
   HRESULT ComputeTetrahedronList();
   HRESULT ComputeLimitrophTetrahedronList();
-  HRESULT ComputeTriangle3DListForFullZones();
+  HRESULT ComputeSurfaces();
   HRESULT ComputeScreenPartitioningTriangle2D(const QORVisSectionView& view);
   const QORVisTetrahedron* WalkTo(const QORMathPoint& point) const;
   // Appends the planes of its walls, and answers its attribute.
@@ -68,7 +73,8 @@ class QOR_EXPORT QORVisProfileSectionManager {
   // Each is empty until it is computed.
   QORVisHeldList<QORVisTetrahedron> _mesh, _limitroph;
   QORRawCollint _fullZones;
-  std::vector<QORVisZoneSurface> _surfaces;
+  std::vector<QORVisZoneSurface> _surfaces, _endlessSurfaces;
+  QORVisSectionBox _box;  // of the mesh
   QORVisHeldList<QORVisTriangle2D> _partition;
   std::vector<double> _viewOfPartition;
 };

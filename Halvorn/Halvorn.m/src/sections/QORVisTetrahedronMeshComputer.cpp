@@ -4,15 +4,17 @@
 #include <span>
 
 #include "Math/QORMathPlane.h"
+#include "System/QORReportSink.h"
 #include "sections/QORVisMeshCoarsener.h"
 #include "sections/QORVisPentahedron.h"
+#include "sections/QORVisSectionBox.h"
 
 namespace {
 
 using Cell = QORVisTetrahedron;
 using Vertex = QORVisPolyhedronVertex;
 
-constexpr int MaxCells = 2'000'000;
+constexpr int MaxCells = 100'000;  // usual are some thousands
 
 // A corner's number has bit 0 for -y, bit 1 for -z, bit 2 for -x.
 constexpr int BoxCells[5][4] = {{1, 4, 5, 7}, {2, 4, 6, 7}, {1, 2, 4, 7}, {0, 1, 2, 4}, {1, 2, 3, 7}};
@@ -106,22 +108,24 @@ HRESULT QORVisTetrahedronMeshComputer::BuildMesh() {
   if (most == 0 || most > QORVisSectionId::MaxSection || _geoms.Size() > QORVisSectionId::MaxGeom)
     return E_FAIL;
   BuildBox();
-  for (int geom = 0; geom < _geoms.Size(); ++geom)
-    for (int section = 0; section < CountSections(_geoms[geom]); ++section)
-      if (_mesh.Size() > MaxCells || FAILED(CutWithSection(geom, section))) return E_FAIL;
+  for (int geom = 0; geom < _geoms.Size(); ++geom) {
+    for (int section = 0; section < CountSections(_geoms[geom]); ++section) {
+      if (_mesh.Size() <= MaxCells && SUCCEEDED(CutWithSection(geom, section))) continue;
+      QORSendReport({QORReportKind::TraceWarning, "Sections can't be computed, and cut nothing\n", nullptr, 0,
+                     nullptr});
+      return E_FAIL;
+    }
+  }
   return S_OK;
 }
 
 void QORVisTetrahedronMeshComputer::BuildBox() {
-  unsigned biggest = 0;
-  for (const QORVisClippingGeom* const geom : _geoms)
-    biggest = std::max(biggest, geom->GetBiggestCoordinate());
-  const double half = (biggest / 10 + 1) * 1000.0;
+  const auto [middle, half] = QORVisSectionBox::Around(_geoms);
   QORVisHeldList<Vertex> corners;
   for (int i = 0; i < 8; ++i) {
     const bool lowX = i & 4, lowY = i & 1, lowZ = i & 2;
-    Vertex* const corner =
-        corners.Adopt(new Vertex({lowX ? -half : half, lowY ? -half : half, lowZ ? -half : half}));
+    Vertex* const corner = corners.Adopt(
+        new Vertex(middle + QORMathVector(lowX ? -half : half, lowY ? -half : half, lowZ ? -half : half)));
     for (const int side : {lowX ? MinusX : PlusX, lowY ? MinusY : PlusY, lowZ ? MinusZ : PlusZ})
       corner->AddGeomAndSectionNum(_geoms.Size(), side);
   }
@@ -148,7 +152,7 @@ HRESULT QORVisTetrahedronMeshComputer::CutWithSection(int geom, int section) {
     if (FAILED(Subdivide(end, noWall, cutAtEnd, pieces))) return E_FAIL;
   }
 
-  QORVisMeshCoarsener coarsener;
+  QORVisMeshCoarsener coarsener(QORVisSectionBox::Around(_geoms).middle);
   for (Cell* const piece : pieces) coarsener.Examine(*piece);
   for (Cell* const cell : ForgetPlanesBesideWalls(geom)) coarsener.Examine(*cell);
   coarsener.Run();

@@ -5,7 +5,7 @@
 #include "sections/QORVisClippingGeom.h"
 #include "sections/QORVisTetrahedron.h"
 
-// Divides a box around the origin, far larger than the clipping geometries, into tetrahedra that no wall
+// Divides a box around the clipping geometries, far larger than these, into tetrahedra that no wall
 // passes through. The sections of the box are +x, -x, -y, +y, +z and -z.
 class QOR_EXPORT QORVisTetrahedronMeshComputer {
  public:

@@ -63,6 +63,16 @@ unsigned Profile::GetBiggestCoordinate() const {
   return static_cast<unsigned>(std::min<double>(biggest, UINT_MAX));
 }
 
+void Profile::GetBox(QORMathPoint& low, QORMathPoint& high) const {
+  low = high = QORMathPoint();
+  for (int axis = 0; axis < 3 && !_sections.empty(); ++axis) {
+    low[axis] = high[axis] = _polygon[axis];
+    for (int i = axis; i < 3 * _pointCount; i += 3)
+      low[axis] = std::min<double>(low[axis], _polygon[i]),
+      high[axis] = std::max<double>(high[axis], _polygon[i]);
+  }
+}
+
 void Profile::ComputeSections() {
   ++_revision;
   _sections.clear();

@@ -26,6 +26,7 @@ class l_QORVisClippingProfile : public l_QORVisClippingGeom {
                               const Vertex* c) const override;
   HRESULT GetFlatJoint(int section, QORMathPlane& across) const override;
   unsigned GetBiggestCoordinate() const override;
+  void GetBox(QORMathPoint& low, QORMathPoint& high) const override;
   unsigned GetRevision() const override { return _revision; }
 
  private:
