@@ -136,7 +136,7 @@ void SoftEnvironment::AddLight(const _LightsParameters& source, const SoftMatrix
   SoftLighting::Light light{Normalize(-SoftTurn(modelToEye)(ToLanes(source.direction))),
                             Load<Floats>(source.diffuse.data()), Load<Floats>(source.specular.data())};
   if (source.type != QORDirectionalLight) {
-    SoftLighting::Place& place = light.place.emplace();
+    SoftLighting::Place& place = light.place.emplace(SoftLighting::Place());
     const float position[] = {source.position.x, source.position.y, source.position.z};
     for (int i = 0; i < 3; ++i) {
       place.position[i] = static_cast<float>(modelToEye.Get(position, i));

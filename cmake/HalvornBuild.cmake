@@ -19,6 +19,11 @@ add_library(HalvornOptions INTERFACE)
 target_compile_options(HalvornOptions INTERFACE
   -Wall -Wextra -Woverloaded-virtual -Wsuggest-override -ffp-contract=off -fno-semantic-interposition)
 
+# Libraries that one compiler checks find its runtime only in the program.
+if(NOT (CMAKE_CXX_COMPILER_ID STREQUAL "Clang" AND CMAKE_CXX_FLAGS MATCHES "-fsanitize"))
+  add_link_options(-Wl,--no-undefined)
+endif()
+
 if(PROJECT_IS_TOP_LEVEL)
   find_program(HALVORN_MOLD mold)
   if(HALVORN_MOLD)

@@ -182,7 +182,7 @@ uint64_t Own::CombineInheritance(uint64_t father, uint64_t son) {
 void Own::ApplyInheritance(const Own& father, TempAttr& son, const QORGraphicAttributeSet& filterSet) {
   const QORGraphicAttributeSet& above = father._attributes;
   QORGraphicAttributeSet& own = son.attributes;
-  constexpr uint32_t Imposed = above.Lowlighted | above.Highlighted | above.ShowFree | above.Hidden;
+  constexpr uint32_t Imposed = Set::Lowlighted | Set::Highlighted | Set::ShowFree | Set::Hidden;
   constexpr uint32_t ThicknessBits = 0x3F << 12;  // the setters tell fixed thicknesses apart
   const uint32_t taken = father.Has(k_LineWidth) ? ThicknessBits : 0;
   own = {(own.GetFirstWord() & ~taken) | (above.GetFirstWord() & (Imposed | taken)), own.GetSecondWord()};
