@@ -26,9 +26,11 @@ class QORSupportUpdateWatcher::WatchBag final : public QOR3DFinalBagRep, public 
   }
 
   // Has no bounds to recompute, so that it hears of every change.
-  void SetInvalid() override { HearOfEdit(); }
-  void HearOfEdit() override {
+  void SetInvalid() override {
     if (_watcher._locks == 0) SetOutOfDate(_watched);
+  }
+  void HearOfEdit() override {
+    if (_watcher._locks == 0) SetOutOfDate(_outOfDate | (_watched & ShowsLooks));
   }
   int IsInvalid() override { return 0; }
   // The children are only watched.
@@ -52,9 +54,11 @@ class QORSupportUpdateWatcher::WatchBag final : public QOR3DFinalBagRep, public 
   bool IsUpToDate(int product) const { return !(_outOfDate & BitOf(product)); }
 
  private:
-  // While all is out of date already, edits are no news.
+  // What shows more of the scene than its bounds. While that is out of date already, edits are no news.
+  static constexpr uint32_t ShowsLooks = 1u << Sprites | 1u << RayTracingGeometry;
   void SetOutOfDate(uint32_t products) {
-    const bool listened = _outOfDate.exchange(products) != _watched, listens = products != _watched;
+    const bool listened = ~_outOfDate.exchange(products) & _watched & ShowsLooks,
+               listens = ~products & _watched & ShowsLooks;
     if (listened != listens) CountListener(listens ? 1 : -1);
   }
 
