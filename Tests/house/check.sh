@@ -23,7 +23,7 @@ find Platform Halvorn -name '*.h' -o -name '*.cpp' | sort | xargs awk -F'[|`"/ ]
   END { exit failed }' ARCHITECTURE.md
 
 touch "$laid_out"
-find Platform Halvorn Driver Plugins Examples Benchmarks Tests Soak -name '*.h' -o -name '*.cpp' | xargs md5sum | sort >"$laid_out.new"
+find Platform Halvorn Driver Plugins Examples Benchmarks Tests Soak Fuzz -name '*.h' -o -name '*.cpp' | xargs md5sum | sort >"$laid_out.new"
 [ "$laid_out" -nt .clang-format ] || : >"$laid_out"
 comm -13 "$laid_out" "$laid_out.new" | cut -c35- | xargs -r -P 4 -n 50 clang-format --dry-run --Werror
 mv "$laid_out.new" "$laid_out"

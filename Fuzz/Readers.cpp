@@ -1,0 +1,264 @@
+#include "Readers.h"
+
+#include <cstring>
+
+#include "FileScene.h"
+#include "Image/QORPixelImage.h"
+#include "Image/QORPixelImageIO.h"
+#include "System/QORCompoundFile.h"
+#include "System/QORSysCRC32.h"
+#include "System/QORUnicodeString.h"
+#include "ambiance/QORVisAmbiance.h"
+#include "composites/QORCompBoundingElement.h"
+#include "composites/QORCompMesh.h"
+#include "composites/QORCompPolyhedralFlags.h"
+#include "exchange/QORExportToStrov.h"
+#include "exchange/QORStrovReader.h"
+#include "fonts/QORFontMetrics.h"
+#include "format/QmvChecksum.h"
+#include "materials/QORMaterialApplication.h"
+#include "reps/QOR3DLightSourceRep.h"
+#include "scenegraph/QORSceneGraph.h"
+#include "scenegraph/QORSceneGraphImpl.h"
+#include "serialization/CompositeStreams.h"
+#include "support/FontEnvironment.h"
+#include "support/Held.h"
+#include "support/TemporaryDirectory.h"
+#include "textures/IVisTexture.h"
+#include "textures/QORTexturePixelImage.h"
+#include "textures/QORVizDDS.h"
+#include "units/UnitImport.h"
+#include "viewpoint/QOR3DViewpoint.h"
+
+namespace {
+
+using Bytes = std::vector<std::string>;
+
+// Geometry files are unpacked: the path of each stream and a zero, its length, and its bytes.
+
+void Unpack(const QORCompoundFile::Storage& storage, const std::string& path, std::string& unpacked) {
+  for (const auto& [name, content] : storage.streams) {
+    const auto length = static_cast<uint32_t>(content.size());
+    unpacked.append(path + name).push_back('\0');
+    unpacked.append(reinterpret_cast<const char*>(&length), sizeof length);
+    unpacked.append(content.data(), content.size());
+  }
+  for (const auto& child : storage.storages) Unpack(child, path + child.name + '/', unpacked);
+}
+
+std::string Pack(std::string_view unpacked) {
+  QORCompoundFile file;
+  while (!unpacked.empty()) {
+    std::string_view path = unpacked.substr(0, unpacked.find('\0'));
+    unpacked.remove_prefix(std::min(unpacked.size(), path.size() + 1));
+    uint32_t length = 0;
+    std::memcpy(&length, unpacked.data(), std::min(sizeof length, unpacked.size()));
+    unpacked.remove_prefix(std::min(sizeof length, unpacked.size()));
+    auto* storage = &file.GetRoot();
+    for (size_t end; (end = path.find('/')) != path.npos; path.remove_prefix(end + 1)) {
+      const std::string name(path.substr(0, end));
+      auto* const known = storage->FindStorage(name.c_str());
+      storage = known ? known : &storage->storages.emplace_back(QORCompoundFile::Storage{name, {}, {}});
+    }
+    const std::string_view content = unpacked.substr(0, length);
+    if (!storage->FindStream(std::string(path).c_str()))
+      storage->streams.push_back({std::string(path), std::span(content.data(), content.size())});
+    unpacked.remove_prefix(content.size());
+  }
+  const uint64_t sum = QmvChecksum::Compute(file.GetRoot());
+  if (auto* const stream = file.GetRoot().FindStream(QmvChecksum::StreamName))
+    stream->content = {reinterpret_cast<const char*>(&sum), sizeof sum};
+  char* bytes;
+  size_t size;
+  if (FAILED(file.Save(bytes, size))) return {};
+  const std::string packed(bytes, size);
+  std::free(bytes);
+  return packed;
+}
+
+// Of each part of a scene that has all classes.
+Bytes WriteScenes() {
+  const FileScene scene;
+  Bytes files;
+  for (QORRep* const part : *scene.root->GetChildren()) {
+    const std::string bytes = Save(*part);
+    if (QORCompoundFile file; SUCCEEDED(file.Load(std::span(bytes))))
+      Unpack(file.GetRoot(), "", files.emplace_back());
+  }
+  return files;
+}
+
+bool ReadScene(std::string_view unpacked) {
+  const std::string file = Pack(unpacked);
+  return !file.empty() && Root(Load(file).root);
+}
+
+Bytes WriteCompoundFiles() {
+  const FileScene scene;
+  return {Save(Child(*scene.root, FileScene::Plain))};
+}
+
+bool ReadCompoundFile(std::string_view bytes) {
+  return SUCCEEDED(QORCompoundFile().Load(std::span(bytes.data(), bytes.size())));
+}
+
+// Each record of a composite stream ends with its checksum.
+
+Bytes WriteComposites() {
+  const QORCompositeTPtr<QORCompPolyhedralFlags> flags(new QORCompPolyhedralFlagsDefaultImpl);
+  const QORCompositeTPtr<QORCompMesh> mesh(new QORCompMeshDefaultImpl);
+  const float vertices[] = {0, 0, 0, 1, 0, 0, 0, 1, 0};
+  mesh->SetVerticesFromFloats(vertices, 9);
+  const QORCompositeTPtr<QORCompBoundingElement> bounds(new QORCompBoundingElementDefaultImpl);
+  bounds->SetBoundingElement({4, 5, 6}, 7);
+  Bytes files;
+  for (const CompositeStreams::CompositePtr& root :
+       {CompositeStreams::CompositePtr(flags), CompositeStreams::CompositePtr(mesh),
+        CompositeStreams::CompositePtr(bounds)}) {
+    const CompositeStreams::Bytes bytes = CompositeStreams::Write(root);
+    files.emplace_back(bytes.begin(), bytes.end());
+  }
+  return files;
+}
+
+bool ReadComposites(std::string_view input) {
+  CompositeStreams::Bytes bytes(input.begin(), input.end());
+  constexpr size_t FirstRecord = 280;
+  for (size_t place = FirstRecord; place + 4 < bytes.size();) {
+    uint32_t length;
+    std::memcpy(&length, &bytes[place], 4);
+    if (length < 4 || length > bytes.size() - place - 4) break;
+    const uint32_t sum = QORSysCRC32(&bytes[place + 4], length - 4);
+    std::memcpy(&bytes[place + length], &sum, 4);
+    place += 4 + size_t{length} + 2;
+  }
+  CompositeStreams::CompositePtr root;
+  return SUCCEEDED(CompositeStreams::Read(bytes, root));
+}
+
+Bytes WritePackages() {
+  const FileScene scene;
+  Bytes files;
+  for (const int part : {FileScene::Surfacic, FileScene::Body, FileScene::Painted}) {
+    char* bytes = nullptr;
+    uint64_t size = 0;
+    if (QORExportToStrov().Export(&Child(*scene.root, part), nullptr, QORStrovExportSettings(), bytes,
+                                  size) == S_OK)
+      files.emplace_back(bytes, size);
+    ::operator delete(bytes);
+  }
+  return files;
+}
+
+bool ReadPackage(std::string_view bytes) {
+  QORRep* root = nullptr;
+  QORStrovReader().Open(bytes.data(), bytes.size(), root);
+  return Root(root) != nullptr;
+}
+
+// Without blocks.
+Bytes WriteDocuments() {
+  const FileScene scene;
+  vis::unit::SerializedData lights, ambiance;
+  const std::vector<QOR3DLightSourceRep*> sent{&Child<QOR3DLightSourceRep>(*scene.root, FileScene::Light)};
+  vis::unit::ToStrov(sent.begin(), sent.end(), lights, {});
+  vis::unit::ToStrov(*Held<QORVisAmbiance>(QORVisAmbiance::Create("a")), ambiance, nullptr, {});
+  return {lights.json.ConvertToChar(), ambiance.json.ConvertToChar()};
+}
+
+bool ReadDocument(std::string_view text) {
+  vis::unit::SerializedData data;
+  data.json = QORUnicodeString(text);
+  const auto read = [&](auto& items, auto... handler) {
+    try {
+      return SUCCEEDED(vis::unit::FromStrov(data, items, handler...));
+    } catch (const std::exception&) {
+      return false;
+    }
+  };
+  QORVisAmbiance* ambiance = nullptr;
+  std::vector<QOR3DLightSourceRep*> lights;
+  std::vector<QOR3DViewpoint*> views;
+  std::vector<QORMaterialApplication*> materials;
+  std::vector<IVisTexturePtr> textures;
+  const bool isRead = read(ambiance, nullptr) | read(lights) | read(views) | read(materials, nullptr) |
+                      read(textures, nullptr);
+  if (ambiance) ambiance->Release();
+  for (QOR3DLightSourceRep* const light : lights) light->Destroy();
+  for (QOR3DViewpoint* const view : views) view->Release();
+  for (QORMaterialApplication* const material : materials) delete material;
+  return isRead;
+}
+
+// Pictures.
+
+Held<QORPixelImage> MakePicture() {
+  Held<QORPixelImage> picture(new QORPixelImage(7, 5, RGB));
+  for (int i = 0; i < 105; ++i) picture->GetPixelsToModify()[i] = static_cast<unsigned char>(i / 9 * 21);
+  return picture;
+}
+
+Bytes WritePictures() {
+  const TemporaryDirectory folder;
+  Bytes files;
+  for (const char* const format : {"BMP", "PNG", "JPEG", "TIFF"}) {
+    MakePicture()->WriteToFile(format, folder.Path(format).c_str());
+    files.push_back(folder.Read(format));
+  }
+  return files;
+}
+
+bool ReadPicture(std::string_view bytes) {
+  return !!Held<QORPixelImage>(ReadMemGenericPixelImage(bytes.data(), bytes.size()));
+}
+
+Bytes WriteTexture() {
+  unsigned char* bytes = nullptr;
+  int size = 0;
+  SaveTextureIntoDDSBuffer(MakePicture().get(), bytes, size);
+  const std::string file(reinterpret_cast<char*>(bytes), size);
+  ::operator delete(bytes);
+  return {file};
+}
+
+bool ReadTexture(std::string_view bytes) {
+  return !!Held<QORPixelImage>(CreateTextureFromDDSBuffer(
+      reinterpret_cast<const unsigned char*>(bytes.data()), static_cast<int>(bytes.size()), 1));
+}
+
+// Texts.
+
+Bytes WriteCity() {
+  return {
+      R"(<CityModel xmlns:gml="http://www.opengis.net/gml" xmlns:b="http://www.opengis.net/citygml/building/2.0">
+<b:Building gml:id="a"><gml:Polygon gml:id="b"><gml:exterior><gml:LinearRing><gml:posList>0 0 0 4 0 0 4 4 0 0 0 0
+</gml:posList></gml:LinearRing></gml:exterior></gml:Polygon></b:Building></CityModel>)"};
+}
+
+bool ReadCity(std::string_view text) {
+  static const TemporaryDirectory folder;
+  folder.Write("city.gml", std::string(text));
+  return SUCCEEDED(QORSceneGraph().GetImpl()->ImportFromFile(folder.Path("city.gml").c_str()));
+}
+
+bool ReadStrokeFont(std::string_view text) {
+  static FontEnvironment environment;
+  QORFont* const font = environment.AddStrokeFont("Any.font", std::string(text));
+  QORGlyphHorHeader header;
+  if (font) font->GetGlyphHorHeader(u'_', header);
+  return font != nullptr;
+}
+
+}  // namespace
+
+const std::vector<Reader> Readers = {
+    {"scene", WriteScenes, ReadScene},
+    {"compound", WriteCompoundFiles, ReadCompoundFile},
+    {"composites", WriteComposites, ReadComposites},
+    {"package", WritePackages, ReadPackage},
+    {"document", WriteDocuments, ReadDocument},
+    {"picture", WritePictures, ReadPicture},
+    {"texture", WriteTexture, ReadTexture},
+    {"city", WriteCity, ReadCity},
+    {"strokes", [] { return Bytes{PlainStrokeFont}; }, ReadStrokeFont},
+};

@@ -1,0 +1,32 @@
+#!/usr/bin/env bash
+# Look for input that a reader of files fails on.   fuzz.sh [READER] [SECONDS]
+# Without a reader, all of them one after the other, for so long each. What is found goes to Fuzz/seeds/READER, which
+# the test "readers" replays from then on: mend it, and commit both.
+set -euo pipefail
+cd "$(dirname "$0")/.."
+./scripts/setup.sh tests
+missing=()
+for package in clang-19 libclang-rt-19-dev; do
+  dpkg-query -W -f '${Status}' $package 2>/dev/null | grep -q '^install ok installed' || missing+=("$package")
+done
+if [ ${#missing[@]} -gt 0 ]; then
+  sudo=; [ "$(id -u)" = 0 ] || sudo=sudo
+  $sudo apt-get update -qq
+  $sudo env DEBIAN_FRONTEND=noninteractive apt-get install -qq -y --no-install-recommends "${missing[@]}" >/dev/null
+fi
+[ -f build/fuzz/build.ninja ] || cmake --preset fuzz -DHALVORN_BUILD_TESTS=ON -DHALVORN_BUILD_EXAMPLES=OFF >/dev/null
+cmake --build build/fuzz -j "${HALVORN_JOBS:-$(nproc)}" --target readersTests >build/fuzz/build.log ||
+  { cat build/fuzz/build.log; exit 1; }
+
+corpus=build/fuzz/corpus
+build/fuzz/bin/readersTests write $corpus
+status=0
+for reader in ${1:-$(ls $corpus)}; do
+  mkdir -p "$corpus/$reader" "Fuzz/seeds/$reader"
+  echo "== $reader"
+  build/fuzz/bin/readersTests guide "$reader" -max_total_time="${2:-60}" -timeout=20 -rss_limit_mb=4096 -max_len=65536 \
+    -print_final_stats=1 -verbosity=0 -artifact_prefix="Fuzz/seeds/$reader/" "$corpus/$reader" "Fuzz/seeds/$reader" ||
+    status=1
+  rmdir --ignore-fail-on-non-empty "Fuzz/seeds/$reader"
+done
+exit $status
