@@ -8,6 +8,8 @@
 #include "environment/QORVisRayTracer.h"
 #include "environment/QORVisRenderingQualityManager.h"
 #include "geometry/QOR4x4Matrix.h"
+#include "materials/QORGraphicMaterial.h"
+#include "materials/QORMaterialApplication.h"
 #include "primitives/QOR3DLineGP.h"
 #include "reps/QOR3DBagRep.h"
 #include "support/Stage.h"
@@ -177,6 +179,8 @@ TEST_F(RayTracing, WhatIsNotTracedLiesOverThePicture) {
 TEST_F(RayTracing, HearsOfEveryEditOfTheSceneAndOfNoOther) {
   QOR3DCustomRep* const part = MakeSquare(0, 0, 0, 0.5f, 0xFF0000FF);
   QOR3DBagRep* const bag = MakeBag(QOR4x4Matrix(), part);
+  const QORHolder<QORGraphicMaterial> material(new QORGraphicMaterial);
+  part->AddMaterialApplication(QORMaterialApplication(material.get(), 1, 0));
   stage.Add(bag);
   Start(false);
   DrawDeferred();
@@ -184,6 +188,7 @@ TEST_F(RayTracing, HearsOfEveryEditOfTheSceneAndOfNoOther) {
       [&] { bag->SetMatrix(QOR4x4Matrix(QORMathVectorf(1, 0, 0))); },
       [&] { bag->SetMatrix(QOR4x4Matrix(QORMathVectorf(2, 0, 0))); },  // its bounds are out of date already
       [&] { part->SetAttribut(0, FaceLook(0x00FF00FF)); },
+      [&] { material->SetColor(QORDiffuseColor, 0, 0, 1); },
       [&] { part->SetGraphicAttributeSet(FaceLook(0x0000FFFF)); },
       [&] { bag->AddChild(*MakeSquare(0, 0, 1, 0.5f, 0xFF0000FF)); }};
   for (const auto& edit : edits) {

@@ -1,6 +1,7 @@
 #include "environment/QORVisSupportRayTracer.h"
 
 #include <algorithm>
+#include <atomic>
 #include <cmath>
 #include <cstring>
 #include <tuple>
@@ -14,6 +15,7 @@
 #include "environment/QORIVisAddOns.h"
 #include "environment/QORVisAmbianceTranslator.h"
 #include "environment/QORVisRayTracer.h"
+#include "materials/VisMaterialNotifDispatcher.h"
 #include "support/QORSupport.h"
 #include "support/l_QORSupport.h"
 #include "textures/IVisTexture.h"
@@ -43,6 +45,21 @@ class FixedPictureRayTracer final : public QORVisRayTracer {
 
  private:
   IVisTexturePtr _picture;
+};
+
+// Of all scenes: a material doesn't know who shows it.
+class MaterialEdits final : public VisMaterialNotifDispatcher::Subscriber {
+ public:
+  static unsigned Count() {
+    static auto& edits = *new MaterialEdits;
+    return edits._count;
+  }
+
+ private:
+  MaterialEdits() { SubscribeForAllMaterialUpdates(); }
+  void OnMaterialUpdated(QORGraphicMaterial*, const QORNotification*) override { ++_count; }
+
+  std::atomic<unsigned> _count{0};
 };
 
 // What decides on the passes of a frame.
@@ -291,6 +308,8 @@ void QORVisSupportRayTracer::StartPicture(bool deferred, const Quality& quality,
     _geometryInvalid = _ambianceInvalid = _qualityInvalid = true;
     _ambiance = nullptr;
   }
+  const unsigned materialEdits = MaterialEdits::Count();
+  _geometryInvalid |= std::exchange(_rayTracer->_materialEdits, materialEdits) != materialEdits;
   _rayTracer->SetProperties(_properties);
   _RefreshQuality(support);
   _RefreshAmbiance(support);
