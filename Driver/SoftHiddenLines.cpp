@@ -122,6 +122,23 @@ void SoftHiddenLines::DrawScissor(float* polygons, const QORGraphicAttributeSet&
   _cuts.PushPolygons(polygons, top ? SoftMatrix(*top) : SoftMatrix());
 }
 
+// Faces are cut in the picture, and lines where they are followed.
+template <class Letter>
+void SoftHiddenLines::BeginCut(Letter* letter) {
+  const QOR4x4Matrix* const top = GetTopMatrix();
+  _cuts.Push(letter, top ? SoftMatrix(*top) : SoftMatrix());
+  _lineCuts.Push(*letter, top ? *top : QOR4x4Matrix());
+}
+template void SoftHiddenLines::BeginCut(l_QORVisClippingSectionsFilter*);
+template void SoftHiddenLines::BeginCut(l_QORVisClippingVolumesFilter*);
+template void SoftHiddenLines::BeginCut(l_QORVisClippingSphereFilter*);
+template void SoftHiddenLines::BeginCut(l_QORVisCurveClippingFilter*);
+
+void SoftHiddenLines::EndCut(const void* letter) {
+  _cuts.Pop(letter);
+  _lineCuts.Pop(letter);
+}
+
 // Reps.
 
 void SoftHiddenLines::Read(QORRep& rep, const QOR4x4Matrix& position, Volumes volumes, int viewMode) {
@@ -372,7 +389,14 @@ void SoftHiddenLines::Follow(const Vertex& a, const Vertex& b) {
   }
   const double length = std::max(std::abs(end[0] - start[0]), std::abs(end[1] - start[1]));
   const int steps = std::max(1, static_cast<int>(std::ceil(length)));
+  // Places in the picture are not those on the line, where it recedes.
+  const auto getPoint = [&](double step) {
+    const double part = step / steps;
+    const double onLine = part * start[3] / (end[3] + (start[3] - end[3]) * part);
+    return a.point + (b.point - a.point) * (from + (to - from) * onLine);
+  };
   const auto isSeen = [&](int step) {
+    if (!_lineCuts.IsEmpty() && !_lineCuts.Keeps(getPoint(step + 0.5))) return false;
     const double part = (step + 0.5) / steps;
     const auto at = [&](int i) { return start[i] + (end[i] - start[i]) * part; };
     const int x = static_cast<int>(at(0)), y = static_cast<int>(at(1));
@@ -380,12 +404,6 @@ void SoftHiddenLines::Follow(const Vertex& a, const Vertex& b) {
     if (_raster.IsSeen(x, y, z)) return true;
     return _followsOutlines && (_raster.IsSeen(x - 1, y, z) || _raster.IsSeen(x + 1, y, z) ||
                                 _raster.IsSeen(x, y - 1, z) || _raster.IsSeen(x, y + 1, z));
-  };
-  // Places in the picture are not those on the line, where it recedes.
-  const auto getPoint = [&](int step) {
-    const double part = static_cast<double>(step) / steps;
-    const double onLine = part * start[3] / (end[3] + (start[3] - end[3]) * part);
-    return a.point + (b.point - a.point) * (from + (to - from) * onLine);
   };
   for (int i = 0; i < steps; ++i) {
     // A single pixel makes no gap.

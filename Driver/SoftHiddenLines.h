@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "SoftCuts.h"
+#include "filters/QORCuts.h"
 #include "filters/QORVisHLRClippingVolume.h"
 #include "filters/VisClipPlaneDesc.h"
 #include "render/QORRepRender.h"
@@ -50,6 +51,16 @@ class SoftHiddenLines : public QORRepRender {
   void RemoveClippingPlanes(float* planes) override;
   void DrawScissor(float* polygons, const QORGraphicAttributeSet& attributes) override;
   void EndDrawScissor() override { _cuts.PopPolygons(); }
+  void AddClippingSections(l_QORVisClippingSectionsFilter* letter) override { BeginCut(letter); }
+  void RemoveClippingSections(l_QORVisClippingSectionsFilter* letter) override { EndCut(letter); }
+  void AddClippingVolumes(l_QORVisClippingVolumesFilter* letter) override { BeginCut(letter); }
+  void RemoveClippingVolumes(l_QORVisClippingVolumesFilter* letter) override { EndCut(letter); }
+  void AddClippingSpheres(l_QORVisClippingSphereFilter* letter) override { BeginCut(letter); }
+  void RemoveClippingSpheres(l_QORVisClippingSphereFilter* letter) override { EndCut(letter); }
+  using QORRepRender::AddCurveClipping;
+  using QORRepRender::RemoveCurveClipping;
+  void AddCurveClipping(l_QORVisCurveClippingFilter* letter) override { BeginCut(letter); }
+  void RemoveCurveClipping(l_QORVisCurveClippingFilter* letter) override { EndCut(letter); }
   using QORRepRender::IsToSmall;
   int IsToSmall(const QOR3DBoundingSphere&) override { return 0; }
   // Inner smooth edges show themselves only where hidden lines are removed.
@@ -75,6 +86,9 @@ class SoftHiddenLines : public QORRepRender {
     QORMathPoint point;
   };
 
+  template <class Letter>
+  void BeginCut(Letter* letter);
+  void EndCut(const void* letter);
   void Read(QORRep& rep, const QOR4x4Matrix& position, Volumes volumes, int viewMode);
   void AddFace(const QORVizVertexBuffer* buffer, const QORViz3DFace* face);
   void AddTube(auto& gp);
@@ -95,6 +109,7 @@ class SoftHiddenLines : public QORRepRender {
   std::vector<QORHandler<QORVisHLRClippingVolume>> _volumes;
   std::vector<QORHolder<QORVisFilter>> _volumeFilters;
   std::vector<VisClipPlaneDesc> _planes;
+  QORCuts _lineCuts;  // all but planes and scissors, which the picture has
 
   bool _followsLines = false;
   // Where the surface turns away it hides its own outline, but not the pixel beside that.

@@ -5,10 +5,15 @@
 #include "System/QORBaseUnknown.h"
 #include "filters/QORVisAlphaFilter.h"
 #include "filters/QORVisAnnotation.h"
+#include "filters/QORVisCircularScissorFilter.h"
 #include "filters/QORVisClippingFilter.h"
 #include "filters/QORVisClippingSectionsFilter.h"
 #include "filters/QORVisClippingSphereFilter.h"
+#include "filters/QORVisClippingVolume.h"
+#include "filters/QORVisClippingVolumesFilter.h"
+#include "filters/QORVisCurveClippingFilter.h"
 #include "filters/QORVisGASInheritFilter.h"
+#include "filters/QORVisLayerFilter.h"
 #include "graph/QORRepPath.h"
 #include "reps/QOR3DFilterBagRep.h"
 #include "sections/QORVisClippingProfile.h"
@@ -62,6 +67,22 @@ QOR3DBagRep* MakeAnnotated(Dice& dice) {
   return bag;
 }
 
+// A prism with a slanted side.
+Held<QORVisClippingVolume> MakeVolume(double x) {
+  std::vector<QORMathPoint> corners;
+  for (int i = 0; i < 8; ++i)
+    corners.emplace_back(i & 1 ? x + (i & 2 ? 0.5 : 0) : -9, i & 2 ? 3 : -3, i & 4 ? 3 : -0.3);
+  const QORVisClippingVolume::TriangleIndices triangles[] = {
+      {{0, 2, 3}}, {{0, 3, 1}}, {{4, 5, 7}}, {{4, 7, 6}}, {{0, 1, 5}}, {{0, 5, 4}},
+      {{2, 6, 7}}, {{2, 7, 3}}, {{0, 4, 6}}, {{0, 6, 2}}, {{1, 3, 7}}, {{1, 7, 5}}};
+  return Held<QORVisClippingVolume>(QORVisClippingVolume::Create(corners.data(), 8, triangles, 12));
+}
+
+constexpr int Layer = 7;
+
+const Changes changes = {
+    {"layer", [](Scene::Node& node, Dice&, Scene&) { node.rep->SetLayerNumber(Layer); }}};
+
 const Bags bags = {
     {"annotated", MakeAnnotated},
     {"planes",
@@ -87,6 +108,37 @@ const Bags bags = {
        auto* const filter = QORVisClippingSphereFilter::Create(0);
        filter->AddClippingSphere({dice.Between("at", -1, 1, 0), 0, 0}, 0.8f);
        return MakeFiltered(filter);
+     }},
+    {"volumes",
+     [](Dice& dice) {
+       using Filter = QORVisClippingVolumesFilter;
+       auto* const filter = Filter::Create(
+           dice.One<Filter::EClippingMethod>(
+               "method", {{"plain", Filter::PlainMethod}, {"triangles", Filter::TriangleListMethod}}),
+           0);
+       if (dice.Chance("keeps", 2)) filter->SetClippingDirectionMode(Filter::KeepsInside);
+       filter->AddVolume(MakeVolume(dice.Between("at", -0.5f, 0.5f, 0)).get());
+       return MakeFiltered(filter);
+     }},
+    {"curves",
+     [](Dice& dice) {
+       const float x = dice.Between("at", -0.5f, 0.5f, 0),
+                   points[] = {x - 1, -1, 0, x + 1, -0.8f, 0, x, 1, 0, x, 0, 0},
+                   sweep[] = {dice.Between("slant", -0.5f, 0.5f, 0), 0, 1};
+       const unsigned count = 4;
+       return MakeFiltered(QORVisCurveClippingFilter::Create(1, &count, points, sweep, true, 0));
+     }},
+    {"scissor",
+     [](Dice& dice) {
+       const float center[] = {dice.Between("at", -0.5f, 0.5f, 0), 0};
+       return MakeFiltered(QORVisCircularScissorFilter::Create(center, 0.8f, {}, {1, 0, 0}, {0, 1, 0}, {}));
+     }},
+    {"layers",
+     [](Dice&) {
+       unsigned char shown[QORVisLayerFilter::LayerCount];
+       std::ranges::fill(shown, 1);
+       shown[Layer] = 0;
+       return MakeFiltered(QORVisLayerFilter::Create(shown, QORVisFilterReplace));
      }},
     {"faint", [](Dice&) { return MakeFiltered(QORVisAlphaFilter::Create(0.5f)); }},
     {"dressed",

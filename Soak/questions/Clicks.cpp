@@ -7,14 +7,16 @@
 
 namespace {
 
-// Whether the best hit has the colour, or one that lies so near to it that rounding decides.
+// Whether the best hit has the colour, or one that lies so near to it that rounding decides. Clicks go
+// through the caps of sections, to what these close.
 bool Answers(const Scene& scene, const Pick& pick, uint32_t color) {
-  constexpr double Near = 0.05;
+  const bool hasCaps = std::ranges::count(scene.GetWords(), "sections", &Scene::Word::text) != 0;
+  const double near = hasCaps ? 100 : 0.05;
   if (!pick.Best()) return color == Nothing;
   const QORMathPoint best = pick.Best()->GetGlobalIntersectionPoint();
   return std::ranges::any_of(pick.All(), [&](const QORPickPath* hit) {
     return Scene::GetColorOf(scene.FindPart(*hit)) == color &&
-           best.DistanceTo(hit->GetGlobalIntersectionPoint()) < Near;
+           best.DistanceTo(hit->GetGlobalIntersectionPoint()) < near;
   });
 }
 

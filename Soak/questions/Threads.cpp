@@ -24,6 +24,7 @@ Seen Look(Stage& stage, QOR3DBagRep& root) {
       seen.hits.push_back(Pick(stage.GetSupport(), static_cast<float>(x), static_cast<float>(y), 2).Count());
   QOR3DBoundingBoxRender render(stage.GetSupport(), QORMathTransformation(), QOR3DBoundingBoxRender::BoxOnly,
                                 false);
+  render.SetFiltersApply(1);
   root.Draw(render, 0);
   render.GetBoundingBox(seen.min, seen.max);
   return seen;

@@ -111,7 +111,7 @@ struct Cut {
   std::function<QORVisFilter*()> make;
   std::function<bool(const Point&, const Vector&)> keeps;
   std::vector<Plane> caps = {};
-  bool isPicked = true, areCapsPicked = false;
+  bool areCapsPicked = false;
 };
 
 Cut Planes(const std::vector<Plane>& planes, bool isCapped = true) {
@@ -128,7 +128,7 @@ Cut Planes(const std::vector<Plane>& planes, bool isCapped = true) {
     return std::ranges::all_of(planes,
                                [&](const Plane& plane) { return (p - plane.point) * plane.normal >= 0; });
   };
-  return {make, keeps, isCapped ? planes : std::vector<Plane>(), true, true};
+  return {make, keeps, isCapped ? planes : std::vector<Plane>(), true};
 }
 
 // Each plane in a set of its own.
@@ -180,9 +180,7 @@ Cut Spheres(const Point& a, const Point& b, float radius, unsigned flags = 0) {
     return filter;
   };
   return {make,
-          [=](const Point& p, const Vector&) { return std::min(p.DistanceTo(a), p.DistanceTo(b)) < radius; },
-          {},
-          false};
+          [=](const Point& p, const Vector&) { return std::min(p.DistanceTo(a), p.DistanceTo(b)) < radius; }};
 }
 
 // An L, swept at a slant.
@@ -197,7 +195,7 @@ Cut Curve(bool followsBag = true, unsigned flags = 0) {
     const double x = p.x - p.z / 2;
     return x > -1.3 && p.y > -0.6 && ((x < 0.7 && p.y < 0) || (x < 0 && p.y < 1));
   };
-  return {make, keeps, {}, false};
+  return {make, keeps};
 }
 
 Cut RoundScissor() {
@@ -294,6 +292,7 @@ TEST(DrawnCuts, ShowAndPickWhatRaysFind) {
       {"a round scissor in a plane", {RoundScissor(), Planes({Slant})}},
       {"a plane in a wound scissor", {Planes({Slant}), WoundScissor()}},
       {"a plane in a volume", {Planes({Slant}), Volume(Corner, false, 2)}},
+      {"a volume in a plane", {Volume(Corner, false, 2), Planes({Slant})}},
       {"all in one",
        {Spheres({-0.8, 0, 0}, {0.5, 0, 0}, 0.9f), Step(-0.25f, 0.2f, -0.1f), Curve(), Volume(Corner, false),
         Planes({{{0, -0.35, 0}, {0, 1, 0.1}}})}}};
@@ -334,7 +333,6 @@ TEST(DrawnCuts, ShowAndPickWhatRaysFind) {
             if (expected[(y + j) * Width + x + i] != expected[y * Width + x]) return false;
         return true;
       };
-      const bool isPicked = !isAtEye && std::ranges::all_of(cuts, &Cut::isPicked);
       int wrongPixels = 0, wrongPicks = 0, shown = 0;
       for (int y = 2; y < Height - 2; ++y) {
         for (int x = 2; x < Width - 2; ++x) {
@@ -350,7 +348,7 @@ TEST(DrawnCuts, ShowAndPickWhatRaysFind) {
           if (isWrong && wrongPixels++ == 0)
             ADD_FAILURE() << x << " " << y << " is " << std::hex << stage.At(x, y) << std::dec
                           << ", not part " << seen.part << ", surface " << seen.surface;
-          if (!isPicked || !seen.isPicked || x % 5 || y % 5 || !isClear(x, y, 2)) continue;
+          if (isAtEye || !seen.isPicked || x % 5 || y % 5 || !isClear(x, y, 2)) continue;
           QORPickPathList hits;
           QORPickingRender render(stage.GetSupport(), x, y, 1, 1, hits);
           render.Draw(stage.GetSupport().GetListOfViewpoint(), 0, 0);

@@ -420,12 +420,67 @@ TEST_F(Paths, FollowTheDeathAndTheMoveOfTheirReps) {
   rows[0]->RemoveChild(*places[1]);
   rows[0]->AddChild(*between);
   ObjectOf(places[1]).reps = {between, places[1]};
-  See();  // which computes the bounds, and so asks for the update
   EXPECT_EQ("GBR.RR", See());
   rows[0]->Destroy();
-  See();
   EXPECT_EQ("....RR", See());
   EXPECT_EQ(2u, annotation.GetNumPaths());
+}
+
+TEST_F(Paths, WaitForTheirPartAndComeBackWithIt) {
+  QORVisAnnotation& annotation = Annotate();
+  Object& part = ObjectOf(bag);  // any key
+  part.reps = {nullptr};
+  path = QORPathElement();
+  path.AddChildElement(&ObjectOf(rows[0]));
+  path.AddChildElement(&part);
+  annotation.AddPath(&path, Colored(Green));
+  EXPECT_EQ("RRRRRR", See());
+  for (int load = 0; load < 2; ++load) {
+    QOR3DRep* const loaded = MakeSquare(1, 0, 0.1f, 0.2f, Red);
+    rows[0]->AddChild(*loaded);
+    part.reps = {loaded};
+    EXPECT_EQ("RRGRRR", See());
+    loaded->Destroy();
+    EXPECT_EQ("RRRRRR", See());
+  }
+}
+
+TEST_F(Paths, CountForPicksAtOnce) {
+  EXPECT_EQ("RRRRRR", See());
+  QORVisAnnotation& annotation = Annotate();
+  annotation.AddPath(Path({rows[0], places[0]}), With(Value::PropInvisibility));
+  EXPECT_EQ(".xxxxx", Pick());
+  annotation.AddPath(Path({rows[1], places[1]}), With(Value::PropNoPick));
+  EXPECT_EQ(".xxx.x", Pick());
+}
+
+TEST_F(Paths, MayStandBeforeOrBehindACutForTwoThreads) {
+  const float point[] = {0, 0, 0}, normal[] = {1, 0, 0};
+  QORVisAnnotation& annotation = Annotate();
+  annotation.AddPath(Path({rows[0], places[2]}), With(Value::PropInvisibility));
+  const Held<QORVisFilter> cut(QORVisClippingFilter::Create(1, point, normal, nullptr, nullptr, 0));
+  bag->AddFilter(cut.get());
+  QOR3DFilterBagRep* const other = QOR3DFilterBagRep::CreateRep();
+  other->AddFilter(cut.get());
+  other->AddFilter(&annotation);
+  for (QOR3DBagRep* const row : rows) other->AddChild(*row);
+  std::atomic<int> wrong = 0;
+  std::vector<std::jthread> threads;
+  for (QOR3DFilterBagRep* const each : {bag, other})
+    threads.emplace_back([&, each] {
+      for (int i = 0; i < 500; ++i) {
+        QOR3DBoundingBoxRender render(stage.GetSupport(), QORMathTransformation(),
+                                      QOR3DBoundingBoxRender::BoxOnly, false);
+        render.SetFiltersApply(1);
+        each->Draw(render, 0);
+        QORMathPoint low, high;
+        render.GetBoundingBox(low, high);
+        wrong += !(low.DistanceTo({0, -0.7, 0}) + high.DistanceTo({1.2, 0.7, 0}) < 1e-5);
+      }
+    });
+  threads.clear();
+  EXPECT_EQ(wrong, 0);
+  stage.Add(other);
 }
 
 TEST_F(Paths, AnAnnotationKeepsTheirOrderAndTellsItsLastChanges) {

@@ -1,6 +1,8 @@
 #include <algorithm>
+#include <atomic>
 #include <cmath>
 #include <gtest/gtest.h>
+#include <thread>
 
 #include "Math/QORMathPlane.h"
 #include "filters/QORVis2DModeFilter.h"
@@ -105,6 +107,15 @@ TEST(VisitedFilters, EachKindTakesItsShareAndNothingBesideItsBag) {
     bag->AddFilter(Held<QORVisFilter>(filter).get());
     EXPECT_EQ(seen, Held<Collector>(new Collector)->Walk(*root, false)) << name;
     EXPECT_EQ(pickable, Held<Collector>(new Collector)->Walk(*root, true)) << name;
+    std::atomic<int> wrong = 0;
+    {
+      std::vector<std::jthread> others;
+      for (int thread = 0; thread < 3; ++thread)
+        others.emplace_back([&] {
+          for (int i = 0; i < 50; ++i) wrong += Held<Collector>(new Collector)->Walk(*root, true) != pickable;
+        });
+    }
+    EXPECT_EQ(wrong, 0) << name << " on several threads";
     bag->EmptyFilters();
   }
 }

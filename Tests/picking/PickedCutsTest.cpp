@@ -10,14 +10,17 @@
 #include "picking/PickSupport.h"
 #include "picking/QORPickingContactRender.h"
 #include "picking/QORPickingNeighbourhoodRender.h"
+#include "picking/QORPickingNoOutsideRender.h"
 #include "picking/QORVisFilterPickPath.h"
 #include "primitives/QOR3DFaceGP.h"
 #include "primitives/QOR3DMarkerGP.h"
 #include "reps/QOR3DBagRep.h"
 #include "reps/QOR3DFilterBagRep.h"
 #include "sections/QORVisClippingProfile.h"
+#include "shapes/QOR3DCanonicalShapes.h"
 #include "support/Held.h"
 #include "support/OwnProcess.h"
+#include "support/PointCuts.h"
 
 namespace {
 
@@ -164,6 +167,38 @@ TEST_F(PickedCuts, SectionsKeepTheirFullZones) {
   EXPECT_EQ(PickAt(0, 0, {filter.get()}), (Heights{40, 5}));
 }
 
+// The near half of a ball is cut away, so its far half lies open. The filters stand in a frame of their own.
+TEST_F(PickedCuts, WhatIsLaidOpenIsPickedAndWhatIsCutAwayIsNot) {
+  const QOR4x4Matrix frame(QORMathVector(0, 1, 0), QORMathVector(-1, 0, 0), QORMathVector(0, 0, 1),
+                           QORMathVector(0.5, 0, 0.2));
+  QOR4x4Matrix back;
+  frame.GetInvertedMatrix(back);
+  const auto select = [&](float x, float y) {
+    hits.Reset();
+    QORPickingNoOutsideRender(stage.GetSupport(), Stage::Width / 2.f + x * Stage::PixelsPerUnit,
+                              Stage::Height / 2.f - y * Stage::PixelsPerUnit, 15, 15, hits)
+        .Draw(stage.GetSupport().GetListOfViewpoint(), 0, 0);
+    return hits.GetPathCount();
+  };
+  int kind = 0;
+  for (const Held<QORVisFilter>& filter : MakePointCuts()) {
+    SCOPED_TRACE(kind++);
+    QOR3DFilterBagRep* const bag = QOR3DFilterBagRep::CreateRep();
+    bag->AddFilter(filter.get());
+    bag->AddChild(*QOR3DCanonicalSphereRep::CreateRep({0, 0, 0}, 1));
+    bag->AddChild(*MakeBag(back, MakeSquare(-1.5f, 0, 0, 0.3f, Red)));
+    bag->AddChild(*MakeBag(back, MakeSquare(-1.5f, 1, 1, 0.3f, Red)));
+    QOR3DBagRep* const root = MakeBag(frame, bag);
+    stage.Add(root);
+    EXPECT_EQ(PickAt(0.5f, 0, {}), Heights{-8});
+    EXPECT_EQ(PickAt(-1.5f, 0, {}), Heights{0});
+    EXPECT_EQ(PickAt(-1.5f, 1, {}), Heights{});
+    EXPECT_EQ(select(-1.5f, 0), 1);
+    EXPECT_EQ(select(-1.5f, 1), 0);
+    root->Destroy();
+  }
+}
+
 TEST_F(PickedCuts, PlanesOfTheSupport) {
   stage.Add(MakeCube());
   float point[] = {0, 0, 0}, normal[] = {0, 0, -1};
@@ -212,6 +247,27 @@ TEST_F(PickedCuts, WhatIsNearOrTouchedEndsAtTheCut) {
     EXPECT_EQ(hits.GetPathCount(), radius > 0.2f);
     for (const QORPickPath* const hit : hits.GetPickPathList())
       EXPECT_LT(hit->GetIntersectionPoint().DistanceTo({0.2, 0.3, 0}), 1e-5);
+  }
+
+  for (const Held<QORVisFilter>& filter : MakePointCuts()) {
+    // Its z = 0 becomes x = 0.2.
+    QOR3DFilterBagRep* const bag = QOR3DFilterBagRep::CreateRep();
+    bag->AddFilter(filter.get());
+    const QOR4x4Matrix frame(QORMathVector(0, 0, 1), QORMathVector(0, 1, 0), QORMathVector(1, 0, 0),
+                             QORMathVector(0.2, 0, 0));
+    QOR4x4Matrix back;
+    frame.GetInvertedMatrix(back);
+    bag->AddChild(*MakeBag(back, MakeSquare(0, 0, 2, 1, Red)));
+    QOR3DBagRep* const root = MakeBag(frame, bag);
+    stage.Add(root);
+    hits.Reset();
+    QORPickingNeighbourhoodRender(stage.GetSupport(), Stage::Width / 2.f + 0.3f * Stage::PixelsPerUnit,
+                                  Stage::Height / 2.f, 12, hits)
+        .Draw(viewpoints, 0, 0);
+    ASSERT_EQ(hits.GetPathCount(), 2);
+    hits.SortGraphicAttributeSet(QORPickClosest);
+    EXPECT_NEAR(hits.GetPickPathList()[1]->GetDistance(), 5, 1.5);
+    root->Destroy();
   }
 
   // What is cut away hides nothing.

@@ -26,6 +26,7 @@
 #include "silhouettes/QORHLRCullingRender.h"
 #include "silhouettes/QORHLROutputMaker.h"
 #include "silhouettes/QORHLRPlaneView.h"
+#include "support/PointCuts.h"
 #include "support/Stage.h"
 #include "surfacic/QORSurfacicRep.h"
 
@@ -325,11 +326,13 @@ TEST(HiddenLines, EndWhereTheirInstanceIsCut) {
     return QORVisPolygonalScissorFilter::Create(count, points, QORMathPointf(), {1, 0, 0}, {0, 1, 0}, {});
   };
   for (const QORProjectionType projection : {QORProjectionParallel, QORProjectionPerspective}) {
-    const auto findLimit = [&](std::initializer_list<QORVisFilter*> filters) {
+    const auto findLimit = [&](std::initializer_list<QORVisFilter*> filters, const QOR4x4Matrix& frame = {}) {
       Stage stage(projection);
-      QOR3DRep* scene = MakeBag(Scale(0.5, 0.5, 0.5) * Turn(0.5, 0.6, 0.2), MakeCuboid());
+      QOR4x4Matrix back;
+      frame.GetInvertedMatrix(back);
+      QOR3DRep* scene = MakeBag(Scale(0.5, 0.5, 0.5) * Turn(0.5, 0.6, 0.2) * back, MakeCuboid());
       for (QORVisFilter* const filter : filters) scene = Below(filter, {scene});
-      stage.Add(scene);
+      stage.Add(MakeBag(frame, scene));
       double limit = -10;
       for (const Line& line : FindLines(stage).lines) {
         for (const QORMathPoint& point : line) limit = std::max(limit, point.x * 10 / (10 - point.z));
@@ -342,6 +345,13 @@ TEST(HiddenLines, EndWhereTheirInstanceIsCut) {
     EXPECT_NEAR(findLimit({CutAt(0.25f), CutAt(0.3f), CutAt(0.4f), CutAt(0.5f), CutAt(0.3f), CutAt(0.4f),
                            CutAt(0.5f)}),
                 0.25, 0.03);
+    for (const Held<QORVisFilter>& filter : MakePointCuts()) {
+      filter->AddRef();
+      // What lies below its plane z = 0 lies to the left of 0.25.
+      EXPECT_NEAR(findLimit({filter.get()}, QOR4x4Matrix(QORMathVector(0, 0, 1), QORMathVector(0, 1, 0),
+                                                         QORMathVector(1, 0, 0), QORMathVector(0.25, 0, 0))),
+                  0.25, 0.03);
+    }
     // At its tip the triangle is as narrow as a line.
     EXPECT_LT(findLimit({cutByPolygon(3, triangle)}), 0.27);
   }

@@ -122,12 +122,9 @@ class QOR_EXPORT QOR3DBoundingBoxRender : public QORRepRender {
   virtual int GetFiltersApply() const { return _options.filtersApply; }
   // Whether one of them cuts what is being drawn.
   int GetfiltersComputing() const { return _options.filtersApply && !_letters.empty(); }
-  void PushFilter(QORVisFilter* filter) override;
   // A VisClipPlaneDesc, in place of the support's planes.
   void AddClippingPlanes(float* planes) override;
   void RemoveClippingPlanes(float* planes) override;
-  // While those come or go that no other render uses: no thread has to wait until they are gone.
-  bool StacksOwnPlanes() const { return _stacksOwnPlanes; }
   // Letters that cut name themselves here while they are pushed, and are then asked about the geometry.
   virtual void AddClippingPlanes(l_QORVisClippingFilter* letter);
   virtual void RemoveClippingPlanes(l_QORVisClippingFilter* letter);
@@ -333,7 +330,6 @@ class QOR_EXPORT QOR3DBoundingBoxRender : public QORRepRender {
   std::vector<QORHolder<l_QORVisFilter>> _letters;
   std::vector<QOR4x4Matrix> _letterMatrices;  // under which each came
   QORHolder<QORVisFilter> _ownPlanes;
-  bool _stacksOwnPlanes = false;
   std::unique_ptr<vBoundingBoxCmdPool> _commands;
   mutable const vBoundingBoxFilterStack* _workerFilters =
       nullptr;                                   // copies of the letters, once a command needs them

@@ -5,9 +5,7 @@
 
 #include "bounds/QOR3DBoundingBoxRender.h"
 #include "bounds/QORMeasuredSurface.h"
-#include "filters/QORVisAnnotation.h"
 #include "filters/QORVisClippingFilter.h"
-#include "filters/QORVisContextFilter.h"
 #include "filters/l_QORVisClippingFilter.h"
 #include "filters/l_QORVisClippingSectionsFilter.h"
 
@@ -70,18 +68,6 @@ void QOR3DBoundingBoxRender::SetFiltersApply(int apply) {
   _options.filtersApply = apply;
 }
 
-void QOR3DBoundingBoxRender::PushFilter(QORVisFilter* filter) {
-  // No draw may have come since the paths changed.
-  if (filter && _options.filtersApply) {
-    if (filter->IsATypeOfFilter(QORVisContextFilter::GetFilterType()))
-      static_cast<QORVisContextFilter*>(filter)->Initialize();
-    if (filter->IsATypeOfFilter(QORVisAnnotation::GetFilterType()))
-      static_cast<QORVisAnnotation*>(filter)->Initialize();
-    filter->Update();
-  }
-  QORRepRender::PushFilter(filter);
-}
-
 void QOR3DBoundingBoxRender::AddClippingPlanes(float* planes) {
   if (!planes) return;
   const auto& set = *reinterpret_cast<const VisClipPlaneDesc*>(planes);
@@ -103,9 +89,7 @@ void QOR3DBoundingBoxRender::SetOwnPlanes(int count, const float* points, const 
 // They are in place from the start, for when filters are switched on.
 void QOR3DBoundingBoxRender::StackOwnPlanes(bool push) {
   const bool applied = std::exchange(_options.filtersApply, true);
-  _stacksOwnPlanes = true;
   push ? PushFilter(_ownPlanes.get()) : PopFilter(_ownPlanes.get());
-  _stacksOwnPlanes = false;
   _options.filtersApply = applied;
 }
 

@@ -58,8 +58,9 @@ void VisSGOccurrenceRender::PopFilter(QORVisFilter* filter) {
 bool VisSGOccurrenceRender::TellsPartsApart(const QORRep& bag) const {
   const bool movesTextures = !m_uvTransformHeap.empty() && m_uvTransformHeap.back() != UVTransform();
   return _cappingClippings != 0 || _annotationCounter != 0 || movesTextures ||
-         std::ranges::any_of(
-             _annotations, [&](const QORVisAnnotation* annotation) { return annotation->ReachesInto(bag); });
+         std::ranges::any_of(_annotations, [&](const QORVisAnnotation* annotation) {
+           return annotation->ReachesInto(bag, *GetFiltersStack());
+         });
 }
 
 void VisSGOccurrenceRender::DrawViewpointReps(QORViewpoint& viewpoint) {

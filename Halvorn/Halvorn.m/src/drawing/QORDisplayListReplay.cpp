@@ -35,9 +35,8 @@ constexpr int ClippingFurtive = 3;
 
 // Primitives that clipping sections cut.
 bool IsCut(int opcode) {
-  return opcode != Opcode::LightSource && (opcode < Opcode::Mirror3D || opcode == Opcode::SimpleDraw ||
-                                           (opcode >= Opcode::DynamicGP && opcode <= Opcode::PrimitiveSet) ||
-                                           (opcode >= Opcode::Marker2D && opcode <= Opcode::ArcCircle2D));
+  return opcode != Opcode::LightSource && opcode != Opcode::ShaderOption &&
+         (opcode < Opcode::Mirror3D || (opcode >= Opcode::DynamicGP && opcode <= Opcode::ArcCircle2D));
 }
 
 // Circumstances under which a record is left out, and what else the replay must know of its kind.

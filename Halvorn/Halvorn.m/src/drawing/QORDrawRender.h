@@ -193,6 +193,11 @@ class QOR_EXPORT QORDrawRender : public QORRender, protected QORDrawRenderState 
   virtual void ResetDefaultFxMaterial();
   virtual void InternalDrawMaterialAsBackground(const QORMaterialAsBackground& background);
 
+  // Whether a filter with these flags also clips what is drawn in that list, over the faces.
+  static bool IsClippingAllowed(QORVizElementType type, unsigned flags, bool furtive);
+  static bool IsClippingPlanesAllowed(QORVizElementType type, const VisClipPlaneDescWithID* planes,
+                                      bool furtive);
+
   // Hooks for clipping. A scissor rectangle counts from the lower left corner.
   virtual void SetScissor(QORScissorStruct& scissor);
   virtual void UnsetScissor();
@@ -262,9 +267,6 @@ class QOR_EXPORT QORDrawRender : public QORRender, protected QORDrawRenderState 
   // Components from 0 to 1; false without a colour map.
   bool ReadColor(int index, float* color) const;
 
-  static bool IsClippingAllowed(QORVizElementType type, unsigned flags, bool furtive);
-  static bool IsClippingPlanesAllowed(QORVizElementType type, const VisClipPlaneDescWithID* planes,
-                                      bool furtive);
   // While locked, the replay leaves the current material alone.
   void LockMaterialChg(unsigned lock) { _materialLock = lock; }
   void UnlockMaterialChg() { _materialLock = 0; }

@@ -6,6 +6,7 @@
 
 #include "Math/QORMathPlane.h"
 #include "filters/QORVisFilterAdapter.h"
+#include "filters/QORVisFiltersStack.h"
 #include "filters/QORVisPublisher.h"
 #include "filters/QORVisVisitorQueries.h"
 #include "filters/l_QORVisFilter.h"
@@ -137,31 +138,15 @@ State Locate(QORRep& rep, const Plane& plane, QORRender& render) {
   return test.GetVerdict() == 0 ? InPlane : OffPlane;
 }
 
-class Letter : public l_QORVisFilter {
+bool Lowlights(const QORRender& render, QORVis2DModeType type) {
+  return !render.IsAPickingRender() && (type == QORVis2DModeLowlight || type == QORVis2DModeLowlightNoPick);
+}
+
+// Follows one traversal down, with the plane as each rep on its way sees it.
+class Walk final : public l_QORVisFilter {
  public:
-  Letter(const QORMathPlane& plane, QORVis2DModeType type) : _type(type) { SetPlane(plane); }
-
-  QORVis2DModeType GetType() const { return _type; }
-  void SetType(QORVis2DModeType type) { _type = type; }
-  const QORMathPlane& GetPlane() const { return _plane; }
-  void SetPlane(const QORMathPlane& plane) {
-    _plane = plane;
-    _planes = {{plane.GetNormal(), -(QORMathVector(plane.GetOrigin()) * plane.GetNormal())}};
-  }
-
-  void Push(QORRepRender& render, QORVisFiltersStack& stack) override {
-    if (_type == QORVis2DModeOff) return;
-    render.Set2DMode(_type);
-    l_QORVisFilter::Push(render, stack);
-    if (Lowlights(render)) render.InheritAttributes(&Lowlighted, BeginLowlight);
-  }
-
-  void Pop(QORRepRender& render, QORVisFiltersStack& stack) override {
-    if (_type == QORVis2DModeOff) return;
-    render.Set2DMode(QORVis2DModeOff);
-    if (Lowlights(render)) render.InheritAttributes(&Lowlighted, EndLowlight);
-    l_QORVisFilter::Pop(render, stack);
-  }
+  Walk(const QORMathPlane& plane, QORVis2DModeType type)
+      : _type(type), _planes{{plane.GetNormal(), -(QORMathVector(plane.GetOrigin()) * plane.GetNormal())}} {}
 
   using l_QORVisFilter::IsFiltered;
   int IsFiltered(QORRep& rep, QORRender& render) override {
@@ -192,14 +177,6 @@ class Letter : public l_QORVisFilter {
     }
   }
 
-  HRESULT Push(VisSGVisitor& visitor, QORVisFiltersStack& stack) override {
-    return _type == QORVis2DModeOff ? S_OK : l_QORVisFilter::Push(visitor, stack);
-  }
-
-  HRESULT Pop(VisSGVisitor& visitor, QORVisFiltersStack& stack) override {
-    return _type == QORVis2DModeOff ? S_OK : l_QORVisFilter::Pop(visitor, stack);
-  }
-
   HRESULT IsFiltered(IVisSGNode& node, VisSGVisitor& visitor, int& filtered) override {
     QORRep* const rep = QORVisRepOfNode(node);
     if (!rep) return E_FAIL;
@@ -225,26 +202,63 @@ class Letter : public l_QORVisFilter {
     return S_OK;
   }
 
+ private:
+  bool LeavesOut(bool picks) const {
+    return picks ? _type != QORVis2DModeLowlight : _type == QORVis2DModeHide;
+  }
+  bool Lowlights(const QORRender& render) const { return ::Lowlights(render, _type); }
+  bool MarksWhatPasses(const QORRender& render) const {
+    return render.IsAPickingRender() || _type == QORVis2DModeHide;
+  }
+
+  const QORVis2DModeType _type;
+  std::vector<Plane> _planes;
+  std::vector<const IVisSGNode*> _nodes;  // that a visitor is in
+};
+
+class Letter : public l_QORVisFilter {
+ public:
+  Letter(const QORMathPlane& plane, QORVis2DModeType type) : _plane(plane), _type(type) {}
+
+  QORVis2DModeType GetType() const { return _type; }
+  void SetType(QORVis2DModeType type) { _type = type; }
+  const QORMathPlane& GetPlane() const { return _plane; }
+  void SetPlane(const QORMathPlane& plane) { _plane = plane; }
+
+  void Push(QORRepRender& render, QORVisFiltersStack& stack) override {
+    if (_type == QORVis2DModeOff) return;
+    render.Set2DMode(_type);
+    PushWalk(stack);
+    if (Lowlights(render, _type)) render.InheritAttributes(&Lowlighted, BeginLowlight);
+  }
+
+  void Pop(QORRepRender& render, QORVisFiltersStack& stack) override {
+    if (_type == QORVis2DModeOff) return;
+    render.Set2DMode(QORVis2DModeOff);
+    if (Lowlights(render, _type)) render.InheritAttributes(&Lowlighted, EndLowlight);
+    l_QORVisFilter::Pop(render, stack);
+  }
+
+  HRESULT Push(VisSGVisitor&, QORVisFiltersStack& stack) override {
+    if (_type != QORVis2DModeOff) PushWalk(stack);
+    return S_OK;
+  }
+
+  HRESULT Pop(VisSGVisitor& visitor, QORVisFiltersStack& stack) override {
+    return _type == QORVis2DModeOff ? S_OK : l_QORVisFilter::Pop(visitor, stack);
+  }
+
   HRESULT Publish(QORVisPublisher& publisher) override {
     return publisher.PublishSection("QORVis2DModeFilter");
   }
 
  private:
-  bool LeavesOut(bool picks) const {
-    return picks ? _type != QORVis2DModeLowlight : _type == QORVis2DModeHide;
-  }
-  bool Lowlights(const QORRender& render) const {
-    return !render.IsAPickingRender() &&
-           (_type == QORVis2DModeLowlight || _type == QORVis2DModeLowlightNoPick);
-  }
-  bool MarksWhatPasses(const QORRender& render) const {
-    return render.IsAPickingRender() || _type == QORVis2DModeHide;
+  void PushWalk(QORVisFiltersStack& stack) const {
+    stack.PushFilter(QORHolder<Walk>(new Walk(_plane, _type)).get());
   }
 
-  QORVis2DModeType _type;
   QORMathPlane _plane;
-  std::vector<Plane> _planes;             // as the root sees it, and each rep on the way down
-  std::vector<const IVisSGNode*> _nodes;  // that a visitor is in
+  QORVis2DModeType _type;
 };
 
 }  // namespace

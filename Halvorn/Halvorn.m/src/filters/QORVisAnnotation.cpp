@@ -105,8 +105,8 @@ HRESULT QORVisAnnotation::IsPathVisible(QORPathElement* path) const {
   return !path || GetLetterAs<Letter>().IsPathVisible(*path) ? S_OK : E_FAIL;
 }
 
-bool QORVisAnnotation::ReachesInto(const QORRep& bag) const {
-  return GetLetterAs<Letter>().ReachesInto(bag);
+bool QORVisAnnotation::ReachesInto(const QORRep& bag, const QORVisFiltersStack& stack) const {
+  return GetLetterAs<Letter>().ReachesInto(bag, stack);
 }
 
 void QORVisAnnotation::Visit(VisSGFilterVisitor& visitor) const {

@@ -55,8 +55,8 @@ class QOR_EXPORT QORVisAnnotation : public QORVisFilter {
   // E_FAIL when the path, or a beginning of it, is annotated as invisible.
   HRESULT IsPathVisible(QORPathElement* path) const;
 
-  // Whether a path may end below the bag that the traversal under way comes to next.
-  bool ReachesInto(const QORRep& bag) const;
+  // Whether a path may end below the bag that the traversal with this stack comes to next.
+  bool ReachesInto(const QORRep& bag, const QORVisFiltersStack& stack) const;
 
   void Visit(VisSGFilterVisitor& visitor) const override;
 

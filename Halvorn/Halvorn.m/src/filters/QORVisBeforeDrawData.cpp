@@ -7,7 +7,7 @@
 
 namespace {
 
-constinit QORMutex queueMutex;
+constinit QORMutex queueMutex, runMutex;
 
 }  // namespace
 
@@ -26,7 +26,10 @@ QORVisBeforeDrawDataManager* QORVisBeforeDrawDataManager::GetManager() {
 
 void QORVisBeforeDrawDataManager::Release() {
   if (--_nRef != 0) return;
-  for (QORVisBeforeDrawData* const data : GetManager()->TakeQueue(true)) data->Release();
+  for (QORVisBeforeDrawData* const data : GetManager()->TakeQueue(true)) {
+    data->Release();
+    --GetManager()->_unfinished;
+  }
 }
 
 void QORVisBeforeDrawDataManager::AddData(QORVisBeforeDrawData* data) {
@@ -35,12 +38,15 @@ void QORVisBeforeDrawDataManager::AddData(QORVisBeforeDrawData* data) {
   if (std::exchange(data->_isQueued, true)) return;
   data->AddRef();
   _queue.push_back(data);
+  ++_unfinished;
 }
 
-void QORVisBeforeDrawDataManager::Run() {
+void QORVisBeforeDrawDataManager::RunQueue() {
+  const std::lock_guard lock(runMutex);
   for (QORVisBeforeDrawData* const data : TakeQueue(false)) {
     data->Run();
     data->Release();
+    --_unfinished;
   }
 }
 

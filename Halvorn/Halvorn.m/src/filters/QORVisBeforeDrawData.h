@@ -5,8 +5,8 @@
 
 #include "System/QORExport.h"
 
-// Work that must be done once before the next draw, such as a filter's catching up with the scene. It starts
-// with one reference.
+// Work that must be done once before the next traversal, such as a filter's catching up with the scene. It
+// starts with one reference.
 class QOR_EXPORT QORVisBeforeDrawData {
  public:
   virtual void Run() = 0;
@@ -25,8 +25,8 @@ class QOR_EXPORT QORVisBeforeDrawData {
   bool _isQueued = false;  // under the manager's lock
 };
 
-// The queue of that work, one for the process. Any thread adds to it; whoever draws runs it before each
-// frame.
+// The queue of that work, one for the process. Any thread adds to it; whoever draws, picks or measures runs
+// it first.
 class QOR_EXPORT QORVisBeforeDrawDataManager {
  public:
   static QORVisBeforeDrawDataManager* GetManager();
@@ -36,8 +36,11 @@ class QOR_EXPORT QORVisBeforeDrawDataManager {
 
   // Holds a reference. Null and data that are queued already are ignored.
   void AddData(QORVisBeforeDrawData* data);
-  // In the order of their coming. What is added meanwhile waits for the next run.
-  void Run();
+  // In the order of their coming. What is added meanwhile waits for the next run. When another thread is at
+  // it, this one waits until all is done.
+  void Run() {
+    if (_unfinished != 0) RunQueue();
+  }
 
   // A member that counts its object as a user.
   struct User {
@@ -49,8 +52,10 @@ class QOR_EXPORT QORVisBeforeDrawDataManager {
 
  private:
   QORVisBeforeDrawDataManager() = default;
+  void RunQueue();
   std::vector<QORVisBeforeDrawData*> TakeQueue(bool onlyWithoutUsers);
 
   static std::atomic<unsigned> _nRef;
   std::vector<QORVisBeforeDrawData*> _queue;
+  std::atomic<size_t> _unfinished{0};  // queued, or under way
 };

@@ -5,7 +5,7 @@
 class IVisSGClippingFilter;
 class QORMathPoint;
 
-// Keeps of the picture below it what lies in one of up to six spheres; picks and boxes don't know of them.
+// Keeps of what is below it what lies in one of up to six spheres. Boxes leave them aside.
 // The flags tell which kinds of elements are clipped, see QORDrawRender::IsClippingAllowed.
 class QOR_EXPORT QORVisClippingSphereFilter : public QORVisFilter {
  public:

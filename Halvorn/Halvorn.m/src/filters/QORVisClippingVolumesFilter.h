@@ -7,7 +7,8 @@ class QOR3DViewpoint;
 class QORMathDirectionf;
 class QORVisClippingVolume;
 
-// Clips what is below it by closed meshes. It also prepares the data that an engine clips with, which an
+// Clips what is below it by closed meshes. What lies in two of them counts as outside again: two filters, one
+// below the other, cut away both. It also prepares the data that an engine clips with, which an
 // application can store beside its document and bring back. The flags tell which kinds of elements are
 // clipped, see QORDrawRender::IsClippingAllowed.
 class QOR_EXPORT QORVisClippingVolumesFilter : public QORVisFilter {

@@ -42,6 +42,7 @@ class Letter : public l_QORVisPathFilter {
     QORVisPathModelNode* const node = MakeModelNode(path);
     if (!node) return;
     if (!node->entry) Adopt(*node, std::make_unique<QORVisContextFilterPath>(path));
+    ResolveSoon();
     if (negativeMode) value.SetInvisible(0);
     static_cast<QORVisContextFilterPath&>(*node->entry).SetValue(value);
   }
@@ -59,16 +60,6 @@ class Letter : public l_QORVisPathFilter {
     return path && SearchAlong(*path, shows) == Found ? S_OK : E_FAIL;
   }
 
-  using l_QORVisFilter::IsFiltered;
-  int IsFiltered(QORRep& rep, QORRender& render) override {
-    const Place place = Meet(rep, render.IsAPickingRender());
-    return place == Invisible || place == NotPickable ||
-           (negativeMode && place == BesidePaths && !IsBelowChosen());
-  }
-  HRESULT IsFiltered(IVisSGNode& node, VisSGVisitor& visitor, int& filtered) override {
-    return TestNode(node, visitor, negativeMode != 0, filtered);
-  }
-
   HRESULT Publish(QORVisPublisher& publisher) override {
     return publisher.PublishSection("QORVisContextFilter", [&] {
       publisher.PublishInt("negativemode", static_cast<int>(negativeMode));
@@ -79,7 +70,16 @@ class Letter : public l_QORVisPathFilter {
   const unsigned negativeMode;
 
  private:
-  void Enter(QORRep&, const QORVisPathEntry* entry, QORRender& render) override {
+  int LeavesOut(Place place, bool isBelowChosen, bool, VisFilteringEnums& reason) const override {
+    reason = VisFiltering_None;
+    return place == Invisible || place == NotPickable ||
+           (negativeMode && place == BesidePaths && !isBelowChosen);
+  }
+  bool HidesOthersFromVisitors() const override { return negativeMode != 0; }
+
+  // Saves the view mode of the render before each value.
+  void Enter(QORRep&, const QORVisPathEntry* entry, QORRender& render,
+             std::vector<int>& saved) const override {
     if (!entry) return;
     const Value& value = ValueOf(*entry);
     if (const int flags = render.IsACullingRender() ? GetImpositions(value) : 0) {
@@ -87,7 +87,7 @@ class Letter : public l_QORVisPathFilter {
       render.InheritAttributes(&attributes, flags);
     }
     if (!value.IsViewModeOverload()) return;
-    _viewModes.push_back(render.ViewMode(AllViewBits));
+    saved.push_back(render.ViewMode(AllViewBits));
     if (value.IsViewMeshOverload()) render.SetViewMode(QORViewFaces, value.GetViewMesh());
     if (value.IsViewEdgeOverload()) render.SetViewMode(QORViewEdges, value.GetViewEdge());
     if (value.IsViewLineOverload()) render.SetViewMode(QORViewWithoutWires, !value.GetViewLine());
@@ -95,7 +95,7 @@ class Letter : public l_QORVisPathFilter {
     if (value.IsViewPointOverload()) render.SetViewMode(QORViewWithoutPoints, !value.GetViewPoint());
   }
 
-  void Leave(const QORVisPathEntry* entry, QORRender& render) override {
+  void Leave(const QORVisPathEntry* entry, QORRender& render, std::vector<int>& saved) const override {
     if (!entry) return;
     const Value& value = ValueOf(*entry);
     if (const int flags = render.IsACullingRender() ? GetImpositions(value) : 0) {
@@ -104,11 +104,9 @@ class Letter : public l_QORVisPathFilter {
     }
     if (!value.IsViewModeOverload()) return;
     render.SetViewMode(AllViewBits, 0);
-    render.SetViewMode(_viewModes.back(), 1);
-    _viewModes.pop_back();
+    render.SetViewMode(saved.back(), 1);
+    saved.pop_back();
   }
-
-  std::vector<int> _viewModes;  // of the render, before each value that it is below
 };
 
 }  // namespace

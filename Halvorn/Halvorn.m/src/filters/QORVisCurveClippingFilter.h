@@ -4,8 +4,8 @@
 
 class IVisSGCurveClippingFilter;
 
-// Keeps of the picture below it what lies inside one of up to eight closed curves, each swept along its
-// vector; picks and boxes don't know of them. A curve has 2 to 2048 points; points and vectors are 3 floats
+// Keeps of what is below it what lies inside one of up to eight closed curves, each swept along its vector.
+// Boxes leave them aside. A curve has 2 to 2048 points; points and vectors are 3 floats
 // each, curve after curve. With the option the curves follow the matrix of the filter's bag. The flags, below
 // 32, tell which kinds of elements are clipped, see QORDrawRender::IsClippingAllowed.
 class QOR_EXPORT QORVisCurveClippingFilter : public QORVisFilter {

@@ -1,12 +1,9 @@
 #include "filters/QORVisFiltersStack.h"
 
 #include <algorithm>
-
-#include "System/QORMutex.h"
+#include <ranges>
 
 namespace {
-
-constinit QORMutex placementMutex;
 
 HRESULT AskFromTop(const std::vector<l_QORVisFilter*>& filters, const int& filtered, auto&& ask) {
   for (auto filter = filters.rbegin(); filter != filters.rend(); ++filter) {
@@ -19,7 +16,6 @@ HRESULT AskFromTop(const std::vector<l_QORVisFilter*>& filters, const int& filte
 }  // namespace
 
 QORVisFiltersStack::~QORVisFiltersStack() {
-  while (_placements != 0) EndPlacement();
   while (!_filters.empty()) PopFilter();
 }
 
@@ -40,14 +36,10 @@ void QORVisFiltersStack::PopFilter() {
   top->Release();
 }
 
-void QORVisFiltersStack::BeginPlacement() {
-  placementMutex.Lock();
-  ++_placements;
-}
-
-void QORVisFiltersStack::EndPlacement() {
-  --_placements;
-  placementMutex.Unlock();
+l_QORVisFilter* QORVisFiltersStack::FindFilter(const l_QORVisFilter& letter) const {
+  for (l_QORVisFilter* const filter : _filters | std::views::reverse)
+    if (&filter->GetLetter() == &letter) return filter;
+  return nullptr;
 }
 
 void QORVisFiltersStack::PushLayerMask(const unsigned char mask[LayerCount], int combine) {

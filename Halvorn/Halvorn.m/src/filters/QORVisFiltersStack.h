@@ -22,6 +22,8 @@ class QOR_EXPORT QORVisFiltersStack {
   const std::vector<l_QORVisFilter*>& GetFilters() const { return _filters; }
   // Holds a reference; null is ignored.
   void PushFilter(l_QORVisFilter* filter);
+  // The last one that is this letter, or stands for it; null when there is none.
+  l_QORVisFilter* FindFilter(const l_QORVisFilter& letter) const;
   void PopFilter();
 
   // Combined with the mask below, a layer is out when either says so.
@@ -42,11 +44,6 @@ class QOR_EXPORT QORVisFiltersStack {
     _saved.pop_back();
     return state;
   }
-
-  // Filters that cut keep by themselves where they lie. That serves the traversals of one thread at a time:
-  // the others wait until it has left them.
-  void BeginPlacement();
-  void EndPlacement();
 
   // Asks from the top down until a filter leaves the rep out. The reason is written only when a filter gives
   // one.
@@ -71,6 +68,5 @@ class QOR_EXPORT QORVisFiltersStack {
   std::vector<l_QORVisFilter*> _filters;
   std::vector<std::array<unsigned char, LayerCount>> _layerMasks;
   std::vector<std::any> _saved;
-  int _placements = 0;
   int _references = 1;
 };

@@ -9,7 +9,9 @@
 #include "filters/QORVisClippingFilter.h"
 #include "filters/QORVisPolygonalScissorFilter.h"
 #include "filters/VisClipPlaneDesc.h"
+#include "filters/l_QORVisFilter.h"
 #include "geometry/QORPredicates.h"
+#include "render/QORRepRender.h"
 #include "reps/QOR3DRep.h"
 #include "support/QORFallbackSupport.h"
 #include "viewpoint/QOR3DViewpoint.h"
@@ -17,6 +19,37 @@
 QORImplementClass(QORVisHLRClippingVolume, QORBaseUnknown);
 QORImplementClass(QORVisHLRClippingVolumeByPlanes, QORVisHLRClippingVolume);
 QORImplementClass(QORVisHLRClippingVolumeBy2DProfile, QORVisHLRClippingVolume);
+QORImplementClass(QORVisHLRClippingVolumeByLetter, QORVisHLRClippingVolume);
+
+namespace {
+
+// Pushes another letter as if it stood in its place.
+class PlacedLetter final : public l_QORVisFilter {
+ public:
+  PlacedLetter(l_QORVisFilter& letter, const QOR4x4Matrix& placement)
+      : _letter(QORHold(&letter)), _placement(placement) {}
+
+  using l_QORVisFilter::Pop;
+  using l_QORVisFilter::Push;
+  void Push(QORRepRender& render, QORVisFiltersStack& stack) override {
+    QORRender* const placed = render.PushMatrix(_placement);
+    _letter->Push(render, stack);
+    render.PopMatrix(placed);
+  }
+  void Pop(QORRepRender& render, QORVisFiltersStack& stack) override { _letter->Pop(render, stack); }
+
+ private:
+  const QORHolder<l_QORVisFilter> _letter;
+  QOR4x4Matrix _placement;
+};
+
+class PlacedFilter final : public QORVisFilter {
+ public:
+  PlacedFilter(l_QORVisFilter& letter, const QOR4x4Matrix& placement)
+      : QORVisFilter(new PlacedLetter(letter, placement)) {}
+};
+
+}  // namespace
 
 QORVisHLRClippingVolume::QORVisHLRClippingVolume(const QOR3DBoundingSphere& sphere) : _sphere(sphere) {}
 QORVisHLRClippingVolume::~QORVisHLRClippingVolume() = default;
@@ -180,5 +213,21 @@ HRESULT QORVisHLRClippingVolumeBy2DProfile::ComputeVertex(float*& vertices, int&
       for (int axis = 0; axis < 3; ++axis) *vertex++ = static_cast<float>(point[axis]);
     }
   }
+  return S_OK;
+}
+
+QORVisHLRClippingVolumeByLetter::QORVisHLRClippingVolumeByLetter(l_QORVisFilter& letter,
+                                                                 const QOR4x4Matrix& placement,
+                                                                 const QOR3DBoundingSphere& sphere)
+    : QORVisHLRClippingVolume(sphere) {
+  _filter.reset(new PlacedFilter(letter, placement));
+}
+
+QORVisHLRClippingVolumeByLetter::~QORVisHLRClippingVolumeByLetter() = default;
+
+HRESULT QORVisHLRClippingVolumeByLetter::ComputeEquivalentFilter(QORVisFilter*& filter,
+                                                                 QOR3DBoundingSphere& sphere) {
+  sphere = _sphere;
+  filter = QORHold(_filter.get()).release();
   return S_OK;
 }

@@ -13,6 +13,7 @@ class QOR3DViewpoint;
 class QORMathBox;
 class QORMathPlane;
 class QORVisFilter;
+class l_QORVisFilter;
 
 // A cut as the computation of hidden lines knows it: it tells which reps take part, and gives the ordinary
 // filter that cuts the picture alike.
@@ -88,4 +89,19 @@ class QOR_EXPORT QORVisHLRClippingVolumeBy2DProfile : public QORVisHLRClippingVo
   std::vector<float> _profile;
   QOR4x4Matrix _placement;
   const QORHolder<QOR3DViewpoint> _viewpoint;
+};
+
+// What any other filter keeps, in the place where it was met.
+class QOR_EXPORT QORVisHLRClippingVolumeByLetter : public QORVisHLRClippingVolume {
+  QORDeclareClass;
+
+  QORVisHLRClippingVolumeByLetter(l_QORVisFilter& letter, const QOR4x4Matrix& placement,
+                                  const QOR3DBoundingSphere& sphere);
+  HRESULT Visibility(QOR3DRep*, const QOR4x4Matrix*, int& place) override {
+    return place = AcrossOrUnknown, S_OK;
+  }
+  HRESULT ComputeEquivalentFilter(QORVisFilter*& filter, QOR3DBoundingSphere& sphere) override;
+
+ protected:
+  ~QORVisHLRClippingVolumeByLetter() override;
 };

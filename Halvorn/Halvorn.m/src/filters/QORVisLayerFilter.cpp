@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <array>
 
+#include "System/QORHolder.h"
 #include "filters/QORVisFilterAdapter.h"
 #include "filters/QORVisFiltersStack.h"
 #include "filters/QORVisPublisher.h"
@@ -16,6 +17,23 @@ namespace {
 
 using Mask = std::array<unsigned char, QORVisLayerFilter::LayerCount>;
 constexpr unsigned FilteredLayers = 1000;
+
+// Visitors ask the letters, which all answer by the innermost mask.
+struct VisitedLayers : l_QORVisFilter {
+  explicit VisitedLayers(const QORVisFiltersStack& stack) : stack(stack) {}
+
+  using l_QORVisFilter::IsFiltered;
+  HRESULT IsFiltered(IVisSGNode& node, VisSGVisitor&, int& filtered) override {
+    filtered = 0;
+    QORRep* const rep = QORVisRepOfNode(node);
+    if (!rep) return E_FAIL;
+    const unsigned layer = rep->GetLayerNumber();
+    filtered = layer < FilteredLayers && stack.IsLayerMasked(layer);
+    return S_OK;
+  }
+
+  const QORVisFiltersStack& stack;
+};
 
 struct Letter : l_QORVisFilter {
   Letter(const unsigned char* shown, QORVisFilterMergeMode mode) { SetLayerFilter(shown, mode); }
@@ -41,25 +59,14 @@ struct Letter : l_QORVisFilter {
     HandOver(stack, render);
   }
 
-  // A visitor asks the letters, which all answer by the innermost mask.
-  HRESULT Push(VisSGVisitor& visitor, QORVisFiltersStack& stack) override {
+  HRESULT Push(VisSGVisitor&, QORVisFiltersStack& stack) override {
     PushMask(stack);
-    stack.Save(std::exchange(visitorStack, &stack));
-    return l_QORVisFilter::Push(visitor, stack);
+    stack.PushFilter(QORHolder<VisitedLayers>(new VisitedLayers(stack)).get());
+    return S_OK;
   }
   HRESULT Pop(VisSGVisitor& visitor, QORVisFiltersStack& stack) override {
     stack.PopLayerMask();
-    visitorStack = stack.Restore<QORVisFiltersStack*>();
     return l_QORVisFilter::Pop(visitor, stack);
-  }
-  using l_QORVisFilter::IsFiltered;
-  HRESULT IsFiltered(IVisSGNode& node, VisSGVisitor&, int& filtered) override {
-    filtered = 0;
-    QORRep* const rep = QORVisRepOfNode(node);
-    if (!rep) return E_FAIL;
-    const unsigned layer = rep->GetLayerNumber();
-    filtered = visitorStack && layer < FilteredLayers && visitorStack->IsLayerMasked(layer);
-    return S_OK;
   }
 
   HRESULT Publish(QORVisPublisher& publisher) override {
@@ -95,7 +102,6 @@ struct Letter : l_QORVisFilter {
   QORVisFilterMergeMode mode;
   Mask given;
   Mask hidden;  // the same, but for the updates of a reference
-  QORVisFiltersStack* visitorStack = nullptr;
 };
 
 }  // namespace

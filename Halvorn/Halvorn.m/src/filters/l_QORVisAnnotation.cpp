@@ -60,6 +60,7 @@ VisFilteringEnums l_QORVisAnnotation::AddPath(QORPathElement& path, const Value&
     return VisFiltering_PathAdded;
   }
   if (node) ValueOf(*node->entry) = value;
+  ResolveSoon();
   if (SUCCEEDED(Resolve(path, _modifiedReps))) {
     _modifiedValue = value;
     path.Flag = 0;
@@ -82,9 +83,8 @@ bool l_QORVisAnnotation::IsPathVisible(const QORPathElement& path) const {
   return SearchAlong(path, [](const QORVisPathEntry& entry) { return entry.IsInvisible(); }) != Found;
 }
 
-int l_QORVisAnnotation::IsFiltered(QORRep& rep, QORRender& render, VisFilteringEnums& reason) {
-  const bool picks = render.IsAPickingRender();
-  const Place place = Meet(rep, picks);
+int l_QORVisAnnotation::LeavesOut(Place place, bool isBelowChosen, bool picks,
+                                  VisFilteringEnums& reason) const {
   if (_mode == Mode::Plain || _mode == Mode::ForceShow) {
     // By place; a rep that is not picked keeps the reason of the filter above.
     constexpr VisFilteringEnums Reasons[] = {VisFiltering_BelowPaths,  VisFiltering_Root,
@@ -95,26 +95,18 @@ int l_QORVisAnnotation::IsFiltered(QORRep& rep, QORRender& render, VisFilteringE
         place != NotPickable || (reason >= VisFiltering_Invisible && reason <= VisFiltering_Annotated);
     if (_mode == Mode::ForceShow && isOwn) reason = VisFilteringEnums(reason + ToForceShow);
   } else if (place == BesidePaths) {
-    return !IsBelowChosen() && (picks || _mode == Mode::InvertInvisibilityNoPick);
+    return !isBelowChosen && (picks || _mode == Mode::InvertInvisibilityNoPick);
   }
   return place == Invisible || place == NotPickable;
 }
 
-int l_QORVisAnnotation::IsFiltered(QORRep& rep, QORRender& render) {
-  VisFilteringEnums reason = VisFiltering_None;
-  return IsFiltered(rep, render, reason);
-}
-
-HRESULT l_QORVisAnnotation::IsFiltered(IVisSGNode& node, VisSGVisitor& visitor, int& filtered) {
-  return TestNode(node, visitor, false, filtered);
-}
-
-void l_QORVisAnnotation::Enter(QORRep& rep, const QORVisPathEntry* entry, QORRender& render) {
+void l_QORVisAnnotation::Enter(QORRep& rep, const QORVisPathEntry* entry, QORRender& render,
+                               std::vector<int>&) const {
   if (QORCullingRender* const culling = AsCullingRender(render))
     QORVisAnnotationDrawState::Enter(rep, entry ? &ValueOf(*entry) : nullptr, *culling);
 }
 
-void l_QORVisAnnotation::Leave(const QORVisPathEntry*, QORRender& render) {
+void l_QORVisAnnotation::Leave(const QORVisPathEntry*, QORRender& render, std::vector<int>&) const {
   if (QORCullingRender* const culling = AsCullingRender(render)) QORVisAnnotationDrawState::Leave(*culling);
 }
 

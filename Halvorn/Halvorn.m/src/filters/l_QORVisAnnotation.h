@@ -34,15 +34,14 @@ class l_QORVisAnnotation : public l_QORVisPathFilter {
   using l_QORVisPathFilter::GetPaths;
   bool IsPathVisible(const QORPathElement& path) const;
 
-  int IsFiltered(QORRep& rep, QORRender& render, VisFilteringEnums& reason) override;
-  int IsFiltered(QORRep& rep, QORRender& render) override;
-  HRESULT IsFiltered(IVisSGNode& node, VisSGVisitor& visitor, int& filtered) override;
   HRESULT Publish(QORVisPublisher& publisher) override;
   void Visit(VisSGFilterVisitor& visitor) const override;
 
  protected:
-  void Enter(QORRep& rep, const QORVisPathEntry* entry, QORRender& render) override;
-  void Leave(const QORVisPathEntry* entry, QORRender& render) override;
+  int LeavesOut(Place place, bool isBelowChosen, bool picks, VisFilteringEnums& reason) const override;
+  void Enter(QORRep& rep, const QORVisPathEntry* entry, QORRender& render,
+             std::vector<int>& saved) const override;
+  void Leave(const QORVisPathEntry* entry, QORRender& render, std::vector<int>& saved) const override;
 
  private:
   void VisitPath(VisSGFilterVisitor& visitor, const QORPathElement& path,

@@ -96,14 +96,10 @@ void l_QORVisClippingFilter::GetClippingPlane(int** count, float** points, float
   if (options) *options = _planes.options;
 }
 
-void l_QORVisClippingFilter::TransformPlanes(const QOR4x4Matrix& matrix) {
-  _placed = {};
-  AddPlanes(matrix);
-}
-
 // Normals go through the cofactors, so that they stay across their planes under an uneven scale. One without
 // a direction cuts nothing.
-void l_QORVisClippingFilter::AddPlanes(const QOR4x4Matrix& matrix) {
+void l_QORVisClippingFilter::TransformPlanes(const QOR4x4Matrix& matrix) {
+  _placedPlanes.clear();
   QORMathVector u, v, w;
   QORMathPoint origin;
   matrix.GetComponents(u, v, w, origin);
@@ -112,28 +108,25 @@ void l_QORVisClippingFilter::AddPlanes(const QOR4x4Matrix& matrix) {
     QORMathVector normal = (v ^ w) * own.x + (w ^ u) * own.y + (u ^ v) * own.z;
     normal = normal / (matrix.GetDeterminant() < 0 ? -normal.Norm() : normal.Norm());
     const double offset = normal * QORMathVector(matrix * QORMathPoint(_planes.points[i]));
-    if (std::isfinite(offset)) _placed.planes.emplace_back(-normal.x, -normal.y, -normal.z, offset);
+    if (std::isfinite(offset)) _placedPlanes.emplace_back(-normal.x, -normal.y, -normal.z, offset);
   }
 }
 
-// In nested bags it cuts at each of its places.
-void l_QORVisClippingFilter::Place(const QOR4x4Matrix& matrix, QORVisFiltersStack& stack) {
-  stack.Save(_placed);
-  if (_placed.stack != &stack) _placed = {{}, &stack};
-  AddPlanes(matrix);
-  stack.PushFilter(this);
+l_QORVisClippingFilter* l_QORVisClippingFilter::Place(const QOR4x4Matrix& matrix,
+                                                      QORVisFiltersStack& stack) const {
+  auto* const placed = new l_QORVisClippingFilter(*this);
+  placed->TransformPlanes(matrix);
+  return PushPlaced(placed, *this, stack);
 }
 
 void l_QORVisClippingFilter::Push(QORRepRender& render, QORVisFiltersStack& stack) {
-  if (IsBoxRender(render)) {
-    if (QOR3DBoundingBoxRender* const measuring = AsMeasuring(render)) {
-      if (!measuring->StacksOwnPlanes()) stack.BeginPlacement();
-      Place(GetCurrentMatrix(render), stack);
-      measuring->AddClippingPlanes(this);
-    }
-    render.GetToleranceScale(_toleranceScale);
+  if (QOR3DBoundingBoxRender* const measuring = AsMeasuring(render)) {
+    l_QORVisClippingFilter* const placed = Place(GetCurrentMatrix(render), stack);
+    render.GetToleranceScale(placed->_toleranceScale);
+    measuring->AddClippingPlanes(placed);
     return;
   }
+  if (IsBoxRender(render)) return;
   if (_planes.count == 0) return;
   if (QORPickingRender* const picking = AsPickingRender(render))
     picking->AddClippingPlanes(&_planes, _envelopes.empty() ? nullptr : _envelopes.front());
@@ -143,9 +136,7 @@ void l_QORVisClippingFilter::Push(QORRepRender& render, QORVisFiltersStack& stac
 
 void l_QORVisClippingFilter::Pop(QORRepRender& render, QORVisFiltersStack& stack) {
   if (QOR3DBoundingBoxRender* const measuring = AsMeasuring(render)) {
-    measuring->RemoveClippingPlanes(this);
-    _placed = stack.Restore<Placement>();
-    if (!measuring->StacksOwnPlanes()) stack.EndPlacement();
+    measuring->RemoveClippingPlanes(static_cast<l_QORVisClippingFilter*>(stack.FindFilter(*this)));
     stack.PopFilter();
   } else if (_planes.count == 0 || IsBoxRender(render)) {
     return;
@@ -157,14 +148,11 @@ void l_QORVisClippingFilter::Pop(QORRepRender& render, QORVisFiltersStack& stack
 }
 
 HRESULT l_QORVisClippingFilter::Push(VisSGVisitor& visitor, QORVisFiltersStack& stack) {
-  stack.BeginPlacement();
   Place(QORVisLocalToGlobal(visitor), stack);
   return S_OK;
 }
 
 HRESULT l_QORVisClippingFilter::Pop(VisSGVisitor& visitor, QORVisFiltersStack& stack) {
-  _placed = stack.Restore<Placement>();
-  stack.EndPlacement();
   return l_QORVisFilter::Pop(visitor, stack);
 }
 
@@ -178,7 +166,7 @@ bool l_QORVisClippingFilter::IsKept(const Point4& point) const {
 
 template <class Points>
 bool l_QORVisClippingFilter::LieBeyondOnePlane(const Points& points, double margin) const {
-  return std::ranges::any_of(_placed.planes, [&](const Point4& plane) {
+  return std::ranges::any_of(_placedPlanes, [&](const Point4& plane) {
     return std::ranges::all_of(points,
                                [&](const auto& point) { return plane.Dot(ToPoint4(point)) > margin; });
   });
@@ -193,7 +181,7 @@ VisFilterResult l_QORVisClippingFilter::Classify(const Points& points) const {
 }
 
 void l_QORVisClippingFilter::CutByAll(VisPrimitiveContainer& polygon, const Point4* except) const {
-  for (const Point4& plane : _placed.planes) {
+  for (const Point4& plane : _placedPlanes) {
     if (&plane != except) polygon.Cut(plane);
   }
 }
@@ -219,7 +207,7 @@ int l_QORVisClippingFilter::IsLineFiltered(const QORMathPointf& p1, const QORMat
   const std::array ends{matrix * QORMathPoint(p1), matrix * QORMathPoint(p2)};
   if (const VisFilterResult whole = Classify(ends); whole != VisFilterResult_Cut) return whole;
   double from = 0, to = 1;
-  for (const Point4& plane : _placed.planes) {
+  for (const Point4& plane : _placedPlanes) {
     const double first = plane.Dot(ToPoint4(ends[0])), second = plane.Dot(ToPoint4(ends[1]));
     if (first > 0) from = std::max(from, first / (first - second));
     if (second > 0) to = std::min(to, first / (first - second));
@@ -256,7 +244,7 @@ int l_QORVisClippingFilter::IsPolygonFiltered(const Vis3DOptimizedPolygon& in, V
   out = in;
   out.Multiply(GetCurrentMatrix(render));
   if (const VisFilterResult whole = Classify(out.GetVertices()); whole != VisFilterResult_Cut) return whole;
-  for (const Point4& plane : _placed.planes) out.Cut({plane.x, plane.y, plane.z, plane.w});
+  for (const Point4& plane : _placedPlanes) out.Cut({plane.x, plane.y, plane.z, plane.w});
   return out.GetNumPoints() < 3 ? VisFilterResult_Filtered : VisFilterResult_Cut;
 }
 
@@ -280,7 +268,7 @@ VisFilterResult l_QORVisClippingFilter::IsPolygonFiltered(const VisPrimitiveCont
 
 // Cut only where a diagonal crosses a plane; several planes may leave something between all of them.
 VisFilterResult l_QORVisClippingFilter::IsBoxFiltered(const QORMathPointf* box) {
-  if (!box || _placed.planes.empty()) return VisFilterResult_Undecided;
+  if (!box || _placedPlanes.empty()) return VisFilterResult_Undecided;
   const std::span corners(box, 8);
   if (Classify(corners) == VisFilterResult_Kept) return VisFilterResult_Kept;
   if (LieBeyondOnePlane(corners, GetTolerance())) return VisFilterResult_Filtered;
@@ -294,7 +282,7 @@ VisFilterResult l_QORVisClippingFilter::IsBoxFiltered(const QORMathPointf* box) 
 
 // What is kept is bounded by the rests of the box's faces, and by the planes.
 VisFilterResult l_QORVisClippingFilter::IsCoarseBoxFiltered(QORMathPointf* box) {
-  if (!box || _placed.planes.empty()) return VisFilterResult_Undecided;
+  if (!box || _placedPlanes.empty()) return VisFilterResult_Undecided;
   if (const VisFilterResult whole = Classify(std::span(box, 8)); whole != VisFilterResult_Cut) return whole;
   QORExtent kept;
   const auto add = [&](VisPrimitiveContainer polygon, const Point4* ownPlane) {
@@ -308,7 +296,7 @@ VisFilterResult l_QORVisClippingFilter::IsCoarseBoxFiltered(QORMathPointf* box) 
     for (const int corner : corners) face.AddPoint(ToPoint4(box[corner]));
     add(std::move(face), nullptr);
   }
-  for (const Point4& plane : _placed.planes) add(SectionOfBox(plane, box[0], box[7]), &plane);
+  for (const Point4& plane : _placedPlanes) add(SectionOfBox(plane, box[0], box[7]), &plane);
   if (!kept.IsFinite()) return VisFilterResult_Filtered;
   for (int i = 0; i < 8; ++i) box[i] = QORMathPointf(kept.GetCorner(i));
   return VisFilterResult_Cut;

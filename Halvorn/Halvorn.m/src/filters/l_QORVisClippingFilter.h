@@ -20,7 +20,7 @@ class QOR_EXPORT l_QORVisClippingFilter : public l_QORVisCuttingFilter {
                                 const int* options, unsigned commonFlags);
   // Its own storage; each output may be null.
   virtual void GetClippingPlane(int** count, float** points, float** normals, int** flags, int** options);
-  // Places the planes for the tests, as a push under this matrix does.
+  // Places the planes for the tests, as a push under this matrix does for its traversal.
   void TransformPlanes(const QOR4x4Matrix& matrix);
   // A push takes that of its render.
   void SetToleranceScale(float scale) { _toleranceScale = scale; }
@@ -66,14 +66,7 @@ class QOR_EXPORT l_QORVisClippingFilter : public l_QORVisCuttingFilter {
  private:
   friend class QORVisClippingFilter;
 
-  // The planes in global coordinates: the product of one with a point is how far that lies beyond it.
-  struct Placement {
-    std::vector<Point4> planes;
-    const QORVisFiltersStack* stack = nullptr;  // of the traversal that placed them
-  };
-
-  void Place(const QOR4x4Matrix& matrix, QORVisFiltersStack& stack);
-  void AddPlanes(const QOR4x4Matrix& matrix);
+  l_QORVisClippingFilter* Place(const QOR4x4Matrix& matrix, QORVisFiltersStack& stack) const;
   double GetTolerance() const;
   bool IsKept(const Point4& point) const;
   template <class Points>
@@ -83,7 +76,8 @@ class QOR_EXPORT l_QORVisClippingFilter : public l_QORVisCuttingFilter {
   void CutByAll(VisPrimitiveContainer& polygon, const Point4* except) const;
 
   VisClipPlaneDesc _planes{};
-  Placement _placed;
+  // In global coordinates: the product of one with a point is how far that lies beyond it.
+  std::vector<Point4> _placedPlanes;
   float _toleranceScale = 1;
   std::vector<QORVisClippingFilter*> _envelopes;  // the filter and its copies; picks name the first
   bool _cappingPicking = false;

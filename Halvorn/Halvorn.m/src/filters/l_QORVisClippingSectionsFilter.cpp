@@ -19,7 +19,7 @@ Letter& Letter::operator=(const Letter& other) {
   const std::scoped_lock lock(_mutex);
   l_QORVisCuttingFilter::operator=(other);
   _geoms = other._geoms;
-  _toGeometries = other._toGeometries;
+  _placed = other._placed;
   _uncutting = other._uncutting;
   _flags = other._flags;
   _state = Changed;
@@ -109,23 +109,21 @@ HRESULT Letter::ComputeScreenBasedPartitioning(QOR3DViewpoint* viewpoint, QOR3DV
                                                         planeCounts, planeTotal, attributes, planes);
 }
 
-void Letter::Place(const QOR4x4Matrix& matrix, QORVisFiltersStack& stack) {
-  stack.BeginPlacement();
-  stack.Save(_toGeometries);
-  _toGeometries = Inverse(matrix);
-  stack.PushFilter(this);
+Letter* Letter::Place(const QOR4x4Matrix& matrix, QORVisFiltersStack& stack) const {
+  Letter* const placed = Create();
+  placed->_placed.Push(*this, matrix);
+  return PushPlaced(placed, *this, stack);
 }
 
 void Letter::Push(QORRepRender& render, QORVisFiltersStack& stack) {
-  if (!_geoms.IsEmpty()) render.AddClippingSections(this);
-  if (AsMeasuring(render)) Place(GetCurrentMatrix(render), stack);
+  if (_geoms.IsEmpty()) return;
+  render.AddClippingSections(AsMeasuring(render) ? Place(GetCurrentMatrix(render), stack) : this);
 }
 
 void Letter::Pop(QORRepRender& render, QORVisFiltersStack& stack) {
-  if (!_geoms.IsEmpty()) render.RemoveClippingSections(this);
-  if (!AsMeasuring(render)) return;
-  _toGeometries = stack.Restore<QOR4x4Matrix>();
-  stack.EndPlacement();
+  if (_geoms.IsEmpty()) return;
+  if (!AsMeasuring(render)) return render.RemoveClippingSections(this);
+  render.RemoveClippingSections(static_cast<Letter*>(stack.FindFilter(*this)));
   stack.PopFilter();
 }
 
@@ -135,8 +133,6 @@ HRESULT Letter::Push(VisSGVisitor& visitor, QORVisFiltersStack& stack) {
 }
 
 HRESULT Letter::Pop(VisSGVisitor& visitor, QORVisFiltersStack& stack) {
-  _toGeometries = stack.Restore<QOR4x4Matrix>();
-  stack.EndPlacement();
   return l_QORVisFilter::Pop(visitor, stack);
 }
 
@@ -145,9 +141,7 @@ int Letter::IsPointFiltered(const QORMathPointf& point, QORRender& render) {
 }
 
 bool Letter::IsElementFiltered(std::span<const QORMathPoint> corners) const {
-  const QORVisProfileSectionManager& zones = GetSectionManager();
-  return std::ranges::all_of(corners,
-                             [&](const QORMathPoint& corner) { return zones.IsCut(_toGeometries * corner); });
+  return std::ranges::none_of(corners, [&](const QORMathPoint& corner) { return _placed.Keeps(corner); });
 }
 
 // By its centre and the corners of the cube around it.

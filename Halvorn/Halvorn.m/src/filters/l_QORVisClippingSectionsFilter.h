@@ -2,6 +2,7 @@
 
 #include <mutex>
 
+#include "filters/QORCuts.h"
 #include "filters/l_QORVisCuttingFilter.h"
 #include "geometry/QOR4x4Matrix.h"
 #include "sections/QORVisProfileSectionManager.h"
@@ -59,10 +60,10 @@ class QOR_EXPORT l_QORVisClippingSectionsFilter : public l_QORVisCuttingFilter {
 
   // Under the lock.
   bool BringUpToDate() const;
-  void Place(const QOR4x4Matrix& matrix, QORVisFiltersStack& stack);
+  l_QORVisClippingSectionsFilter* Place(const QOR4x4Matrix& matrix, QORVisFiltersStack& stack) const;
 
   QORVisHeldList<QORVisClippingGeom> _geoms;
-  QOR4x4Matrix _toGeometries;  // from the global frame of the traversal
+  QORCuts _placed;  // of the letter that this stands for
   int _uncutting = 0;
   unsigned _flags = 1;
 

@@ -3,16 +3,19 @@
 #include <span>
 
 #include "Math/QORMathPoint.h"
+#include "System/QORHolder.h"
+#include "filters/QORVisFiltersStack.h"
 #include "filters/l_QORVisFilter.h"
 
 class QOR3DBoundingBoxRender;
 class QOR4x4Matrix;
 
 // Base of the letters that cut geometry themselves, for bounding-box renders and visitors. Their tests work
-// in global coordinates: those of the box, or of the visitor's root. A letter takes its place there when it
-// is pushed, so only one thread may use it at a time.
+// in global coordinates: those of the box, or of the visitor's root. A copy that knows its place there stands
+// for the letter on each stack.
 class QOR_EXPORT l_QORVisCuttingFilter : public l_QORVisFilter {
  public:
+  const l_QORVisFilter& GetLetter() const override { return _placedLetter ? *_placedLetter : *this; }
   using l_QORVisFilter::IsFiltered;
   // By their spheres.
   int IsFiltered(QORRep& rep, QORRender& render) override;
@@ -26,6 +29,15 @@ class QOR_EXPORT l_QORVisCuttingFilter : public l_QORVisFilter {
                                VisSGVisitor& visitor, int& filtered) override;
 
  protected:
+  // Takes over the copy.
+  template <class Letter>
+  static Letter* PushPlaced(Letter* copy, const l_QORVisFilter& letter, QORVisFiltersStack& stack) {
+    const QORHolder<Letter> held(copy);
+    copy->_placedLetter = &letter;
+    stack.PushFilter(copy);
+    return copy;
+  }
+
   virtual bool IsSphereFiltered(const QORMathPoint& center, double radius) const = 0;
   virtual bool IsElementFiltered(std::span<const QORMathPoint> corners) const = 0;
 
@@ -38,6 +50,8 @@ class QOR_EXPORT l_QORVisCuttingFilter : public l_QORVisFilter {
                       QORMathPointf*& cutPoints, int& cutCount);
 
  private:
+  const l_QORVisFilter* _placedLetter = nullptr;  // that this is a copy of
+
   HRESULT TestElement(_VisDataType type, std::initializer_list<const void*> points, VisSGVisitor& visitor,
                       int& filtered) const;
 };

@@ -42,13 +42,17 @@ enum enumFilterType : int {
 struct VisFilterContext {};
 
 // What a filter does. A render or a visitor pushes it on its stack, asks it about all that it meets, and pops
-// it. The base leaves out every rep and all that a visitor meets, and cuts nothing. A new letter has one
-// reference; after the last Release it may live on as long as a frame uses it.
+// it. Any number of them may have it at once: a letter that must remember something of a traversal pushes
+// another in its place, which only that traversal has. The base leaves out every rep and all that a visitor
+// meets, and cuts nothing. A new letter has one reference; after the last Release it may live on as long as a
+// frame uses it.
 class QOR_EXPORT l_QORVisFilter {
  public:
   using Point4 = VKL::vTVec4<double>;
 
   virtual enumFilterType getType();
+  // The one that this stands for on a stack.
+  virtual const l_QORVisFilter& GetLetter() const { return *this; }
   virtual void AddRef();
   virtual void Release();
 

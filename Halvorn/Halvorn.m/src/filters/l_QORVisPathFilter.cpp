@@ -1,6 +1,5 @@
 #include "filters/l_QORVisPathFilter.h"
 
-#include <mutex>
 #include <utility>
 
 #include "Engine/IVisSG.h"
@@ -10,6 +9,7 @@
 #include "filters/QORVisVisitorQueries.h"
 #include "graph/QORRep.h"
 #include "graph/QORRepPath.h"
+#include "render/QORRender.h"
 
 namespace {
 
@@ -73,10 +73,7 @@ class l_QORVisPathFilter::Hook : public QORVisBeforeDrawData {
 };
 
 l_QORVisPathFilter::l_QORVisPathFilter(QORVisPathStrategy& strategy, Rivals rivals)
-    : _strategy(QORHold(&strategy)),
-      _rivals(rivals),
-      _hook(new Hook(this)),
-      _steps{{nullptr, &_data, nullptr, nullptr, false}} {}
+    : _strategy(QORHold(&strategy)), _rivals(rivals), _hook(new Hook(this)) {}
 
 l_QORVisPathFilter::~l_QORVisPathFilter() {
   _hook->letter = nullptr;
@@ -96,7 +93,11 @@ void l_QORVisPathFilter::Adopt(QORVisPathModelNode& node, std::unique_ptr<QORVis
   node.entry = std::move(entry);
   _all.Append(*node.entry);
   _pending.Append(*node.entry);
-  QORVisBeforeDrawDataManager::GetManager()->AddData(_hook.get());
+  ResolveSoon();
+}
+
+void l_QORVisPathFilter::ResolveSoon() {
+  if (_pending.GetSize() != 0) QORVisBeforeDrawDataManager::GetManager()->AddData(_hook.get());
 }
 
 HRESULT l_QORVisPathFilter::RemovePath(const QORPathElement& path) {
@@ -125,32 +126,36 @@ void l_QORVisPathFilter::Clear() {
 }
 
 void l_QORVisPathFilter::Initialize() {
-  const std::lock_guard lock(_mutex);
-  for (QORVisPathEntry* const entry : _pending.GetEntries()) Link(*entry);
+  const std::vector<QORVisPathEntry*> waiting = _pending.GetEntries();
   _pending.Clear();
+  for (QORVisPathEntry* const entry : waiting)
+    if (!Link(*entry)) _pending.Append(*entry);
 }
 
-void l_QORVisPathFilter::Link(QORVisPathEntry& entry) {
+bool l_QORVisPathFilter::Link(QORVisPathEntry& entry) {
   QORRepPath reps;
-  if (FAILED(Resolve(entry.GetPath(), reps)) || reps.Size() == 0) return;
+  if (FAILED(Resolve(entry.GetPath(), reps)) || reps.Size() == 0) return false;
   QORVisPathDataNode* node = &_data;
   for (int i = 0; i < reps.Size(); ++i) {
     QORRep* const rep = reps[i];
-    if (!rep) return QORVisPathDataNode::Prune(node);
+    if (!rep) {
+      QORVisPathDataNode::Prune(node);
+      return false;
+    }
     QORVisPathDataNode* child = node->FindChild(rep);
     if (child && child->rep.GiveRep() != rep)
       std::exchange(child, nullptr)->ForgetKey();  // a dead one had the address
     if (!child) (child = &node->AddChild(rep))->rep = rep;
     node = child;
   }
-  if (node->entry && _rivals == FirstWins) return;
+  if (node->entry && _rivals == FirstWins) return true;
   if (node->entry) node->entry->_node = nullptr;
   node->entry = &entry;
   entry._node = node;
+  return true;
 }
 
 void l_QORVisPathFilter::Update() {
-  const std::lock_guard lock(_mutex);
   std::vector<QORVisPathDataNode*> invalid;
   CollectInvalid(_data, invalid);
   std::vector<QORVisPathEntry*> entries;
@@ -159,7 +164,8 @@ void l_QORVisPathFilter::Update() {
     node->DeleteChildren();
     QORVisPathDataNode::Prune(node);
   }
-  for (QORVisPathEntry* const entry : entries) Link(*entry);
+  for (QORVisPathEntry* const entry : entries) _pending.Append(*entry);
+  Initialize();
 }
 
 void l_QORVisPathFilter::CollectInvalid(QORVisPathDataNode& node, std::vector<QORVisPathDataNode*>& invalid) {
@@ -174,17 +180,149 @@ void l_QORVisPathFilter::Detach(QORVisPathDataNode& node, std::vector<QORVisPath
     Detach(*child, entries);
 }
 
-// In nested bags the letter is stacked once: it follows each rep one step.
+// Follows one traversal.
+class l_QORVisPathFilter::Walk final : public l_QORVisFilter {
+ public:
+  explicit Walk(l_QORVisPathFilter& letter)
+      : _letter(QORHold(&letter)), _steps{{nullptr, &letter._data, nullptr, nullptr, false}} {}
+
+  const l_QORVisFilter& GetLetter() const override { return *_letter; }
+  bool ReachesInto(const QORRep& bag) const;
+
+  int IsFiltered(QORRep& rep, QORRender& render, VisFilteringEnums& reason) override {
+    const bool picks = render.IsAPickingRender();
+    const Place place = Meet(rep, picks);
+    return _letter->LeavesOut(place, _steps.back().isBelowChosen, picks, reason);
+  }
+  int IsFiltered(QORRep& rep, QORRender& render) override {
+    VisFilteringEnums reason = VisFiltering_None;
+    return IsFiltered(rep, render, reason);
+  }
+  void FilterRepresentation(QORRep& rep, QORRender& render) override {
+    if (const QORVisPathDataNode* const node = Descend(rep)) _letter->Enter(rep, node->entry, render, _saved);
+  }
+  void EndFilterRepresentation(QORRep& rep, QORRender& render) override {
+    if (const QORVisPathDataNode* const node = Ascend(rep)) _letter->Leave(node->entry, render, _saved);
+  }
+
+  HRESULT IsFiltered(IVisSGNode& node, VisSGVisitor& visitor, int& filtered) override;
+  HRESULT FilterSGNode(IVisSGNode& node, VisSGVisitor&) override {
+    QORRep* const rep = QORVisRepOfNode(node);
+    if (rep) Descend(*rep);
+    return rep ? S_OK : E_FAIL;
+  }
+  HRESULT EndFilterSGNode(IVisSGNode& node, VisSGVisitor&) override {
+    const QORRep* const rep = QORVisRepOfNode(node);
+    if (rep) Ascend(*rep);
+    return rep ? S_OK : E_FAIL;
+  }
+
+  int pushCount = 1;
+
+ private:
+  // One for the start of the traversal, and one for each rep that it is in.
+  struct Step {
+    const QORRep* rep;
+    const QORVisPathDataNode* node;  // whose children are looked for; null where no path goes on
+    QORRep* detour;                  // the first rep since that node that is on no path
+    const QORVisPathDataNode* entered;
+    bool isBelowChosen;
+  };
+
+  // The traversal enters this rep next, unless a filter leaves it out.
+  Place Meet(QORRep& rep, bool picks);
+  // Both answer the rep's node, if it has one.
+  const QORVisPathDataNode* Descend(QORRep& rep);
+  const QORVisPathDataNode* Ascend(const QORRep& rep);
+
+  const QORHolder<l_QORVisPathFilter> _letter;
+  std::vector<Step> _steps;
+  const QORVisPathDataNode* _candidate = nullptr;  // of the rep that was met last
+  std::vector<int> _saved;                         // by the letter, in the render that walks
+};
+
+l_QORVisPathFilter::Place l_QORVisPathFilter::Walk::Meet(QORRep& rep, bool picks) {
+  _candidate = nullptr;
+  const Step& step = _steps.back();
+  if (!step.node) return BelowPaths;
+  if (rep.GetNbParents() == 0) return Root;
+  const QORVisPathDataNode* const node = step.node->FindChild(&rep);
+  if (!node || node->rep.GiveRep() != &rep ||
+      (step.detour && IsOtherOccurrence(rep, *step.node, *step.detour)))
+    return BesidePaths;
+  if (node->entry && node->entry->IsInvisible()) return Invisible;
+  if (node->entry && picks && node->entry->IsNotPickable()) return NotPickable;
+  _candidate = node;
+  return node->entry ? Chosen : OnPath;
+}
+
+// Paths may leave out reps, such as the bag itself.
+bool l_QORVisPathFilter::Walk::ReachesInto(const QORRep& bag) const {
+  const QORVisPathDataNode* const node = _steps.back().node;
+  for (const auto* next = node ? node->GetFirstChild() : nullptr; next; next = next->GetNextSibling()) {
+    const QORRep* const rep = next->rep.GiveRep();
+    if (rep == &bag ? next->GetFirstChild() != nullptr : rep && IsBelow(*rep, bag, node->rep.GiveRep()))
+      return true;
+  }
+  return false;
+}
+
+const QORVisPathDataNode* l_QORVisPathFilter::Walk::Descend(QORRep& rep) {
+  Step step = _steps.back();
+  step.rep = &rep;
+  step.entered = std::exchange(_candidate, nullptr);
+  if (step.entered) {
+    step.node = step.entered->GetFirstChild() ? step.entered : nullptr;
+    step.detour = nullptr;
+    step.isBelowChosen |= step.entered->entry != nullptr;
+  } else if (step.node && rep.GetNbParents() == 0) {
+    step.node = nullptr;
+  } else if (!step.detour) {
+    step.detour = &rep;
+  }
+  return _steps.emplace_back(step).entered;
+}
+
+// Visitors also end the nodes that they did not enter.
+const QORVisPathDataNode* l_QORVisPathFilter::Walk::Ascend(const QORRep& rep) {
+  if (_steps.back().rep != &rep) return nullptr;
+  const QORVisPathDataNode* const node = _steps.back().entered;
+  _steps.pop_back();
+  return node;
+}
+
+HRESULT l_QORVisPathFilter::Walk::IsFiltered(IVisSGNode& node, VisSGVisitor& visitor, int& filtered) {
+  filtered = 1;
+  QORRep* const rep = QORVisRepOfNode(node);
+  if (!rep) return E_FAIL;
+  const Place place = Meet(*rep, QORVisVisitorPicks(visitor));
+  filtered = place == Invisible || place == NotPickable ||
+             (place == BesidePaths && _letter->HidesOthersFromVisitors() && !_steps.back().isBelowChosen);
+  return S_OK;
+}
+
+l_QORVisPathFilter::Walk* l_QORVisPathFilter::FindWalk(const QORVisFiltersStack& stack) const {
+  return static_cast<Walk*>(stack.FindFilter(*this));
+}
+
+bool l_QORVisPathFilter::ReachesInto(const QORRep& bag, const QORVisFiltersStack& stack) const {
+  const Walk* const walk = FindWalk(stack);
+  return walk && walk->ReachesInto(bag);
+}
+
+// In nested bags there is one walk: it follows each rep one step.
 void l_QORVisPathFilter::BeginTraversal(QORVisFiltersStack& stack) {
-  _mutex.Lock();
-  if (_pushCount++ == 0) stack.PushFilter(this);
+  if (Walk* const known = FindWalk(stack)) {
+    ++known->pushCount;
+    return;
+  }
+  const QORHolder<Walk> walk(new Walk(*this));
+  stack.PushFilter(walk.get());
 }
 
 void l_QORVisPathFilter::EndTraversal(QORVisFiltersStack& stack) {
-  const bool isLast = --_pushCount == 0;
-  if (isLast) _steps.resize(1);
-  _mutex.Unlock();
-  if (isLast) stack.PopFilter();  // which may end the letter
+  Walk* const walk = FindWalk(stack);
+  if (walk && --walk->pushCount == 0) stack.PopFilter();
 }
 
 void l_QORVisPathFilter::Push(QORRepRender&, QORVisFiltersStack& stack) {
@@ -203,87 +341,6 @@ HRESULT l_QORVisPathFilter::Push(VisSGVisitor&, QORVisFiltersStack& stack) {
 HRESULT l_QORVisPathFilter::Pop(VisSGVisitor&, QORVisFiltersStack& stack) {
   EndTraversal(stack);
   return S_OK;
-}
-
-l_QORVisPathFilter::Place l_QORVisPathFilter::Meet(QORRep& rep, bool picks) {
-  _candidate = nullptr;
-  const Step& step = _steps.back();
-  if (!step.node) return BelowPaths;
-  if (rep.GetNbParents() == 0) return Root;
-  const QORVisPathDataNode* const node = step.node->FindChild(&rep);
-  if (!node || node->rep.GiveRep() != &rep ||
-      (step.detour && IsOtherOccurrence(rep, *step.node, *step.detour)))
-    return BesidePaths;
-  if (node->entry && node->entry->IsInvisible()) return Invisible;
-  if (node->entry && picks && node->entry->IsNotPickable()) return NotPickable;
-  _candidate = node;
-  return node->entry ? Chosen : OnPath;
-}
-
-// Paths may leave out reps, such as the bag itself.
-bool l_QORVisPathFilter::ReachesInto(const QORRep& bag) const {
-  const QORVisPathDataNode* const node = _steps.back().node;
-  for (const auto* next = node ? node->GetFirstChild() : nullptr; next; next = next->GetNextSibling()) {
-    const QORRep* const rep = next->rep.GiveRep();
-    if (rep == &bag ? next->GetFirstChild() != nullptr : rep && IsBelow(*rep, bag, node->rep.GiveRep()))
-      return true;
-  }
-  return false;
-}
-
-const QORVisPathDataNode* l_QORVisPathFilter::Descend(QORRep& rep) {
-  Step step = _steps.back();
-  step.rep = &rep;
-  step.entered = std::exchange(_candidate, nullptr);
-  if (step.entered) {
-    step.node = step.entered->GetFirstChild() ? step.entered : nullptr;
-    step.detour = nullptr;
-    step.isBelowChosen |= step.entered->entry != nullptr;
-  } else if (step.node && rep.GetNbParents() == 0) {
-    step.node = nullptr;
-  } else if (!step.detour) {
-    step.detour = &rep;
-  }
-  return _steps.emplace_back(step).entered;
-}
-
-// Visitors also end the nodes that they did not enter.
-const QORVisPathDataNode* l_QORVisPathFilter::Ascend(const QORRep& rep) {
-  if (_steps.back().rep != &rep) return nullptr;
-  const QORVisPathDataNode* const node = _steps.back().entered;
-  _steps.pop_back();
-  return node;
-}
-
-void l_QORVisPathFilter::FilterRepresentation(QORRep& rep, QORRender& render) {
-  if (const QORVisPathDataNode* const node = Descend(rep)) Enter(rep, node->entry, render);
-}
-
-void l_QORVisPathFilter::EndFilterRepresentation(QORRep& rep, QORRender& render) {
-  if (const QORVisPathDataNode* const node = Ascend(rep)) Leave(node->entry, render);
-}
-
-HRESULT l_QORVisPathFilter::TestNode(IVisSGNode& node, VisSGVisitor& visitor, bool onlyChosen,
-                                     int& filtered) {
-  filtered = 1;
-  QORRep* const rep = QORVisRepOfNode(node);
-  if (!rep) return E_FAIL;
-  const Place place = Meet(*rep, QORVisVisitorPicks(visitor));
-  filtered =
-      place == Invisible || place == NotPickable || (onlyChosen && place == BesidePaths && !IsBelowChosen());
-  return S_OK;
-}
-
-HRESULT l_QORVisPathFilter::FilterSGNode(IVisSGNode& node, VisSGVisitor&) {
-  QORRep* const rep = QORVisRepOfNode(node);
-  if (rep) Descend(*rep);
-  return rep ? S_OK : E_FAIL;
-}
-
-HRESULT l_QORVisPathFilter::EndFilterSGNode(IVisSGNode& node, VisSGVisitor&) {
-  const QORRep* const rep = QORVisRepOfNode(node);
-  if (rep) Ascend(*rep);
-  return rep ? S_OK : E_FAIL;
 }
 
 void l_QORVisPathFilter::PublishTrees(QORVisPublisher& publisher, const char* dataSection,

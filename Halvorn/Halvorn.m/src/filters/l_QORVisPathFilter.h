@@ -4,7 +4,6 @@
 #include <vector>
 
 #include "System/QORHolder.h"
-#include "System/QORMutex.h"
 #include "filters/QORVisPathEntry.h"
 #include "filters/QORVisPathNode.h"
 #include "filters/QORVisPathStrategy.h"
@@ -26,32 +25,30 @@ struct QORVisPathDataNode : QORVisPathNode<QORVisPathDataNode> {
 };
 
 // Base of the letters that act on single occurrences: annotations and context filters. It keeps their paths,
-// has a strategy resolve them before the next draw, and follows a traversal through their reps. One traversal
-// uses it at a time; paths change between traversals.
+// and has a strategy resolve them before the next traversal. A path whose reps aren't there waits for them.
+// On the stack of a traversal, a walk of its own stands for the letter and follows the reps. Paths change
+// between traversals.
 class l_QORVisPathFilter : public l_QORVisFilter {
  public:
+  class Walk;
+
   // With a reference for the caller.
   QORVisPathStrategy* GetStrategy() const { return QORHold(_strategy.get()).release(); }
   // E_FAIL for a path that no added one begins with.
   HRESULT RemovePath(const QORPathElement& path);
   void Clear();
-  // Resolves the paths that were added since the last time.
+  // Resolves the paths that wait.
   void Initialize();
-  // Resolves those again whose reps died or moved.
+  // Also those again whose reps died or moved.
   void Update() override;
 
-  // Whether a path may end below the bag that the traversal comes to next.
-  bool ReachesInto(const QORRep& bag) const;
+  // Whether a path may end below the bag that the traversal with this stack comes to next.
+  bool ReachesInto(const QORRep& bag, const QORVisFiltersStack& stack) const;
 
   void Push(QORRepRender& render, QORVisFiltersStack& stack) override;
   void Pop(QORRepRender& render, QORVisFiltersStack& stack) override;
   HRESULT Push(VisSGVisitor& visitor, QORVisFiltersStack& stack) override;
   HRESULT Pop(VisSGVisitor& visitor, QORVisFiltersStack& stack) override;
-
-  void FilterRepresentation(QORRep& rep, QORRender& render) override;
-  void EndFilterRepresentation(QORRep& rep, QORRender& render) override;
-  HRESULT FilterSGNode(IVisSGNode& node, VisSGVisitor& visitor) override;
-  HRESULT EndFilterSGNode(IVisSGNode& node, VisSGVisitor& visitor) override;
 
  protected:
   // Which of two paths with the same reps has them.
@@ -66,6 +63,8 @@ class l_QORVisPathFilter : public l_QORVisFilter {
   // Where the entry of a path is or belongs; null for a path without elements. Fill it with Adopt.
   QORVisPathModelNode* MakeModelNode(const QORPathElement& path);
   void Adopt(QORVisPathModelNode& node, std::unique_ptr<QORVisPathEntry> entry);
+  // Has the paths that wait resolved before the next traversal.
+  void ResolveSoon();
   const QORVisPathList& GetPaths() const { return _all; }
   const QORVisPathList& GetPendingPaths() const { return _pending; }
   HRESULT Resolve(const QORPathElement& path, QORRepPath& repPath) const {
@@ -83,37 +82,28 @@ class l_QORVisPathFilter : public l_QORVisFilter {
     return EndedInTree;
   }
 
-  // For the tests of derived letters; the traversal enters this rep next, unless a filter leaves it out.
-  Place Meet(QORRep& rep, bool picks);
-  // Whether the traversal is below the end of a path.
-  bool IsBelowChosen() const { return _steps.back().isBelowChosen; }
-  // The node test. With `onlyChosen`, what lies beside the paths is filtered as well.
-  HRESULT TestNode(IVisSGNode& node, VisSGVisitor& visitor, bool onlyChosen, int& filtered);
-  // Around each rep of the paths that a render enters; the entry is null above their ends.
-  virtual void Enter(QORRep& rep, const QORVisPathEntry* entry, QORRender& render) = 0;
-  virtual void Leave(const QORVisPathEntry* entry, QORRender& render) = 0;
+  // The tests of a rep that a traversal comes to, from its place. `isBelowChosen`: below the end of a path.
+  virtual int LeavesOut(Place place, bool isBelowChosen, bool picks, VisFilteringEnums& reason) const = 0;
+  // Whether visitors pass over what lies beside the paths.
+  virtual bool HidesOthersFromVisitors() const { return false; }
+  // Around each rep of the paths that a render enters; the entry is null above their ends. What is saved is
+  // the walk's.
+  virtual void Enter(QORRep& rep, const QORVisPathEntry* entry, QORRender& render,
+                     std::vector<int>& saved) const = 0;
+  virtual void Leave(const QORVisPathEntry* entry, QORRender& render, std::vector<int>& saved) const = 0;
 
   void PublishTrees(QORVisPublisher& publisher, const char* dataSection, const char* modelSection) const;
 
  private:
   class Hook;
-  // One for the start of the traversal, and one for each rep that it is in.
-  struct Step {
-    const QORRep* rep;
-    const QORVisPathDataNode* node;  // whose children are looked for; null where no path goes on
-    QORRep* detour;                  // the first rep since that node that is on no path
-    const QORVisPathDataNode* entered;
-    bool isBelowChosen;
-  };
 
-  void Link(QORVisPathEntry& entry);
+  // False while reps are missing.
+  bool Link(QORVisPathEntry& entry);
   static void CollectInvalid(QORVisPathDataNode& node, std::vector<QORVisPathDataNode*>& invalid);
   static void Detach(QORVisPathDataNode& node, std::vector<QORVisPathEntry*>& entries);
+  Walk* FindWalk(const QORVisFiltersStack& stack) const;
   void BeginTraversal(QORVisFiltersStack& stack);
   void EndTraversal(QORVisFiltersStack& stack);
-  // Both answer the rep's node, if it has one.
-  const QORVisPathDataNode* Descend(QORRep& rep);
-  const QORVisPathDataNode* Ascend(const QORRep& rep);
 
   const QORHolder<QORVisPathStrategy> _strategy;
   const Rivals _rivals;
@@ -122,9 +112,4 @@ class l_QORVisPathFilter : public l_QORVisFilter {
   QORVisPathDataNode _data;
   QORVisPathList _all{QORVisPathEntry::All};
   QORVisPathList _pending{QORVisPathEntry::Pending};
-
-  QORMutex _mutex;  // held from Push to Pop
-  int _pushCount = 0;
-  std::vector<Step> _steps;
-  const QORVisPathDataNode* _candidate = nullptr;  // of the rep that was met last
 };

@@ -148,11 +148,11 @@ void l_QORVisScissorFilter::GetScissorBoundaries(float& xmin, float& ymin, float
   if (!_boundary.empty()) xmin = _xmin, ymin = _ymin, xmax = _xmax, ymax = _ymax;
 }
 
-void l_QORVisScissorFilter::Place(const QOR4x4Matrix& toGlobal, QORVisFiltersStack& stack) {
-  stack.BeginPlacement();
-  stack.Save(_worldToPlane);
-  _worldToPlane = Inverse(*_position * toGlobal);
-  stack.PushFilter(this);
+l_QORVisScissorFilter* l_QORVisScissorFilter::Place(const QOR4x4Matrix& toGlobal,
+                                                    QORVisFiltersStack& stack) const {
+  auto* const placed = new l_QORVisScissorFilter(*this);
+  placed->_worldToPlane = Inverse(*_position * toGlobal);
+  return PushPlaced(placed, *this, stack);
 }
 
 void l_QORVisScissorFilter::Push(QORRepRender& render, QORVisFiltersStack& stack) {
@@ -160,19 +160,15 @@ void l_QORVisScissorFilter::Push(QORRepRender& render, QORVisFiltersStack& stack
   QORRender* const inPlane = render.PushMatrix(*_position);
   if (inPlane) inPlane->DrawScissor(_boundary.data(), _attributes.value_or(Attributes()));
   render.PopMatrix(inPlane);
-  if (QOR3DBoundingBoxRender* const measuring = AsMeasuring(render)) {
-    Place(GetCurrentMatrix(render), stack);
-    measuring->AddScissor(this);
-  }
+  if (QOR3DBoundingBoxRender* const measuring = AsMeasuring(render))
+    measuring->AddScissor(Place(GetCurrentMatrix(render), stack));
 }
 
 void l_QORVisScissorFilter::Pop(QORRepRender& render, QORVisFiltersStack& stack) {
   if (_boundary.empty()) return;
   render.EndDrawScissor();
   if (QOR3DBoundingBoxRender* const measuring = AsMeasuring(render)) {
-    measuring->RemoveScissor(this);
-    _worldToPlane = stack.Restore<QOR4x4Matrix>();
-    stack.EndPlacement();
+    measuring->RemoveScissor(stack.FindFilter(*this));
     stack.PopFilter();
   }
 }
@@ -185,8 +181,6 @@ HRESULT l_QORVisScissorFilter::Push(VisSGVisitor& visitor, QORVisFiltersStack& s
 
 HRESULT l_QORVisScissorFilter::Pop(VisSGVisitor& visitor, QORVisFiltersStack& stack) {
   if (_boundary.empty()) return E_FAIL;
-  _worldToPlane = stack.Restore<QOR4x4Matrix>();
-  stack.EndPlacement();
   return l_QORVisFilter::Pop(visitor, stack);
 }
 

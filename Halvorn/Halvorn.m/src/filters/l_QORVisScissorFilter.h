@@ -136,7 +136,7 @@ class QOR_EXPORT l_QORVisScissorFilter : public l_QORVisCuttingFilter {
   bool CutsPolygons() const { return IsCircle() && GetPolygonCount() == 1; }
   // With both ends of each edge.
   void ForEachEdge(auto&& visit) const;
-  void Place(const QOR4x4Matrix& toGlobal, QORVisFiltersStack& stack);
+  l_QORVisScissorFilter* Place(const QOR4x4Matrix& toGlobal, QORVisFiltersStack& stack) const;
 
   // In the coordinates of the plane.
   bool Holds(double a, double b) const;
@@ -153,7 +153,7 @@ class QOR_EXPORT l_QORVisScissorFilter : public l_QORVisCuttingFilter {
   std::optional<Attributes> _attributes;
   std::optional<QOR4x4Matrix> _position;
   Matrix _positionInColumns;
-  QOR4x4Matrix _worldToPlane;  // of the last push
+  QOR4x4Matrix _worldToPlane;  // of a copy that stands on a stack
   Matrix _globalToPlane;       // of Create_MT
 };
 

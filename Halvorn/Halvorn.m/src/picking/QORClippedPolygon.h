@@ -3,10 +3,10 @@
 #include <array>
 #include <utility>
 
+#include "filters/QORCuts.h"
 #include "geometry/QOR3DViewport.h"
 #include "geometry/QOR4x4Matrix.h"
 #include "geometry/VisPolygonAlgorithms.h"
-#include "picking/QORPickClipping.h"
 
 // What planes keep of a flat, convex polygon. It begins as a triangle.
 class QORClippedPolygon {
@@ -21,8 +21,8 @@ class QORClippedPolygon {
     planes.GetPlanesEquation(a, b, c, d, count);
     for (int i = 0; i < count; ++i) Clip(QORMathVector(a[i], b[i], c[i]), d[i]);
   }
-  void Clip(const QORPickClipping& planes) {
-    for (const QOR3DViewport& set : planes.GetSets()) Clip(set);
+  void ClipByPlanes(const QORCuts& cuts) {
+    cuts.ForEachPlaneSet([this](const QOR3DViewport& planes) { Clip(planes); });
   }
 
   void Move(const QOR4x4Matrix& matrix) {

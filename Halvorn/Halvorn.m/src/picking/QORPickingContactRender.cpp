@@ -114,7 +114,7 @@ int QORPickingContactRender::Touch(const QORMathPoint& point, const QORMathDirec
   const double distance = point.DistanceTo(_center);
   if (!(distance <= _radius)) return 0;
   const QORMathPoint place = _fromBall * point;
-  if (IsOutsideScissorPolygon(QORMathPointf(place))) return 0;
+  if (IsOutsideScissorPolygon(QORMathPointf(place)) || !GetTrap().clipping.IsInRegions(place)) return 0;
   const QORMathVector way = _fromBall * (point - _center);
   SetPickPath(place, normal ? *normal : QORMathDirectionf(QORMathDirection(way)), 0, dimension, id,
               static_cast<float>(distance * _fromBall.GetScaling()));
@@ -124,7 +124,7 @@ int QORPickingContactRender::Touch(const QORMathPoint& point, const QORMathDirec
 int QORPickingContactRender::PickPoint3D(const float* point, float dimension, const float* normal, int id) {
   if (!point || IsOnSheet()) return 0;
   const QORMathPoint place = GetTrap().Place(QORMathPoint(point));
-  if (!GetTrap().clipping.IsInside(place)) return 0;
+  if (!GetTrap().clipping.IsInsidePlanes(place)) return 0;
   std::optional<QORMathDirectionf> across;
   if (normal) across = QORMathDirectionf(normal);
   return Touch(_toBall * place, across ? &*across : nullptr, dimension, id);
@@ -141,7 +141,7 @@ int QORPickingContactRender::PickLine3D(const float* a, const float* b, float di
   const Trap& trap = GetTrap();
   QORMathPoint from = trap.Place(QORMathPoint(a)), to = trap.Place(QORMathPoint(b));
   const bool isEndless = flag == TessInfinite;
-  if (!isEndless && !trap.clipping.ClipSegment(from, to)) return 0;
+  if (!isEndless && !trap.clipping.ClipByPlanes(from, to)) return 0;
   from = _toBall * from;
   to = _toBall * to;
   const double position = GetFoot(_center, from, to);
@@ -171,7 +171,7 @@ int QORPickingContactRender::PickTriangle3D(const float* a, const float* b, cons
   QORClippedPolygon polygon(p, q, r);
   if (!trap.clipping.IsEmpty()) {
     polygon = QORClippedPolygon(corners[0], corners[1], corners[2]);
-    polygon.Clip(trap.clipping);
+    polygon.ClipByPlanes(trap.clipping);
     polygon.Move(_toBall);
   }
   const int count = polygon.GetCount();

@@ -188,7 +188,7 @@ int QORPickingNeighbourhoodRender::PickPoint3D(const float* point, float dimensi
   if (!point || IsOnSheet() || !GetOuterViewpoint()) return 0;
   const QORMathPoint place = GetTrap().Place(QORMathPoint(point));
   float depth;
-  if (!GetTrap().clipping.IsInside(place) || !GetDepth(place, depth)) return 0;
+  if (!GetTrap().clipping.Keeps(place) || !GetDepth(place, depth)) return 0;
   const QORMathPoint2D pixel = Project(place);
   const double distance = pixel.DistanceTo(GetPixel());
   _extent.Add(pixel);
@@ -234,14 +234,14 @@ int QORPickingNeighbourhoodRender::PickTriangle3D(const float* a, const float* b
 
   if (const auto crossing = Intersect(trap._pickOrigin, trap._pickRay, p, pq, pr)) {
     const QORMathPoint hit = p + pq * crossing->u + pr * crossing->v;
-    if (trap.clipping.IsInside(hit) && Store(hit, direction, 2, id, 0, fromBehind)) {
+    if (trap.clipping.Keeps(hit) && Store(hit, direction, 2, id, 0, fromBehind)) {
       _extent.AddAll();
       return 1;
     }
   }
   QORClippedPolygon polygon(p, q, r);
   polygon.Clip(trap.window);
-  polygon.Clip(trap.clipping);
+  polygon.ClipByPlanes(trap.clipping);
   Nearest nearest{std::numeric_limits<double>::max(), 0, {}};
   int side = 0;
   for (int i = 0; i < polygon.GetCount(); ++i) {
@@ -252,9 +252,34 @@ int QORPickingNeighbourhoodRender::PickTriangle3D(const float* a, const float* b
     nearest = next;
     side = i;
   }
-  return polygon.GetCount() != 0 && IsInRange(nearest.distance) &&
-         Store(FindPointAt(nearest.pixel, polygon[side], polygon[side + 1], false), normal, 2, id,
-               nearest.distance, fromBehind);
+  if (polygon.GetCount() == 0) return 0;
+  QORMathPoint hit = FindPointAt(nearest.pixel, polygon[side], polygon[side + 1], false);
+  if (!trap.clipping.IsOnlyPlanes()) nearest.distance = FindKept(polygon, hit);
+  return IsInRange(nearest.distance) && Store(hit, normal, 2, id, nearest.distance, fromBehind);
+}
+
+// Looks over a polygon in steps of some pixels for the nearest point that is kept; answers its distance.
+double QORPickingNeighbourhoodRender::FindKept(const QORClippedPolygon& polygon,
+                                               QORMathPoint& nearest) const {
+  constexpr double StepInPixels = 2, MostSteps = 16;
+  double distance = std::numeric_limits<double>::max();
+  const QORMathPoint2D start = Project(polygon[0]);
+  for (int i = 1; i + 1 < polygon.GetCount(); ++i) {
+    const QORMathVector first = polygon[i] - polygon[0], second = polygon[i + 1] - polygon[i];
+    const double length =
+        std::max(start.DistanceTo(Project(polygon[i])), start.DistanceTo(Project(polygon[i + 1])));
+    const int steps = static_cast<int>(std::clamp(std::ceil(length / StepInPixels), 1., MostSteps));
+    for (int along = 0; along <= steps; ++along) {
+      for (int across = 0; across <= along; ++across) {
+        const QORMathPoint point = polygon[0] + (first * along + second * across) / steps;
+        const double next = Project(point).DistanceTo(GetPixel());
+        if (!(next < distance) || !GetTrap().clipping.IsInRegions(point)) continue;
+        distance = next;
+        nearest = point;
+      }
+    }
+  }
+  return distance;
 }
 
 // Tests on a sheet, where pixels and points keep the same proportions.

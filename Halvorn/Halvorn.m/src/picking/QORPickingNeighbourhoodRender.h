@@ -5,6 +5,8 @@
 #include "System/QORHolder.h"
 #include "picking/QORPickingDistanceRender.h"
 
+class QORClippedPolygon;
+
 // Finds what passes near a pixel, for cursors that snap. Each hit holds its distance from there in pixels;
 // sort them with QORPickClosest.
 //
@@ -72,6 +74,7 @@ class QOR_EXPORT QORPickingNeighbourhoodRender : public QORPickingDistanceRender
   QORMathPoint2D Project(const QORMathPoint& point) const;
   QORMathPoint FindPointAt(const QORMathPoint2D& pixel, const QORMathPoint& from, const QORMathPoint& to,
                            bool isEndless) const;
+  double FindKept(const QORClippedPolygon& polygon, QORMathPoint& nearest) const;
   int Store(const QORMathPoint& point, const float* normal, float dimension, int id, double distance,
             bool fromBehind = false);
 

@@ -6,7 +6,7 @@ class QOR3DTubeGP;
 
 // Answers with the normal of the shape where a face is hit, mixed from those of the corners of the triangle.
 // Each triangle that has them gives a hit of its own, under the middle of the window. A face with one normal
-// for all answers that one. Sections clip nothing here.
+// for all answers that one.
 class QOR_EXPORT QORPickingNormalRender : public QORPickingRender {
   QORDeclareClass;
 
@@ -18,8 +18,6 @@ class QOR_EXPORT QORPickingNormalRender : public QORPickingRender {
   void Draw3DCylinder(QOR3DCylinderGP& gp, int facing) override;
   void Draw3DCurvedPipe(QOR3DCurvedPipeGP& gp) override;
   void DrawQORViz3DFace(QORViz3DFace* face) override;
-  void AddClippingSections(l_QORVisClippingSectionsFilter*) override {}
-  void RemoveClippingSections(l_QORVisClippingSectionsFilter*) override {}
   // A mesh as primitives give it: indices are float offsets, into the normals too.
   void DoThePickingStuff(const float* vertices, const float* normals, int triangleCount, int stripCount,
                          int fanCount, const int* triangles, const int* strips, const int* fans,

@@ -30,8 +30,6 @@ constexpr int ForbidPicking = 0x100, AllowPicking = 0x200;
 constexpr int OnlyForeground = 4, OnlyBackground = 32;
 constexpr int TopPriority = 0x10000;  // an inheritance mode
 
-constexpr uint32_t ClipsAll = 16;  // a flag of clipping planes: also what is drawn over everything
-
 // A full list keeps the best hits, rather than the first ones.
 bool KeepsBestHits() {
   static const bool keeps = QORGetEnv("PICKPATH_PSEUDO_SORT") != nullptr;
@@ -463,7 +461,7 @@ void QORPickingRender::MoveTrap() const {
   const bool sortedByDepth = _depthTestKind == QORVizVolumes;
   _trap.clipping.Clear();
   if (sortedByDepth) _trap.clipping.Add(_supportClipping);
-  if (sortedByDepth || _filterClippingFlags & ClipsAll) _trap.clipping.Add(_filterClipping);
+  _trap.clipping.Add(_filterClipping, !sortedByDepth);
   if (top) {
     _trap.window.MoveInto(*top);
     _trap.clipping.MoveInto(*top);
@@ -556,8 +554,7 @@ void QORPickingRender::AddPickPath(int kind) {
   path.SetOnSkin(_currentAttribute.GetType() == QORTypeSkin);
   if (_elementState == 2 && _depthTestKind != QORVizDefaultElements) path.SetZBuffer(1);
   const int priority = ComputePriority(kind);
-  if (isFull && !path.GetZBuffer() && !(KeepsBestHits() && _judgingFilters))
-    _pickPathList.SetMaxPickLimit(_pickPathList.GetPathCount() + 1);
+  if (isFull && !path.GetZBuffer()) _pickPathList.SetMaxPickLimit(_pickPathList.GetPathCount() + 1);
   path.SetPriority(priority);
   if (_allElementInZMode) path.SetZBuffer(1);
 
@@ -567,14 +564,9 @@ void QORPickingRender::AddPickPath(int kind) {
   Keep(&path);
 }
 
-// Takes over the reference. Inside a filter no hit takes the place of another: the filter knows its hits by
-// their places in the list, and may yet clip the better one away.
+// Takes over the reference.
 void QORPickingRender::Keep(QORPickPath* path) {
   list<QORPickPath>& paths = _pickPathList.GetPickPathList();
-  if (KeepsBestHits() && _judgingFilters) {
-    paths.AppendItem(path);
-    return;
-  }
   if (paths.Size() < _pickPathList.GetMaxPickLimit()) {
     _pickPathList += path;
     if (KeepsBestHits() && paths.Size() == _pickPathList.GetMaxPickLimit()) QORPickPathMoveWorstToEnd(paths);
@@ -589,17 +581,4 @@ void QORPickingRender::Keep(QORPickPath* path) {
     QORPickPathMoveWorstToEnd(paths);
   }
   path->Release();
-}
-
-// What the outermost filter has left now competes for the room in the list.
-void QORPickingRender::EndJudging(int firstPath) {
-  list<QORPickPath>& paths = _pickPathList.GetPickPathList();
-  if (--_judgingFilters != 0 || !KeepsBestHits() || paths.Size() <= firstPath) return;
-  const std::vector<QORPickPath*> left(paths.begin() + firstPath, paths.end());
-  while (paths.Size() > firstPath) paths.RemoveAt(paths.Size() - 1);
-  for (QORPickPath* const path : left) {
-    if (paths.Size() >= _pickPathList.GetMaxPickLimit() && !path->GetZBuffer())
-      _pickPathList.SetMaxPickLimit(paths.Size() + 1);
-    Keep(path);
-  }
 }

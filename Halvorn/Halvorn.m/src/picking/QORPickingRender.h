@@ -4,10 +4,10 @@
 #include <optional>
 #include <vector>
 
+#include "filters/QORCuts.h"
 #include "filters/VisClipPlaneDesc.h"
 #include "geometry/QOR3DViewport.h"
 #include "graph/QORVizElementType.h"
-#include "picking/QORPickClipping.h"
 #include "picking/QORPickPath.h"
 #include "render/QORRepRender.h"
 
@@ -17,7 +17,6 @@ class QORBoxTree;
 class QORMathBox;
 class QORPickPathList;
 class QORVisClippingFilter;
-class QORVisTetrahedron;
 class QORVizFaceTree;
 struct QORViz3DFaceView;
 
@@ -39,7 +38,6 @@ struct QORPickingRenderState {
   int _useWindowSizeForFaces = 0;
   bool _pickOOCPointCloud = true;
   bool _traversesDrawPath = false;
-  int _judgingFilters = 0;  // under way, which look at the hits made inside them when they end
 
   // By the current attributes: sorted by depth (volumes), drawn over everything (default), on a sheet (2D).
   QORVizElementType _depthTestKind = QORVizVolumes;
@@ -142,11 +140,16 @@ class QOR_EXPORT QORPickingRender : public QORRepRender, protected QORPickingRen
   // all.
   virtual void AddBasicClippingPlanes(float* planes);
   virtual void RemoveBasicClippingPlanes(float* planes);
-  // The removal takes those hits since the addition out of the list that the filter clips away.
   void AddClippingVolumes(l_QORVisClippingVolumesFilter* filter) override;
   void RemoveClippingVolumes(l_QORVisClippingVolumesFilter* filter) override;
   void AddClippingSections(l_QORVisClippingSectionsFilter* filter) override;
   void RemoveClippingSections(l_QORVisClippingSectionsFilter* filter) override;
+  void AddClippingSpheres(l_QORVisClippingSphereFilter* filter) override;
+  void RemoveClippingSpheres(l_QORVisClippingSphereFilter* filter) override;
+  using QORRepRender::AddCurveClipping;
+  using QORRepRender::RemoveCurveClipping;
+  void AddCurveClipping(l_QORVisCurveClippingFilter* filter) override;
+  void RemoveCurveClipping(l_QORVisCurveClippingFilter* filter) override;
   void DrawScissor(float* polygon, const QORGraphicAttributeSet& attributes) override;
   // The same for a rectangle in pixels, from the upper left corner of the picture.
   void BeginPixelScissor(float left, float top, float width, float height);
@@ -325,7 +328,7 @@ class QOR_EXPORT QORPickingRender : public QORRepRender, protected QORPickingRen
   // The window and the ray through its middle in the frame of the element.
   struct Trap {
     QOR3DViewport window;  // this and the clipping have no planes for a sheet
-    QORPickClipping clipping;
+    QORCuts clipping;
     QORMathPoint _pickOrigin, _pickFarPoint;  // at the depths 0 and 1, whatever is clipped
     QORMathVector _pickRay;
     QORMathPoint cornerOrigins[4];
@@ -419,6 +422,13 @@ class QOR_EXPORT QORPickingRender : public QORRepRender, protected QORPickingRen
   size_t _corners[3] = {};
 
  private:
+  // Where the ray meets a solid.
+  struct Surface {
+    QORPickPath path;
+    // Whether the solid reaches to where the ray enters and leaves what planes keep: other kinds may have cut
+    // it.
+    bool reachesEntry = true, reachesExit = true;
+  };
   // The depths between which the ray runs in its plane.
   struct EdgeOnTriangle {
     float first, second;
@@ -428,14 +438,10 @@ class QOR_EXPORT QORPickingRender : public QORRepRender, protected QORPickingRen
   struct PlaneLevel {
     std::vector<VisClipPlaneDesc> _clipPlaneDescs;      // its own, then those of the levels around it
     std::vector<QORVisClippingFilter*> _clipPlaneData;  // whom each of these belongs to
-    int _pickPathCountBeforeClippingPlane = 0;
     int _stopAfterFirstPickBeforePlanes = 0;
-    std::vector<QORPickPath> _rejectedByClippingPlane;  // where the ray meets clipped faces
+    std::vector<Surface> _surfaces;  // all that the ray meets, while cuts are capped
+    bool _keepsSurface = false;      // one of them may be left, or cut away by another kind
     std::vector<EdgeOnTriangle> _colinerTriangleData;
-  };
-  struct VolumeLevel {
-    int _pickPathCountBeforeVolumeClipping;
-    int _stopAfterFirstPickBeforeVolumes;
   };
 
   template <class Matrix>
@@ -445,7 +451,6 @@ class QOR_EXPORT QORPickingRender : public QORRepRender, protected QORPickingRen
   void MoveRay() const;
   void AddPlanesOfLevel();
   void Keep(QORPickPath* path);
-  void EndJudging(int firstPath);
   bool PickNearestEdge(const float* a, const float* b, const float* c, const QORMathPoint& hit,
                        const QORMathDirectionf& normal, int id);
   void WidenWindow(const QORRep& rep, float sign);
@@ -461,10 +466,12 @@ class QOR_EXPORT QORPickingRender : public QORRepRender, protected QORPickingRen
   bool AreCutsCapped() const;
   QORPickPath MakeFacePath(const QORMathDirectionf& normal, float depth) const;
   void RecordEdgeOnTriangle(const float* a, const float* b, const float* c, const QORMathDirectionf& normal);
+  void RecordSurface(const QORMathDirectionf& normal, float depth, bool isKept);
   void ProcessCappingForClippingPlanes(const PlaneLevel& level);
+  template <class Letter>
+  void BeginCut(const Letter* letter);
+  void EndCut(const void* letter);
   void ProcessPickingOfSectionProfile(const PlaneLevel& level);
-  std::vector<const QORVisTetrahedron*> GetTetrahedraSelectionZone(
-      l_QORVisClippingSectionsFilter& filter) const;
 
   template <class Number>
   class IndexSetPicker;
@@ -489,19 +496,17 @@ class QOR_EXPORT QORPickingRender : public QORRepRender, protected QORPickingRen
 
   // In the frame of the root.
   QOR3DViewport _window;
-  QORPickClipping _supportClipping;   // which spares what is drawn over everything
+  QORCuts _supportClipping;           // which spares what is drawn over everything
   QORMathPoint2Df _2DBoxViewport[2];  // lower left and upper right corner on a sheet
   Ray _ray;
   Ray _cornerRays[4];
   QOR3DViewport _supportPlanesViewport;  // what the support shows, no planes when that is everything
-  QORPickClipping _filterClipping;
+  QORCuts _filterClipping;
   uint32_t _filterClippingFlags = 0;
 
   // The filters under way, the innermost last.
   std::vector<PlaneLevel> _planeLevels;
   bool _contourPickingActive = false;
-  std::vector<VolumeLevel> _volumeLevels;
-  std::vector<int> _pathCountAtSections;
 
   std::vector<int> _outerViewModes;              // replaced by the pick modes of reps
   QORPickFrame _outerFrame;                      // from the root to where the path begins

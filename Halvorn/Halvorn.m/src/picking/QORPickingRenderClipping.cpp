@@ -7,37 +7,17 @@
 #include "Math/QORTolerance.h"
 #include "System/QORCheck.h"
 #include "filters/QORVisClippingFilter.h"
-#include "filters/QORVisClippingVolume.h"
 #include "filters/l_QORVisClippingSectionsFilter.h"
 #include "filters/l_QORVisClippingVolumesFilter.h"
 #include "geometry/QORIntersections.h"
-#include "picking/QORPickPathList.h"
 #include "picking/QORPickingRender.h"
 #include "picking/QORVisFilterPickPath.h"
 
 namespace {
 
-constexpr unsigned VolumesClipAll = 4;  // also what is drawn over everything
+constexpr uint32_t ClipsOverlays = 16;  // a flag of planes: also what is drawn over everything
 constexpr float CapDimension = 2 + 3;   // a face, through a filter
 constexpr float SameDepth = 1e-6f;
-
-template <class T>
-T Pop(std::vector<T>& stack) {
-  T top = std::move(stack.back());
-  stack.pop_back();
-  return top;
-}
-
-// Of the paths from an index on.
-void RemovePathsIf(QORPickPathList& hits, int first, auto&& isClipped) {
-  list<QORPickPath>& paths = hits.GetPickPathList();
-  for (int i = paths.Size(); i-- > first;) {
-    QORPickPath* const path = paths[i];
-    if (!isClipped(*path)) continue;
-    paths.RemoveAt(i);
-    path->Release();
-  }
-}
 
 void MovePlanes(VisClipPlaneDesc& planes, const QOR4x4Matrix& matrix) {
   QOR4x4Matrix inverse;
@@ -115,46 +95,12 @@ const QORPickPath* FindSolidAt(const std::vector<const QORPickPath*>& sortedSurf
   return solids != 0 ? last : nullptr;
 }
 
-// The depths at which the line through the ray passes the skin of the volume.
-void CollectCrossings(const QORVisClippingVolume& volume, const QORMathPoint& origin,
-                      const QORMathVector& ray, std::vector<float>& depths) {
-  std::vector<std::pair<bool, float>> crossings;  // whether with the normal, and where
-  const QORMathPoint* const vertices = volume.GetVertices();
-  for (unsigned i = 0; i < volume.GetTrianglesCount(); ++i) {
-    const auto& [normal, corners, padding] = volume.GetTriangles()[i];
-    float depth, u, v;
-    if (QORVisIntersectLineTriangle(&origin.x, &ray.x, &vertices[corners[0]].x, &vertices[corners[1]].x,
-                                    &vertices[corners[2]].x, &depth, &u, &v))
-      crossings.emplace_back(normal * ray > 0, depth);
-  }
-  std::ranges::sort(crossings);
-  for (size_t i = 0; i < crossings.size(); ++i) {
-    const bool throughEdge = i > 0 && crossings[i].first == crossings[i - 1].first &&
-                             crossings[i].second - crossings[i - 1].second <= SameDepth;
-    if (!throughEdge) depths.push_back(crossings[i].second);
-  }
-}
-
-bool IsInFullZone(const QORMathPoint& point, const QORVisProfileSectionManager& sections,
-                  const std::vector<const QORVisTetrahedron*>& tetrahedra) {
-  for (const QORVisTetrahedron* tetrahedron : tetrahedra) {
-    int where = QORVisProfileSectionManager::Outside, full = 0;
-    sections.ComputeVertexInsideTetrahedra(point, tetrahedron, where);
-    if (where == QORVisProfileSectionManager::Outside) continue;
-    sections.IsFullTetrahedron(tetrahedron, full);
-    // On a boundary the neighbour may be full.
-    if (full || where == QORVisProfileSectionManager::Inside) return full;
-  }
-  return false;
-}
-
 }  // namespace
 
 void QORPickingRender::CheckClippingIsOver() const {
   const auto check = [](bool holds, const char* expression) {
     if (!holds) Check_TRUE_Failed__(expression, __FILE__, __LINE__);
   };
-  check(_volumeLevels.empty(), "_pickPathCountBeforeVolumeClipping.empty ()");
   check(_planeLevels.empty(), "_rejectedByClippingPlane.empty ()");
   check(_planeLevels.empty(), "_pickPathCountBeforeClippingPlane.empty ()");
   check(_planeLevels.empty(), "_colinerTriangleData.empty()");
@@ -182,8 +128,6 @@ void QORPickingRender::AddClippingPlanes(VisClipPlaneDesc* planes, QORVisClippin
     std::ranges::copy(outer._clipPlaneDescs, std::back_inserter(level._clipPlaneDescs));
     std::ranges::copy(outer._clipPlaneData, std::back_inserter(level._clipPlaneData));
   }
-  level._pickPathCountBeforeClippingPlane = _pickPathList.GetPathCount();
-  ++_judgingFilters;
   level._stopAfterFirstPickBeforePlanes = _stopAfterFirstPick;
   _planeLevels.push_back(std::move(level));
   AddPlanesOfLevel();
@@ -195,9 +139,14 @@ void QORPickingRender::RemoveClippingPlanes(VisClipPlaneDesc* planes, QORVisClip
   if (!planes || _planeLevels.empty()) return;
   PlaneLevel& level = _planeLevels.back();
   if (filter && filter->IsContourPickingActivated()) ProcessPickingOfSectionProfile(level);
-  if (filter && filter->IsCappingPickingActivated()) ProcessCappingForClippingPlanes(level);
+  if (filter && filter->IsCappingPickingActivated()) {
+    ProcessCappingForClippingPlanes(level);
+  } else if (_planeLevels.size() > 1) {
+    PlaneLevel& outer = _planeLevels[_planeLevels.size() - 2];
+    std::ranges::move(level._surfaces, std::back_inserter(outer._surfaces));
+    outer._keepsSurface |= level._keepsSurface;
+  }
   _stopAfterFirstPick = level._stopAfterFirstPickBeforePlanes;
-  EndJudging(level._pickPathCountBeforeClippingPlane);
   _planeLevels.pop_back();
   if (_planeLevels.empty()) _contourPickingActive = false;
   AddPlanesOfLevel();
@@ -220,14 +169,14 @@ void QORPickingRender::AddBasicClippingPlanes(float* description) {
     points[i] = QORMathPointf(planes.points[i]);
     outwards[i] = -QORMathDirectionf(planes.normals[i]);
   }
-  _filterClipping.Add(QOR3DViewport(count, points, outwards));
+  _filterClipping.AddPlanes(QOR3DViewport(count, points, outwards), planes.flags[0] & ClipsOverlays);
   _filterClippingFlags |= planes.flags[0];
   for (int i = 1; i < count; ++i) _filterClippingFlags |= planes.flags[i] & VisClipPlaneDesc::Capped;
   _trapIsHere = false;
 }
 
 void QORPickingRender::RemoveBasicClippingPlanes(float*) {
-  _filterClipping.Clear();
+  _filterClipping.ClearPlanes();
   _filterClippingFlags = 0;
   _trapIsHere = false;
 }
@@ -240,7 +189,7 @@ bool QORPickingRender::ApplyClippingPlanesToVectors(QORMathPointf& a, QORMathPoi
   const Trap& trap = GetTrap();
   const QORMathPoint start = trap.Place(QORMathPoint(a)), end = trap.Place(QORMathPoint(b));
   QORMathPoint from = start, to = end;
-  if (!trap.clipping.ClipSegment(from, to)) return false;
+  if (!trap.clipping.ClipByPlanes(from, to)) return false;
   if (trap.flattening) {
     const double length = start.DistanceTo(end);
     if (length == 0) return true;
@@ -275,34 +224,46 @@ void QORPickingRender::RecordEdgeOnTriangle(const float* a, const float* b, cons
     _planeLevels.back()._colinerTriangleData.push_back({first, second, MakeFacePath(normal, first)});
 }
 
+void QORPickingRender::RecordSurface(const QORMathDirectionf& normal, float depth, bool isKept) {
+  if (_currentAttribute.GetType() == QORTypeSkin) return;
+  PlaneLevel& level = _planeLevels.back();
+  level._keepsSurface |= isKept || !_filterClipping.IsOnlyPlanes();
+  Surface& surface = level._surfaces.emplace_back(MakeFacePath(normal, depth));
+  if (_filterClipping.IsOnlyPlanes()) return;
+  const QORMathVector ray = _ray.end - _ray.begin;
+  const auto [entry, exit] = CollectClippingPlaneCrossings(level._clipPlaneDescs, _ray.begin, ray);
+  const auto reaches = [&](const PlaneCrossing& crossing) {
+    return crossing.plane < 0 || _filterClipping.IsInRegions(_ray.begin + ray * crossing.depth);
+  };
+  surface.reachesEntry = reaches(entry);
+  surface.reachesExit = reaches(exit);
+}
+
 // A cap lies where the ray crosses a plane while it is inside a solid.
 void QORPickingRender::ProcessCappingForClippingPlanes(const PlaneLevel& level) {
   if (!AreCutsCapped()) return;
-  std::vector<const QORPickPath*> surfaces;
-  const list<QORPickPath>& hits = _pickPathList.GetPickPathList();
-  for (int i = level._pickPathCountBeforeClippingPlane; i < hits.Size(); ++i) {
-    if (!hits[i]->HasFilter() && hits[i]->GetDimension() == 2) surfaces.push_back(hits[i]);
-  }
-  // One plane can't cut away both sides of a solid that it cuts through, unless those of the support help.
+  // One plane alone can't cut away both sides of a solid that it cuts through.
   const std::vector<VisClipPlaneDesc>& sets = level._clipPlaneDescs;
-  if (sets.size() == 1 && sets[0].count == 1 && surfaces.empty() && _supportClipping.IsEmpty()) return;
-  for (const QORPickPath& path : level._rejectedByClippingPlane) surfaces.push_back(&path);
-  std::erase_if(surfaces, [](const QORPickPath* surface) { return surface->IsOnSkin(); });
-  std::ranges::sort(surfaces, {}, &QORPickPath::GetDeep);
-  surfaces.erase(std::unique(surfaces.begin(), surfaces.end(), IsSameCrossing), surfaces.end());
-
+  if (sets.size() == 1 && sets[0].count == 1 && !level._keepsSurface && _supportClipping.IsEmpty()) return;
   const QORMathVector ray = _ray.end - _ray.begin;
   const PlaneCrossings crossings = CollectClippingPlaneCrossings(sets, _ray.begin, ray);
-  for (const auto& [depth, set, plane] : {crossings.entry, crossings.exit}) {
-    const bool isCapped = plane >= 0 && sets[set].flags[plane] & VisClipPlaneDesc::Capped;
+  for (const bool isEntry : {true, false}) {
+    const auto& [depth, set, plane] = isEntry ? crossings.entry : crossings.exit;
     const QORMathPoint place = _ray.begin + ray * depth;
-    const QORPickPath* const solid =
-        isCapped && _supportClipping.IsInside(place) ? FindSolidAt(surfaces, depth) : nullptr;
+    if (plane < 0 || !(sets[set].flags[plane] & VisClipPlaneDesc::Capped) ||
+        !_supportClipping.IsInsidePlanes(place))
+      continue;
+    std::vector<const QORPickPath*> surfaces;
+    for (const Surface& surface : level._surfaces)
+      if (isEntry ? surface.reachesEntry : surface.reachesExit) surfaces.push_back(&surface.path);
+    std::ranges::sort(surfaces, {}, &QORPickPath::GetDeep);
+    surfaces.erase(std::unique(surfaces.begin(), surfaces.end(), IsSameCrossing), surfaces.end());
+    const QORPickPath* const solid = FindSolidAt(surfaces, depth);
     if (!solid) continue;
     QORVisFilterPickPath* const cap = new QORVisFilterPickPath(*solid);
     SetGlobalIntersection(*cap, place, depth);
     SetGlobalNormal(*cap, -QORMathVector(sets[set].normals[plane]));
-    cap->SetFrontSide(depth == crossings.entry.depth);
+    cap->SetFrontSide(isEntry);
     cap->Load(-1);
     cap->SetFilter(level._clipPlaneData[set]);
     cap->SetDimension(CapDimension);
@@ -325,79 +286,42 @@ void QORPickingRender::ProcessPickingOfSectionProfile(const PlaneLevel& level) {
   }
 }
 
-// Volumes and sections judge the hits when they end.
+// The other kinds.
+
+template <class Letter>
+void QORPickingRender::BeginCut(const Letter* letter) {
+  if (!QORCheckTrue(letter != nullptr)) return;
+  const QOR4x4Matrix* const top = GetTopMatrix();
+  _filterClipping.Push(*letter, top ? *top : QOR4x4Matrix());
+  _trapIsHere = false;
+}
+
+void QORPickingRender::EndCut(const void* letter) {
+  _filterClipping.Pop(letter);
+  _trapIsHere = false;
+}
 
 void QORPickingRender::AddClippingVolumes(l_QORVisClippingVolumesFilter* filter) {
-  if (!filter) {
-    QORCheckTrue(false);
-    return;
-  }
-  ++_judgingFilters;
-  _volumeLevels.push_back({_pickPathList.GetPathCount(), std::exchange(_stopAfterFirstPick, 0)});
+  BeginCut(filter);
 }
-
 void QORPickingRender::RemoveClippingVolumes(l_QORVisClippingVolumesFilter* filter) {
-  if (!filter || _volumeLevels.empty()) {
-    QORCheckTrue(false);
-    return;
-  }
-  const VolumeLevel level = Pop(_volumeLevels);
-  _stopAfterFirstPick = level._stopAfterFirstPickBeforeVolumes;
-  const int first = level._pickPathCountBeforeVolumeClipping;
-  if (_pickPathList.GetPathCount() <= first) return EndJudging(first);
-
-  std::vector<float> crossings;
-  for (unsigned i = 0; i < filter->GetVolumesCount(); ++i)
-    CollectCrossings(*filter->GetVolume(i), GetTrap()._pickOrigin, GetTrap()._pickRay, crossings);
-  const bool keepsInside = filter->GetClippingDirectionMode() == l_QORVisClippingVolumesFilter::KeepsInside;
-  const bool clipsAll = filter->GetClippingDescFlags() & VolumesClipAll;
-  RemovePathsIf(_pickPathList, first, [&](const QORPickPath& path) {
-    const bool inside = std::ranges::count_if(crossings, [&](float t) { return t < path.GetDeep(); }) % 2;
-    return (clipsAll || path.GetZBuffer()) && inside != keepsInside;
-  });
-  EndJudging(first);
+  EndCut(filter);
 }
-
 void QORPickingRender::AddClippingSections(l_QORVisClippingSectionsFilter* filter) {
-  if (!filter) return;
-  ++_judgingFilters;
-  _pathCountAtSections.push_back(_pickPathList.GetPathCount());
+  BeginCut(filter);
 }
-
 void QORPickingRender::RemoveClippingSections(l_QORVisClippingSectionsFilter* filter) {
-  if (!filter || _pathCountAtSections.empty()) return;
-  const int first = Pop(_pathCountAtSections);
-  if (_pickPathList.GetPathCount() <= first) return EndJudging(first);
-  const std::vector<const QORVisTetrahedron*> tetrahedra = GetTetrahedraSelectionZone(*filter);
-  if (tetrahedra.empty()) return EndJudging(first);
-  QOR4x4Matrix toFilter;
-  GetCurrentPath().GetMatrix().GetInvertedMatrix(toFilter);
-  RemovePathsIf(_pickPathList, first, [&](const QORPickPath& path) {
-    return !IsInFullZone(toFilter * path.GetGlobalIntersectionPoint(), filter->GetSectionManager(),
-                         tetrahedra);
-  });
-  EndJudging(first);
+  EndCut(filter);
 }
-
-// Those that no side of the window cuts away whole.
-std::vector<const QORVisTetrahedron*> QORPickingRender::GetTetrahedraSelectionZone(
-    l_QORVisClippingSectionsFilter& filter) const {
-  int count = 6;
-  double a[6], b[6], c[6], d[6];
-  GetTrap().window.GetPlanesEquation(a, b, c, d, count);
-  const auto isBeyond = [&](const QORVisTetrahedron& tetrahedron, int plane) {
-    const QORMathVector normal(a[plane], b[plane], c[plane]);
-    for (int i = 0; i < 4; ++i)
-      if (normal * QORMathVector(tetrahedron.GetCorner(i)) + d[plane] <= 0) return false;
-    return true;
-  };
-  std::vector<const QORVisTetrahedron*> zone;
-  list<QORVisTetrahedron> mesh;
-  filter.GetTetraedronList(mesh);
-  for (const QORVisTetrahedron* const tetrahedron : mesh) {
-    int plane = 0;
-    while (plane < count && !isBeyond(*tetrahedron, plane)) ++plane;
-    if (plane == count) zone.push_back(tetrahedron);
-  }
-  return zone;
+void QORPickingRender::AddClippingSpheres(l_QORVisClippingSphereFilter* filter) {
+  BeginCut(filter);
+}
+void QORPickingRender::RemoveClippingSpheres(l_QORVisClippingSphereFilter* filter) {
+  EndCut(filter);
+}
+void QORPickingRender::AddCurveClipping(l_QORVisCurveClippingFilter* filter) {
+  BeginCut(filter);
+}
+void QORPickingRender::RemoveCurveClipping(l_QORVisCurveClippingFilter* filter) {
+  EndCut(filter);
 }

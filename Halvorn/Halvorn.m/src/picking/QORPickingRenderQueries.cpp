@@ -316,9 +316,23 @@ bool QORPickingRender::IsPixelShownBetween(const QORMathPoint2Df& from, const QO
 }
 
 bool QORPickingRender::IsSegment3DNotClipped(QORMathPoint a, QORMathPoint b) const {
-  return GetTrap().clipping.ClipSegment(a, b) &&
-         (_scissorPolygon.empty() ||
-          IsPixelShownBetween(PlacedToPixel(QORMathPointf(a)), PlacedToPixel(QORMathPointf(b))));
+  const QORCuts& cuts = GetTrap().clipping;
+  if (!cuts.ClipByPlanes(a, b)) return false;
+  if (a == b) {
+    return cuts.IsInRegions(a) && (_scissorPolygon.empty() || IsPixelShown(PlacedToPixel(QORMathPointf(a))));
+  }
+  if (_scissorPolygon.empty() && cuts.IsOnlyPlanes()) return true;
+  const QORMathPoint2Df from = PlacedToPixel(QORMathPointf(a)), to = PlacedToPixel(QORMathPointf(b));
+  if (cuts.IsOnlyPlanes()) return IsPixelShownBetween(from, to);
+  constexpr float MostSteps = 1 << 10;
+  const float steps = std::clamp(std::ceil(from.DistanceTo(to)), 1.f, MostSteps);
+  for (float i = 0; i <= steps; ++i) {
+    const QORMathPoint point = a + (b - a) * (i / steps);
+    if (cuts.IsInRegions(point) &&
+        (_scissorPolygon.empty() || IsPixelShown(PlacedToPixel(QORMathPointf(point)))))
+      return true;
+  }
+  return false;
 }
 
 // Polygons come as in QORRep::GetScissorPolygon: how many there are, the number of points of each, the

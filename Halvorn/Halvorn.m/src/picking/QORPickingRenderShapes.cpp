@@ -128,7 +128,9 @@ void QORPickingRender::DrawPointCloud(QOR3DPointCloudRep& cloud, const QORMathBo
     cloud.SetFrustumType(QOR3DPointCloudRep::PickedFrustum);
   else if (result != E_ABORT)
     return;
+  const QORMathPoint hit = SUCCEEDED(result) ? trap.Place(point) : exit;
+  if (!trap.clipping.IsInRegions(hit)) return;
   // The far side may lie behind the far plane, where no hit would be taken.
-  SetPickPath(SUCCEEDED(result) ? trap.Place(point) : exit, normal, std::min(depth, 1.f), 0, 0);
+  SetPickPath(hit, normal, std::min(depth, 1.f), 0, 0);
   AddPickPath();
 }

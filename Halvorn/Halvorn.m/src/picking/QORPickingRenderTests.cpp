@@ -66,7 +66,7 @@ int QORPickingRender::PickPoint3D(const float* point, float dimension, const flo
   if (!point || IsOnSheet()) return 0;
   QORMathPointf room;
   point = GetTrap().Place(point, room);
-  if (!GetTrap().window.IsInside(point) || !GetTrap().clipping.IsInside(QORMathPoint(point))) return 0;
+  if (!GetTrap().window.IsInside(point) || !GetTrap().clipping.Keeps(QORMathPoint(point))) return 0;
   const QORMathPoint position(point);
   float depth;
   if (!GetDepth(position, depth)) return 0;
@@ -173,12 +173,10 @@ int QORPickingRender::PickTriangle3D(const float* a, const float* b, const float
   QORMathPoint hit = trap._pickOrigin + trap._pickRay * position->depth;
   hit -= plane * ((hit - corner) * plane / plane.SquareNorm());
   float depth;
-  if (!GetDepth(hit, depth) || !trap.clipping.IsInside(hit)) {
-    if (middle && AreCutsCapped() && _pickingEnabled)
-      _planeLevels.back()._rejectedByClippingPlane.push_back(
-          MakeFacePath(across, static_cast<float>(middle->depth)));
-    return 0;
-  }
+  const bool isKept = GetDepth(hit, depth) && trap.clipping.Keeps(hit);
+  if (middle && AreCutsCapped() && _pickingEnabled)
+    RecordSurface(across, static_cast<float>(middle->depth), isKept);
+  if (!isKept) return 0;
   if (!PickNearestEdge(a, b, c, hit, across, id)) SetPickPath(hit, across, depth, 2, id);
   return 1;
 }

@@ -310,7 +310,9 @@ void QORPickingSelectionRender::DrawPointCloud(QOR3DPointCloudRep&, const QORMat
     if (beyond == Corners) return Note(Outside);
     if (beyond) places |= Outside;
   }
-  Note(places);
+  const auto isShown = [this](const QORMathPoint& point) { return IsShown(point, point); };
+  const QORMathPoint middle = corners[0] + (corners[Corners - 1] - corners[0]) / 2;
+  Note(MayCut() && !isShown(middle) && std::ranges::none_of(corners, isShown) ? Clipped : places);
 }
 
 void QORPickingSelectionRender::DrawBlockCloud(QOR3DBlockCloudRep& cloud, const QORMathBox& box) {

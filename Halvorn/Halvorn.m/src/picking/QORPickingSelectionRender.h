@@ -13,8 +13,7 @@ class QORBoundingElement;
 // reps of its own, as lattices do in each cell, is part of it.
 //
 // A face in space is judged by its vertices alone: one that covers the window with all of them outside counts
-// as outside. So do cylinders, pipes, texts and pictures in space. Clipping volumes, sections, spheres and
-// curves are left aside.
+// as outside. So do cylinders, pipes, texts and pictures in space.
 class QOR_EXPORT QORPickingSelectionRender : public QORPickingRender {
  public:
   // Where something lies.
@@ -26,10 +25,6 @@ class QOR_EXPORT QORPickingSelectionRender : public QORPickingRender {
   using QORPickingRender::DrawRepresentation;
   int DrawRepresentation(QORRep& rep, int mode, void*& data) override;
   int EndDrawRepresentation(QORRep& rep, void*& data) override;
-  void AddClippingVolumes(l_QORVisClippingVolumesFilter*) override {}
-  void RemoveClippingVolumes(l_QORVisClippingVolumesFilter*) override {}
-  void AddClippingSections(l_QORVisClippingSectionsFilter*) override {}
-  void RemoveClippingSections(l_QORVisClippingSectionsFilter*) override {}
 
   using QORPickingRender::IsDrawable;
   int IsDrawable(const QORGraphicAttributeSet& attributes, const QORRep& rep,

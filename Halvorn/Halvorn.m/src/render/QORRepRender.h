@@ -313,6 +313,9 @@ class QOR_EXPORT QORRepRender : public QORRender, protected QORRepRenderState {
   void ImposeTransparency(bool on);
   void MoveViews() const override;
 
+  // The filters that the traversal is under; null before the first one.
+  const QORVisFiltersStack* GetFiltersStack() const { return _filters; }
+
   // The style in force among those of the viewpoint; 0 is the viewpoint's own, -1 none.
   virtual void SetCurrentPLMRenderingStlye(int style);
   void PushDefaultMaterial(const VisMaterialApplication* application);

@@ -10,6 +10,10 @@
 #include "System/QORClassNames.h"
 #include "System/QORHolder.h"
 #include "filters/QORVisHLRClippingVolume.h"
+#include "filters/l_QORVisClippingSectionsFilter.h"
+#include "filters/l_QORVisClippingSphereFilter.h"
+#include "filters/l_QORVisClippingVolumesFilter.h"
+#include "filters/l_QORVisCurveClippingFilter.h"
 #include "geometry/QORPredicates.h"
 #include "graph/QORSupportTypes.h"
 #include "reps/QOR3DSemanticBagRep.h"
@@ -371,4 +375,46 @@ void QORHLRCullingRender::DrawScissor(float* polygons, const QORGraphicAttribute
 void QORHLRCullingRender::EndDrawScissor() {
   _scissors.Pop(_instances);
   QORCullingRender::EndDrawScissor();
+}
+
+void QORHLRCullingRender::BeginCut(l_QORVisFilter* letter) {
+  _otherCuts.Push(
+      _instances,
+      letter ? new QORVisHLRClippingVolumeByLetter(*letter, GetPosition(), _visitedSphere) : nullptr);
+}
+
+void QORHLRCullingRender::AddClippingSections(l_QORVisClippingSectionsFilter* filter) {
+  BeginCut(filter);
+  QORCullingRender::AddClippingSections(filter);
+}
+void QORHLRCullingRender::RemoveClippingSections(l_QORVisClippingSectionsFilter* filter) {
+  _otherCuts.Pop(_instances);
+  QORCullingRender::RemoveClippingSections(filter);
+}
+
+void QORHLRCullingRender::AddClippingVolumes(l_QORVisClippingVolumesFilter* filter) {
+  BeginCut(filter);
+  QORCullingRender::AddClippingVolumes(filter);
+}
+void QORHLRCullingRender::RemoveClippingVolumes(l_QORVisClippingVolumesFilter* filter) {
+  _otherCuts.Pop(_instances);
+  QORCullingRender::RemoveClippingVolumes(filter);
+}
+
+void QORHLRCullingRender::AddClippingSpheres(l_QORVisClippingSphereFilter* filter) {
+  BeginCut(filter);
+  QORCullingRender::AddClippingSpheres(filter);
+}
+void QORHLRCullingRender::RemoveClippingSpheres(l_QORVisClippingSphereFilter* filter) {
+  _otherCuts.Pop(_instances);
+  QORCullingRender::RemoveClippingSpheres(filter);
+}
+
+void QORHLRCullingRender::AddCurveClipping(l_QORVisCurveClippingFilter* filter) {
+  BeginCut(filter);
+  QORCullingRender::AddCurveClipping(filter);
+}
+void QORHLRCullingRender::RemoveCurveClipping(l_QORVisCurveClippingFilter* filter) {
+  _otherCuts.Pop(_instances);
+  QORCullingRender::RemoveCurveClipping(filter);
 }

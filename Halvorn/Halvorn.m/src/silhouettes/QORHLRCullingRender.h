@@ -41,6 +41,16 @@ class QOR_EXPORT QORHLRCullingRender : public QORCullingRender {
   void RemoveClippingPlanes(float* planes) override;
   void DrawScissor(float* polygons, const QORGraphicAttributeSet& attributes) override;
   void EndDrawScissor() override;
+  void AddClippingSections(l_QORVisClippingSectionsFilter* filter) override;
+  void RemoveClippingSections(l_QORVisClippingSectionsFilter* filter) override;
+  void AddClippingVolumes(l_QORVisClippingVolumesFilter* filter) override;
+  void RemoveClippingVolumes(l_QORVisClippingVolumesFilter* filter) override;
+  void AddClippingSpheres(l_QORVisClippingSphereFilter* filter) override;
+  void RemoveClippingSpheres(l_QORVisClippingSphereFilter* filter) override;
+  using QORCullingRender::AddCurveClipping;
+  using QORCullingRender::RemoveCurveClipping;
+  void AddCurveClipping(l_QORVisCurveClippingFilter* filter) override;
+  void RemoveCurveClipping(l_QORVisCurveClippingFilter* filter) override;
 
   // A rep that knows nothing of hidden lines becomes an instance with the first of these that it draws.
   void Draw3DFace(QOR3DFaceGP& gp) override;
@@ -87,6 +97,7 @@ class QOR_EXPORT QORHLRCullingRender : public QORCullingRender {
   bool IsKnown(const QORRep* rep, const QOR4x4Matrix& position);
   QORVisHLRClippingVolume* MakeVolume(const VisClipPlaneDesc& planes) const;
   QORVisHLRClippingVolume* MakeVolume(const float* polygons) const;
+  void BeginCut(l_QORVisFilter* letter);
 
   QORHLRDisplayList _instances;
   class Places;
@@ -102,7 +113,7 @@ class QOR_EXPORT QORHLRCullingRender : public QORCullingRender {
   bool _clippedIsTaken = false;
 
   QOR3DBoundingSphere _visitedSphere;  // around the bag at hand, in the frame of the view
-  Cuts _planes, _scissors;
+  Cuts _planes, _scissors, _otherCuts;
   float _sceneToleranceScale = 1;
   bool _hasToleranceScale = false;
 };
