@@ -11,6 +11,7 @@
 #include "meshtools/OptimizeSceneGraph.h"
 #include "picking/PickSupport.h"
 #include "picking/QORSmartLoadingModelForSubElement.h"
+#include "scenegraph/QORSGReadWriteTransaction.h"
 #include "scenegraph/QORSceneGraph.h"
 #include "scenegraph/QORSceneGraphIndex.h"
 #include "scenegraph/QORSceneGraphMetaDataManager.h"
@@ -209,6 +210,9 @@ TEST(BodiesInFiles, SuccessorsKeepWhatHostsGaveToABody) {
   body->SetFiltered(1);
 
   for (const bool optimizes : {false, true}) {
+    QORSGReadWriteTransaction* edit;
+    graph.CreateReadWriteTransaction(edit);
+    edit->SetRepMetadata("late", optimizes ? "2" : "1", body);
     QORRep* const former = body;
     if (optimizes)
       OptimizeSceneGraph(scene.get());
@@ -216,7 +220,10 @@ TEST(BodiesInFiles, SuccessorsKeepWhatHostsGaveToABody) {
       static_cast<QORQMVRep*>(file)->SwitchToFull();
     body = &Child(*file, 0);
     ASSERT_NE(body, former);
+    EXPECT_EQ(edit->Commit(), S_OK);
+    graph.CloseTransaction(edit);
     QORUnicodeString text;
+    EXPECT_TRUE(SUCCEEDED(metadata.GetData(body, "late", text)) && text == (optimizes ? "2" : "1"));
     EXPECT_EQ(index.GetRep("body"), body);
     EXPECT_TRUE(SUCCEEDED(index.GetRepID(body, text)) && text == "body");
     EXPECT_TRUE(SUCCEEDED(metadata.GetData(body, "key", text)) && text == "value");

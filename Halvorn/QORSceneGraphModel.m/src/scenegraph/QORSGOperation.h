@@ -4,10 +4,10 @@
 
 #include "System/QORSysTypes.h"
 #include "System/QORUnicodeString.h"
+#include "graph/QORRepWeakRef.h"
 
-class QORRep;
-
-// One edit that a read-write transaction has recorded. It owns neither its rep nor its object.
+// One edit that a read-write transaction has recorded. It owns neither its rep nor its object. Reps that take
+// the places of others until it is committed are meant from then on; those that are destroyed are null.
 class QORSGOperation {
  public:
   enum QORSGOperationVerb : int32_t { SGOpAdd = 1, SGOpRemove = 2, SGOpSet = 3 };
@@ -28,6 +28,7 @@ class QORSGOperation {
       : _name(name),
         _value(value),
         _parentRep(parentRep),
+        _objectRep(type == SGObjRep ? static_cast<QORRep*>(object) : nullptr),
         _object(object),
         _verb(verb),
         _objectSize(objectSize),
@@ -35,8 +36,8 @@ class QORSGOperation {
 
   QORSGOperationVerb GetVerb() const { return _verb; }
   // The rep that is edited.
-  QORRep* GetParentRep() const { return _parentRep; }
-  void* GetObject() const { return _object; }
+  QORRep* GetParentRep() const { return _parentRep.GiveRep(); }
+  void* GetObject() const { return _type == SGObjRep ? _objectRep.GiveRep() : _object; }
   QORSGOperationObjectType GetObjectType() const { return _type; }
   unsigned GetObjectSize() const { return _objectSize; }
   const QORUnicodeString& GetParamName() const { return _name; }
@@ -46,7 +47,7 @@ class QORSGOperation {
 
  private:
   QORUnicodeString _name, _value;
-  QORRep* _parentRep = nullptr;
+  QORRep_WR _parentRep, _objectRep;
   void* _object = nullptr;
   QORSGOperationVerb _verb{};
   unsigned _objectSize = 0;

@@ -165,8 +165,10 @@ HRESULT Editor::Commit() {
 }
 
 HRESULT Editor::Run(const Operation& operation, const Operation& next) {
-  QORRep& rep = *operation.GetParentRep();
   void* const object = operation.GetObject();
+  if (!operation.GetParentRep() || (operation.GetObjectType() == SGObjRep && !object))
+    return Refuse("Cannot edit a rep that was destroyed before the commit");
+  QORRep& rep = *operation.GetParentRep();
   switch (operation.GetObjectType()) {
     case SGObjSceneGraph:
       return Graft(*static_cast<QORSceneGraphImpl*>(object), rep);
