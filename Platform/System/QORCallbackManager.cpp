@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <map>
 #include <mutex>
+#include <set>
 #include <string>
 #include <utility>
 #include <vector>
@@ -35,7 +36,16 @@ int NextId() {
 struct QORCallbackManager::Callbacks {
   struct Event {
     std::string name;
-    std::map<int, Callback> callbacks;  // ids grow: this is the order of registration
+    std::map<int, Callback> callbacks;            // ids grow: this is the order of registration
+    std::set<std::pair<void*, int>> subscribers;  // with the ids of their callbacks
+
+    bool Remove(int id) {
+      const auto found = callbacks.find(id);
+      if (found == callbacks.end()) return false;
+      subscribers.erase({found->second.subscriber, id});
+      callbacks.erase(found);
+      return true;
+    }
   };
   std::mutex mutex;
   std::vector<Event> events;  // few a publisher
@@ -53,14 +63,17 @@ struct QORCallbackManager::Callbacks {
                        [&](const Event& e) { return e.callbacks.contains(id); });
   }
 
-  // Removes the callbacks for which `unwanted(event name, id, callback)` holds.
+  // Removes those callbacks of the subscriber for which `unwanted(event name, callback)` holds. Thousands may
+  // listen to one publisher, and leave one by one.
   template <class F>
-  void Remove(F&& unwanted) {
+  void RemoveOf(void* subscriber, F&& unwanted) {
     const std::lock_guard lock(mutex);
     for (Event& event : events) {
-      count -= std::erase_if(event.callbacks, [&](const auto& entry) {
-        return unwanted(event.name, entry.first, entry.second);
-      });
+      auto next = event.subscribers.lower_bound({subscriber, 0});
+      while (next != event.subscribers.end() && next->first == subscriber) {
+        const int id = (next++)->second;
+        if (unwanted(event.name, event.callbacks.at(id))) count -= event.Remove(id);
+      }
     }
   }
 
@@ -110,27 +123,29 @@ int QORCallbackManager::AddCallback(void* subscriber, const char* event, const Q
   do {
     id = NextId();
   } while (!found->callbacks.try_emplace(id, subscriber, method, data).second);
+  found->subscribers.emplace(subscriber, id);
   ++m_callbacks->count;
   return id;
 }
 
 void QORCallbackManager::RemoveCallback(int id) {
   const std::lock_guard lock(m_callbacks->mutex);
-  for (Callbacks::Event& event : m_callbacks->events) m_callbacks->count -= event.callbacks.erase(id);
+  for (Callbacks::Event& event : m_callbacks->events) m_callbacks->count -= event.Remove(id);
 }
 
 void QORCallbackManager::RemoveCallbacksOn(void* subscriber, const char* event, void* data) {
   if (!event) return;
-  m_callbacks->Remove([&](const std::string& name, int, const Callback& callback) {
-    return name == event && callback.subscriber == subscriber && callback.data == data;
+  m_callbacks->RemoveOf(subscriber, [&](const std::string& name, const Callback& callback) {
+    return name == event && callback.data == data;
   });
 }
 
 void QORCallbackManager::RemoveSubscriberCallbacks(void* subscriber) {
-  m_callbacks->Remove(
-      [&](const std::string&, int, const Callback& callback) { return callback.subscriber == subscriber; });
+  m_callbacks->RemoveOf(subscriber, [](const std::string&, const Callback&) { return true; });
 }
 
 void QORCallbackManager::RemoveAllCallbacks() {
-  m_callbacks->Remove([](const std::string&, int, const Callback&) { return true; });
+  const std::lock_guard lock(m_callbacks->mutex);
+  m_callbacks->events.clear();
+  m_callbacks->count = 0;
 }

@@ -108,6 +108,25 @@ TEST(QORSGContext, ThreadsAskForDifferentServicesAtOnce) {
   }
 }
 
+TEST(QORSGContext, AServiceThatHearsOfAnotherMayAskForAny) {
+  struct Curious : QORSGOptionManagerDefaultImpl {
+    HRESULT OnRingEvt(const QORRingEvt&) override {
+      hasAll &= context && context->GetSGProfiler() && context->GetSGResourcesManager();
+      return S_OK;
+    }
+    QORSGContext* context = nullptr;
+    bool hasAll = true;
+  };
+  QORSGContext* const context = QORSGContext::Create();
+  const QORCompositeTPtr<Curious> curious(new Curious);
+  curious->context = context;
+  context->SetSGOptionManager(curious);
+  EXPECT_TRUE(context->GetSGProfiler());
+  EXPECT_TRUE(curious->hasAll);
+  context->SetSGOptionManager(nullptr);
+  context->Release();
+}
+
 TEST(QORSGContext, ThreadsKeepTheirOwnData) {
   QORCompThreadLocalStorage& storage = *QORSGContext::Get(0).GetThreadLocalStorage();
   int mine, theirs;

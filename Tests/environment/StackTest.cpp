@@ -4,6 +4,7 @@
 #include <functional>
 #include <gtest/gtest.h>
 #include <random>
+#include <thread>
 
 #include "../settings/StoredSettings.h"
 #include "System/QORSysPreferenceRepository.h"
@@ -104,6 +105,22 @@ TEST_F(StackTest, ChangesOfAnAmbianceAndItsEffectsReachTheResult) {
   EXPECT_FALSE(Result().ColorProcessing().GammaCorrection()._activation);
   effects->UnsetMotionBlur();
   EXPECT_FALSE(Result().Effects().GetMotionBlurType());
+}
+
+TEST_F(StackTest, SupportsOfOneEnvironmentDrawAtOnce) {
+  ambiance->SetGround(Ambiance::Ground::Transparent{0.5f, 0.5f, 1});
+  ShowAmbiance();
+  Stage other;
+  other.GetViewpoint().SetMain3DViewpoint(1);
+  other.GetSupport().SetInfiniteEnvironment(const_cast<Env*>(letter.GetCurrentInfEnv()));
+  for (const float red : {1, 0, 1, 0}) {
+    ambiance->SetBackground(Ambiance::Background::Color{{red, 0, 1, 1}});
+    {
+      const std::jthread drawing([&] { other.Draw(); });
+      stage.Draw();
+    }
+    for (const Stage* const each : {&stage, &other}) EXPECT_EQ(each->At(2, 2), red ? 0xFF00FFFF : 0x0000FFFF);
+  }
 }
 
 TEST_F(StackTest, AnAmbianceThatIsTranslatedBackKeepsItsLightsAndGround) {

@@ -196,6 +196,8 @@ TEST_F(QORIOManagerTest, TheFirstHandlerOfAProtocolServes) {
   const BufferPtr buffer = MakeBuffer("x");
   EXPECT_EQ(manager->Save(buffer, "test://x"), "second");
   EXPECT_EQ(buffer->GetLength(), 1u);
+  directory.Write("f", "content");
+  EXPECT_EQ(Text(manager->Load(Uri("file://", "f"))), "content") << "the library's own are missing";
 }
 
 TEST_F(QORIOManagerTest, RefusedJobsAreIdleAndTheirFuturesReady) {
@@ -213,9 +215,37 @@ TEST_F(QORIOManagerTest, RefusedJobsAreIdleAndTheirFuturesReady) {
   BufferPtr buffer;
   EXPECT_TRUE(evicted.TryGet(buffer));
   EXPECT_TRUE(refused.TryGet(buffer));
+  EXPECT_TRUE(evicted.WasDropped() && refused.WasDropped());
   EXPECT_FALSE(waiting.TryGet(buffer));
   manager->StopAsyncProcessing();
   EXPECT_TRUE(waiting.TryGet(buffer));
+}
+
+TEST(QORSGContext, ItsIOManagerEndsWhileAJobAsksItForServices) {
+  QORSGContext* const context = QORSGContext::Create();
+  std::atomic<bool> runs{false};
+  const TestJobPtr job = MakeJob(0, [&](QORIOJob*, QORIOJob*) {
+    runs = true;
+    runs.notify_all();
+    std::this_thread::sleep_for(std::chrono::milliseconds(20));
+    QOROnStackBorrowPtr<QORSGOptionManager> options;
+    EXPECT_EQ(context->GetExtraManager(QORSGOptionManager::Trait(), options), E_FAIL);
+    context->GetSGOptionManager();
+  });
+  context->GetIOManager()->LaunchAsyncProcessing();
+  context->GetIOManager()->AddJob(job.get(), Category::Read);
+  runs.wait(false);
+  EXPECT_EQ(context->SetIOManager(nullptr), S_OK);
+  EXPECT_EQ(job->GetState(), Done);
+  context->Release();
+}
+
+TEST(QORSGContext, EndsWithinAJobOfItsOwn) {
+  QORSGContext* const context = QORSGContext::Create();
+  const TestJobPtr job = MakeJob(0, [&](QORIOJob*, QORIOJob*) { EXPECT_EQ(context->Release(), 0u); });
+  context->GetIOManager()->LaunchAsyncProcessing();
+  context->GetIOManager()->AddJob(job.get(), Category::Read);
+  while (job->GetState() != Done || CountIOThreads() > 0) std::this_thread::yield();
 }
 
 TEST_F(QORIOManagerTest, RunsTheMostUrgentFirstAndCancelsWhatWaits) {

@@ -1,5 +1,7 @@
+#include <functional>
 #include <gtest/gtest.h>
 #include <mutex>
+#include <thread>
 
 #include "TestJob.h"
 #include "composites/QORSGCompositeRingDefaultImpl.h"
@@ -27,6 +29,7 @@ class OutOfCore : public QORSGCompositeHost1<QORCompOutOfCore, QORSGComposite> {
 
   HRESULT ScheduleJobs(unsigned char load, float score, QORSGMsgLoopJobs& jobs) override {
     ++(load ? loads : unloads);
+    if (onAsked) onAsked();
     job->TrySetPriority(score);
     if (load) jobs.IncrementRepCount(QORSGRepCountType::VisibleQMV);
     return jobs.AddMsgLoopJob(*job, load ? Category::LoadRep : Category::UnloadRep);
@@ -39,6 +42,7 @@ class OutOfCore : public QORSGCompositeHost1<QORCompOutOfCore, QORSGComposite> {
       MakeJob(0, [](QORIOJob* self, QORIOJob*) { self->ForceState(QOREIOJobState::ResetRequested); });
   int loads = 0, unloads = 0, visibleAt = -1;
   bool isLoaded = false;
+  std::function<void()> onAsked;
 
  protected:
   ~OutOfCore() override { --living; }
@@ -185,6 +189,40 @@ TEST_F(QORSGResourcesManagerTest, ForcesUntilTheDataIsThere) {
   EXPECT_EQ(manager->GetNbForceInCore(), 1u);
   manager->ClearForContext(&QORSGContext::Get(QORSGContext::Default));
   EXPECT_EQ(manager->GetNbForceInCore(), 0u);
+}
+
+TEST_F(QORSGResourcesManagerTest, WhoIsAskedMayLeaveAndOthersWaitForThePass) {
+  for (int i = 0; i < 20; ++i) composites.emplace_back(new OutOfCore);
+  for (const OutOfCorePtr& composite : composites) {
+    OutOfCore& asked = *composite;
+    asked.onAsked = [&] {
+      manager->Forget(asked);
+      manager->ForgetForceInCore(asked);
+      manager->GetNbForceInCore();
+    };
+    manager->RegisterForGarbageCollect(asked);
+    manager->ForceInCore(asked);
+  }
+  std::atomic<bool> isLeaving{false};
+  std::jthread other;
+  composites[0]->onAsked = [&] {
+    other = std::jthread([&] {
+      isLeaving = true;
+      manager->Forget(*composites[0]);
+      isLeaving = false;
+    });
+    while (!isLeaving) std::this_thread::yield();
+    std::this_thread::sleep_for(std::chrono::milliseconds(10));
+    EXPECT_TRUE(isLeaving);
+  };
+  for (int frame = 0; frame < 11; ++frame) jobs.ResetIsWorking();
+  EXPECT_EQ(manager->Collect(jobs), S_OK);
+  other.join();
+  composites[0]->onAsked = nullptr;
+  EXPECT_EQ(manager->Collect(jobs), S_OK);
+  manager->Force(jobs);
+  EXPECT_EQ(manager->GetNbForceInCore(), 1u);
+  for (const OutOfCorePtr& composite : composites) EXPECT_EQ(composite->unloads, 1);
 }
 
 TEST_F(QORSGResourcesManagerTest, TheHostMayForbidDownloads) {

@@ -1,4 +1,6 @@
+#include <atomic>
 #include <gtest/gtest.h>
+#include <thread>
 #include <vector>
 
 #include "System/QORCallbackManager.h"
@@ -138,6 +140,24 @@ TEST(VisMaterialNotifDispatcher, ASubscriberMayEndAnotherAndMakeMaterials) {
   const Deaths last;
   material->Release();
   EXPECT_EQ(2, last.materials);
+}
+
+TEST(VisMaterialNotifDispatcher, ASubscriberLeavesOnceOtherThreadsHaveLeftIt) {
+  struct Slow : VisMaterialNotifDispatcher::Subscriber {
+    void OnMaterialUpdated(QORGraphicMaterial*, const QORNotification*) override {
+      isCalled = true;
+      isCalled.notify_all();
+      std::this_thread::sleep_for(std::chrono::milliseconds(20));
+      hasLeft = true;
+    }
+    std::atomic<bool> isCalled{false}, hasLeft{false};
+  } slow;
+  const Held<QORGraphicMaterial> material(new QORGraphicMaterial);
+  slow.SubscribeForMaterialUpdates(material.get());
+  const std::jthread other([&] { material->SetCoefficient(QORShininess, 0.25f); });
+  slow.isCalled.wait(false);
+  VisMaterialNotifDispatcher::GetInstance().UnregisterSubscriber(&slow);
+  EXPECT_TRUE(slow.hasLeft);
 }
 
 TEST(QORMaterialApplication, ChangesTheMappingOfOneSlotOnly) {

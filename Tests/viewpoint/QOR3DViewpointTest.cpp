@@ -8,6 +8,7 @@
 #include "base/HalvornToVisuFConnectTool.h"
 #include "geometry/QOR3DBoundingSphere.h"
 #include "geometry/QOR3DViewport.h"
+#include "graph/QORRepWeakRef.h"
 #include "reps/QOR3DBagRep.h"
 #include "reps/QOR3DCustomRep.h"
 #include "support/QORSupport.h"
@@ -352,6 +353,18 @@ TEST(QOR3DViewpoint, ASlaveKeepsTheSceneOfAMasterThatGoesFirst) {
   EXPECT_EQ(rep->GetBoundingElement().GetRadius(), 4);
 }
 
+TEST(QOR3DViewpoint, ARepOfASlaveEndsWithIt) {
+  const ViewpointPtr master(new QOR3DViewpoint);
+  QORRep_WR shared, own;
+  shared = AddSphere(*master, {}, 1);
+  {
+    const ViewpointPtr slave(master->CloneForSlaveViewpoint());
+    own = AddSphere(*slave, {}, 1);
+  }
+  EXPECT_EQ(own.GiveRep(), nullptr);
+  EXPECT_NE(shared.GiveRep(), nullptr);
+}
+
 TEST_F(ViewpointTest, RepsGoToTheBagOfTheirRole) {
   QOR3DRep* const reps[] = {QOR3DBagRep::CreateRep(), QOR3DBagRep::CreateRep(), QOR3DBagRep::CreateRep(),
                             QOR3DBagRep::CreateRep(), QOR3DBagRep::CreateRep()};
@@ -448,6 +461,14 @@ TEST_F(ViewpointTest, CopiesKeepTheirOwnReps) {
   copy->GetStereoViewpoint(left, right);
   EXPECT_NE(left, nullptr);
   EXPECT_NE(left, ownLeft);
+
+  viewpoint->SetStereoViewpoint(nullptr, ownLeft);  // the other eye, without another reference
+  viewpoint->SetStereoViewpoint(ownLeft, new QOR3DViewpoint);
+  viewpoint->GetStereoViewpoint(left, right);
+  viewpoint->SetStereoViewpoint(right, left);
+  left->AddRef();
+  EXPECT_EQ(left->Release(), 1u);
+  copy->GetStereoViewpoint(left, right);
 
   const ViewpointPtr other(new QOR3DViewpoint);
   *copy = *other;

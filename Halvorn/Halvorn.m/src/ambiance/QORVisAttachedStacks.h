@@ -13,6 +13,7 @@ class QOR_EXPORT QORVisAttachedStacks {
   void Attach(QORVisInfiniteEnvironmentStack* stack);
   void Detach(QORVisInfiniteEnvironmentStack* stack);
   void SetModify(bool recomputeDeferredDraw = false) const;
+  bool AreSeveral() const { return _stacks.size() > 1; }
 
  private:
   std::vector<QORVisInfiniteEnvironmentStack*> _stacks;

@@ -276,11 +276,13 @@ const QORVisInfiniteEnvironment* QORVisInfiniteEnvironmentStack::Generate(int) {
   return _result;
 }
 
+// The current environment itself, unless something modifies it here, or others show it, too: they may draw at
+// the same time, and both bring their result up to date.
 QORVisInfiniteEnvironmentStack::Environment QORVisInfiniteEnvironmentStack::MakeResult() const {
   std::vector<QORVisInfiniteEnvironmentOverload*> overloads(_overloads.begin(), _overloads.end());
   if (_mainOverload) overloads.insert(overloads.begin(), _mainOverload);
   const bool needsFallback = QORVisInfiniteEnvFallbackOverload::IsNeeded();
-  if (overloads.empty() && !_style && !needsFallback) {
+  if (overloads.empty() && !_style && !needsFallback && !(_current && _current->_stacks.AreSeveral())) {
     if (_current) _current->Update();
     return _current;
   }

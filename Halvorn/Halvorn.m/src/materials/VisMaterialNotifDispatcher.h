@@ -1,11 +1,9 @@
 #pragma once
 
-#include <atomic>
-#include <list>
-#include <mutex>
 #include <unordered_set>
 
 #include "System/QORExport.h"
+#include "base/VisSubscribers.h"
 
 class QORGraphicMaterial;
 class QORNotification;
@@ -16,7 +14,8 @@ class VisMaterialApplication;
 class QOR_EXPORT VisMaterialNotifDispatcher {
  public:
   // Registered from its construction to its end, but hears nothing until it subscribes. A copy is not
-  // registered.
+  // registered. Where other threads change materials, the derived class calls UnregisterSubscriber before it
+  // ends.
   class QOR_EXPORT Subscriber {
    public:
     Subscriber() { GetInstance().RegisterSubscriber(this); }
@@ -57,6 +56,7 @@ class QOR_EXPORT VisMaterialNotifDispatcher {
   static VisMaterialNotifDispatcher& GetInstance();
 
   void RegisterSubscriber(Subscriber* subscriber);
+  // Afterwards the subscriber may end: calls that other threads are making to it are waited for.
   void UnregisterSubscriber(const Subscriber* subscriber);
   // They ignore a subscriber that is not registered.
   void SubscribeForAllMaterialUpdates(const Subscriber* subscriber);
@@ -81,21 +81,14 @@ class QOR_EXPORT VisMaterialNotifDispatcher {
     bool all = false;
     std::unordered_set<const void*> some;
   };
-  struct RegisteredSubscriber {
-    Subscriber* subscriber;
-    uint64_t serial;  // rises along the list
-    Interest materials;
-    Interest applications;
+  struct Interests {
+    Interest materials, applications;
   };
-  using Kind = Interest RegisteredSubscriber::*;
+  using Kind = Interest Interests::*;
 
   VisMaterialNotifDispatcher() = default;
+  void Tell(Kind kind, const void* object, auto&& call);
+  void Forget(Kind kind, const void* object);
 
-  void ApplyToRegisteredSubscriber(const Subscriber* subscriber, auto&& modification);
-  void ApplyToSubscribers(Kind kind, const void* object, bool ends, auto&& action);
-
-  std::mutex _mutex;
-  std::list<RegisteredSubscriber> _subscribers;
-  uint64_t _lastSerial = 0;
-  std::atomic<bool> _isEmpty{true};
+  VisSubscribers<Subscriber, Interests> _subscribers;
 };

@@ -1,18 +1,16 @@
 #pragma once
 
-#include <shared_mutex>
-#include <vector>
-
 #include "System/QORExport.h"
+#include "base/VisSubscribers.h"
 
 class VisRawBuffer;
 
 // Tells subscribers of every raw buffer that is made, updated or deleted, on the thread where that happens.
-// A callback must neither register nor subscribe, nor undo either.
+// Subscribers may do anything meanwhile.
 class QOR_EXPORT VisRawBufferNotifDispatcher {
  public:
   // Registered while it lives, but not as a copy. It hears nothing until it subscribes; where other threads
-  // use buffers, the derived class unsubscribes before it ends.
+  // use buffers, the derived class calls UnregisterSubscriber before it ends.
   class QOR_EXPORT Subscriber {
    public:
     Subscriber() { GetInstance()->RegisterSubscriber(this); }
@@ -32,8 +30,9 @@ class QOR_EXPORT VisRawBufferNotifDispatcher {
 
   static VisRawBufferNotifDispatcher* GetInstance();
 
-  void RegisterSubscriber(Subscriber* subscriber);
-  void UnregisterSubscriber(const Subscriber* subscriber);
+  void RegisterSubscriber(Subscriber* subscriber) { _subscribers.Add(subscriber); }
+  // Afterwards the subscriber may end: calls that other threads are making to it are waited for.
+  void UnregisterSubscriber(const Subscriber* subscriber) { _subscribers.Remove(subscriber); }
   void SubscribeForAllUpdates(const Subscriber* subscriber) { SetAllUpdates(subscriber, true); }
   void UnsubscribeForAllUpdates(const Subscriber* subscriber) { SetAllUpdates(subscriber, false); }
 
@@ -42,16 +41,9 @@ class QOR_EXPORT VisRawBufferNotifDispatcher {
   void VisRawBufferDeleted(VisRawBuffer* buffer) { Tell(&Subscriber::OnVisRawBufferDeleted, buffer); }
 
  private:
-  struct Registration {
-    Subscriber* subscriber;
-    bool allUpdates;
-  };
-
   VisRawBufferNotifDispatcher() = default;
-  std::vector<Registration>::iterator FindSubscriber(const Subscriber* subscriber);
   void SetAllUpdates(const Subscriber* subscriber, bool on);
   void Tell(void (Subscriber::*callback)(VisRawBuffer*), VisRawBuffer* buffer);
 
-  std::shared_mutex _mutex;
-  std::vector<Registration> _registrations;
+  VisSubscribers<Subscriber, bool> _subscribers;  // whether it wants all updates
 };

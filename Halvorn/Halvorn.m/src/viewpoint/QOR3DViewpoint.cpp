@@ -1,5 +1,8 @@
 #include "viewpoint/QOR3DViewpoint.h"
 
+#include <algorithm>
+#include <utility>
+
 #include "System/QORFatalError.h"
 #include "base/QORTimeStampedEvent.h"
 #include "geometry/QOR3DBoundingSphere.h"
@@ -195,9 +198,17 @@ int QOR3DViewpoint::SizeOf() {
   return sizeof(QOR3DViewpoint);
 }
 
-static void Replace(QOR3DViewpoint*& held, QOR3DViewpoint* viewpoint) {
-  if (held && held != viewpoint) held->Release();
-  held = viewpoint;
+// Takes over a reference to each viewpoint that the pair doesn't hold yet, on either side.
+static void SetPair(QOR3DViewpoint* (&held)[2], QOR3DViewpoint* left, QOR3DViewpoint* right) {
+  QOR3DViewpoint* taken[] = {left, right};
+  for (QOR3DViewpoint* const former : {std::exchange(held[0], left), std::exchange(held[1], right)}) {
+    const auto kept = std::ranges::find(taken, former);
+    if (kept != std::end(taken)) {
+      *kept = nullptr;
+    } else if (former) {
+      former->Release();
+    }
+  }
 }
 
 void QOR3DViewpoint::GetStereoViewpoint(QOR3DViewpoint*& left, QOR3DViewpoint*& right) {
@@ -206,8 +217,7 @@ void QOR3DViewpoint::GetStereoViewpoint(QOR3DViewpoint*& left, QOR3DViewpoint*& 
 }
 
 void QOR3DViewpoint::SetStereoViewpoint(QOR3DViewpoint* left, QOR3DViewpoint* right) {
-  Replace(_stereo[0], left);
-  Replace(_stereo[1], right);
+  SetPair(_stereo, left, right);
 }
 
 void QOR3DViewpoint::GetInnerStereoViewpoint(QOR3DViewpoint*& left, QOR3DViewpoint*& right) {
@@ -216,8 +226,7 @@ void QOR3DViewpoint::GetInnerStereoViewpoint(QOR3DViewpoint*& left, QOR3DViewpoi
 }
 
 void QOR3DViewpoint::SetInnerStereoViewpoint(QOR3DViewpoint* left, QOR3DViewpoint* right) {
-  Replace(_innerStereo[0], left);
-  Replace(_innerStereo[1], right);
+  SetPair(_innerStereo, left, right);
 }
 
 // Reps.

@@ -206,8 +206,12 @@ void QORViewpoint::ShareBag(QORRep& own, QORRep& shared) {
   if (QORVisBaseEnv::IsQORRepAddRefReleaseMode()) shared.AddRef();
 }
 
+// With the reps that were added to it; the bags of others live on.
 void QORViewpoint::DestroyBag(QORRep& own) {
-  if (_sharedBags.Size() != 0) own.Empty();
+  for (QORRep* const shared : _sharedBags) {
+    if (const list<QORRep>* const children = own.GetChildren(); children && children->Find(shared) >= 0)
+      own.RemoveChild(*shared);
+  }
   own.Destroy();
 }
 

@@ -59,32 +59,43 @@ QORSGComposite* QORSGCompositeRingManagerImpl::Find(const QORTraitRawInfo& trait
 }
 
 QORSGCompositeRing::CompositePtr QORSGCompositeRingManagerImpl::GetView(const QORTraitRawInfo& trait) {
+  const Lock lock(_mutex);
   return Find(trait);
 }
 
 QORSGCompositeRing::CompositePtr QORSGCompositeRingManagerImpl::GetViewFromTag(int tag) {
+  const Lock lock(_mutex);
   return Find(tag);
 }
 
 HRESULT QORSGCompositeRingManagerImpl::BorrowView(const QORTraitRawInfo& trait,
                                                   QOROnStackBorrowBasePtr& view) {
+  const Lock lock(_mutex);
   const int tag = trait.GetTraitTag();
   return tag == QORTraitRawInfo::NoTag ? view.Lend(Find(trait)) : BorrowViewFromTag(tag, view);
 }
 
 HRESULT QORSGCompositeRingManagerImpl::BorrowViewFromTag(int tag, QOROnStackBorrowBasePtr& view) {
+  const Lock lock(_mutex);
   return QORTraitRawInfo::IsTag(tag) ? view.Lend(Find(tag)) : E_INVALIDARG;
 }
 
+// Visitors see the services as they were at the call, and may change them.
+QORCompositePtrList QORSGCompositeRingManagerImpl::GetPublished() const {
+  const Lock lock(_mutex);
+  return _composites;
+}
+
 HRESULT QORSGCompositeRingManagerImpl::TraverseAll(QORSGTraverse<CompositePtr>& visitor) {
-  return _composites.TraverseAll(visitor);
+  return GetPublished().TraverseAll(visitor);
 }
 
 HRESULT QORSGCompositeRingManagerImpl::TraverseAll(QORSGConstTraverse<CompositePtr>& visitor) const {
-  return _composites.TraverseAll(visitor);
+  return GetPublished().TraverseAll(visitor);
 }
 
 void QORSGCompositeRingManagerImpl::Flush() {
+  const QORCompositePtrList former = GetPublished();  // what leaves ends outside of the lock
   {
     const Lock lock(_mutex);
     Publish();

@@ -4,8 +4,8 @@
 #include "composites/QORSGCompositeHost.h"
 #include "composites/QORSGCompositeRing.h"
 
-// The services of a context. Lookups take no lock: they see what was published last, and silent changes only
-// after Flush. The ring never is on a rep.
+// The services of a context, for any thread. Silent changes are seen only after Flush. The ring never is on a
+// rep.
 class QOR_EXPORT QORSGCompositeRingManagerImpl
     : public QORSGCompositeHost1<QORSGCompositeRing, QORSGComposite> {
  public:
@@ -40,8 +40,9 @@ class QOR_EXPORT QORSGCompositeRingManagerImpl
   QORSGComposite* Find(int tag) const;
   QORSGComposite* Find(const QORTraitRawInfo& trait) const;
   void Publish();
+  QORCompositePtrList GetPublished() const;
 
-  QORMutex _mutex;
+  mutable QORMutex _mutex;  // never while a service is called
   CompositePtr _byTag[QORTraitRawInfo::TagCount];
   QORCompositePtrList _composites;
 };

@@ -210,41 +210,50 @@ bool QORSGContext::IsDefault() const {
   return this == s_default;
 }
 
-// Puts a service into the ring of all of them, in place of the one before.
+// Puts a service into the ring of all of them, in place of the one before. Services hear of it, and the
+// former one may end, which waits for its threads: they may ask this context for anything, so no lock is
+// held.
 template <class Service>
 HRESULT QORSGContext::Replace(QORCompositeTPtr<Service>& current, QORCompositeTPtr<Service> service) {
-  const Lock lock(_mutex);  // threads may ask for different services at once
+  QORCompositeTPtr<Service> former;
+  {
+    const Lock lock(_mutex);
+    if (!(current == service)) former = std::exchange(current, service);
+  }
   HRESULT result = E_FAIL;
-  if (current && !(current == service)) {
-    result = _managers->RemoveComposite(current, QORRingAnnounce);
-    current = nullptr;
-  }
-  if (service) {
-    current = service;
-    result = _managers->AddComposite(service, QORRingAnnounce);
-  }
+  if (former) result = _managers->RemoveComposite(former, QORRingAnnounce);
+  if (service) result = _managers->AddComposite(service, QORRingAnnounce);
   return result;
 }
 
+// The service; the first call makes it, unless somebody has set one. What is told of a new service, or asked
+// while it is made, may ask for it again.
+template <class Default, class Service>
+const QORCompositeTPtr<Service>& QORSGContext::Need(std::atomic<bool>& wasAsked,
+                                                    QORCompositeTPtr<Service>& service) {
+  if (wasAsked.load(std::memory_order_acquire)) return service;
+  const QORCompositeTPtr<Service> made = new Default;
+  bool isOurs;
+  {
+    const Lock lock(_mutex);
+    isOurs = !wasAsked && !service;
+    if (isOurs) service = made;
+    wasAsked.store(true, std::memory_order_release);
+  }
+  if (isOurs) _managers->AddComposite(made, QORRingAnnounce);
+  return service;
+}
+
 const QORCompositeTPtr<QORSGResourcesManager>& QORSGContext::GetSGResourcesManager() {
-  std::call_once(_resourcesOnce, [this] {
-    if (!_resourcesManager) SetSGResourcesManager(new QORSGResourcesManagerDefaultImpl);
-  });
-  return _resourcesManager;
+  return Need<QORSGResourcesManagerDefaultImpl>(_resourcesAsked, _resourcesManager);
 }
 
 const QORCompositeTPtr<QORSGOptionManager>& QORSGContext::GetSGOptionManager() {
-  std::call_once(_optionsOnce, [this] {
-    if (!_optionManager) SetSGOptionManager(new QORSGOptionManagerDefaultImpl);
-  });
-  return _optionManager;
+  return Need<QORSGOptionManagerDefaultImpl>(_optionsAsked, _optionManager);
 }
 
 const QORCompositeTPtr<QORSGProfiler>& QORSGContext::GetSGProfiler() {
-  std::call_once(_profilerOnce, [this] {
-    if (!_profiler) SetSGProfiler(new QORSGProfilerDefaultImpl);
-  });
-  return _profiler;
+  return Need<QORSGProfilerDefaultImpl>(_profilerAsked, _profiler);
 }
 
 const QORCompositeTPtr<QORCompThreadLocalStorage>& QORSGContext::GetThreadLocalStorage() {
@@ -260,10 +269,7 @@ const QORCompositeTPtr<QORSGCompositesFactory>& QORSGContext::GetSGCompositesFac
 }
 
 const QORCompositeTPtr<QORIOManager>& QORSGContext::GetIOManager() {
-  std::call_once(_ioOnce, [this] {
-    if (!_ioManager) SetIOManager(new QORIOManagerDefaultImpl);
-  });
-  return _ioManager;
+  return Need<QORIOManagerDefaultImpl>(_ioAsked, _ioManager);
 }
 
 HRESULT QORSGContext::SetSGResourcesManager(QORCompositeTPtr<QORSGResourcesManager> manager) {
@@ -300,12 +306,10 @@ HRESULT QORSGContext::SetSGCompositesFactory(QORCompositeTPtr<QORSGCompositesFac
 }
 
 HRESULT QORSGContext::AddExtraManager(QORCompositeTPtr<QORSGComposite> manager) {
-  const Lock lock(_mutex);
   return _managers->AddComposite(std::move(manager), QORRingAnnounce);
 }
 
 HRESULT QORSGContext::GetExtraManager(const QORTraitRawInfo& trait, QOROnStackBorrowBasePtr& manager) {
-  const Lock lock(_mutex);
   return _managers->BorrowView(trait, manager);
 }
 

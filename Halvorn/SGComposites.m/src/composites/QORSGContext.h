@@ -90,6 +90,8 @@ class QOR_EXPORT QORSGContext {
   static void MakeBuiltIn();
   template <class Service>
   HRESULT Replace(QORCompositeTPtr<Service>& current, QORCompositeTPtr<Service> service);
+  template <class Default, class Service>
+  const QORCompositeTPtr<Service>& Need(std::atomic<bool>& wasAsked, QORCompositeTPtr<Service>& service);
 
   // The built-in contexts, each with a reference. They come back when they are asked for after their end.
   static std::atomic<QORSGContext*> s_default, s_ovl, s_other;
@@ -111,6 +113,7 @@ class QOR_EXPORT QORSGContext {
   QORCompositeTPtr<QORSGOptionManager> _optionManager;
   QORCompositeTPtr<QORSGProfiler> _profiler;
   QORCompositeTPtr<QORSGManager> _sgManager;
-  std::once_flag _resourcesOnce, _factoryOnce, _ioOnce, _storageOnce, _optionsOnce, _profilerOnce;
-  QORMutex _mutex;  // for changes of the services
+  std::once_flag _factoryOnce, _storageOnce;
+  std::atomic<bool> _resourcesAsked{false}, _ioAsked{false}, _optionsAsked{false}, _profilerAsked{false};
+  QORMutex _mutex;  // for the pointers above, never while a service is called
 };

@@ -17,6 +17,7 @@ class QORIOFuture {
     const std::lock_guard lock(other._mutex);
     _job = other._job;
     _result = other._result;
+    _wasDropped = other._wasDropped;
     if (_job) _job->AddRef();
   }
   QORIOFuture& operator=(const QORIOFuture&) = delete;
@@ -33,6 +34,7 @@ class QORIOFuture {
       if (state != QOREIOJobState::Done && state != QOREIOJobState::Idle &&
           state != QOREIOJobState::Cancelled)
         return false;
+      _wasDropped = state != QOREIOJobState::Done;
       int size;
       _result = *static_cast<const Result*>(_job->GetResult(size));
       std::exchange(_job, nullptr)->Release();
@@ -40,9 +42,16 @@ class QORIOFuture {
     result = _result;
     return true;
   }
+  // Once there is a result: whether it is one of a failure only because the job never ran. The queue was
+  // full, or the manager stopped.
+  bool WasDropped() const {
+    const std::lock_guard lock(_mutex);
+    return _wasDropped;
+  }
 
  private:
   mutable QORMutex _mutex;
   QORIOJob* _job = nullptr;
   Result _result{};
+  bool _wasDropped = false;
 };

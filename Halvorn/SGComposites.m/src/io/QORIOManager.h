@@ -26,7 +26,7 @@ class QOR_EXPORT QORIOManager : public QORSGComposite {
     return {"CD36F8CA-15C0-4E97-9793-34920B694613", QORTraitRawInfo::Manager};
   }
 
-  // Of several handlers for one protocol the first serves.
+  // Of several handlers for one protocol the first serves. The library's own come last, when one is missing.
   virtual HRESULT RegisterHandler(HandlerPtr handler) = 0;
   virtual HRESULT UnregisterHandler(HandlerPtr handler) = 0;
   virtual HandlerPtr GetHandler(const QORUnicodeString& uri) = 0;
@@ -40,6 +40,8 @@ class QOR_EXPORT QORIOManager : public QORSGComposite {
   virtual BufferPtr Open(const QORUnicodeString& path) = 0;
   virtual BufferPtr Open(QORILockBytes2* store) = 0;
 
+  // A full queue drops the least urgent job, and its future tells so (WasDropped): ask again once others have
+  // ended, or raise the limit with SetMaxNbJobs.
   virtual UriFuture AsyncSave(BufferPtr buffer, const QORUnicodeString& uri, float priority) = 0;
   virtual BufferFuture AsyncLoad(const QORUnicodeString& uri, float priority) = 0;
   virtual BufferFuture AsyncOpen(const QORUnicodeString& path, float priority) = 0;

@@ -102,18 +102,18 @@ class QORIOSaveJob final : public ResultJob<QORUnicodeString> {
 // The life of a thread: it runs the jobs of a queue until it is dismissed.
 class QORIOWorkerJob final : public QORIOJob {
  public:
-  explicit QORIOWorkerJob(QORIOSharedJobQueue& queue) : _queue(queue) {}
+  explicit QORIOWorkerJob(std::shared_ptr<QORIOSharedJobQueue> queue) : _queue(std::move(queue)) {}
 
   // It ends after its current job.
   void Dismiss() {
     ForceState(QOREIOJobState::Cancelled);
-    _queue.Wake();
+    _queue->Wake();
   }
 
  private:
-  void _Execute(QORIOJob*) override { _queue.Serve(*this); }
+  void _Execute(QORIOJob*) override { _queue->Serve(*this); }
 
-  QORIOSharedJobQueue& _queue;
+  const std::shared_ptr<QORIOSharedJobQueue> _queue;
 };
 
 }  // namespace
@@ -121,7 +121,8 @@ class QORIOWorkerJob final : public QORIOJob {
 // Serves a queue on a thread of its own.
 class QORIOManagerDefaultImpl::Worker {
  public:
-  explicit Worker(QORIOSharedJobQueue& queue) : _job(new QORIOWorkerJob(queue)), _thread(_job) {}
+  explicit Worker(std::shared_ptr<QORIOSharedJobQueue> queue)
+      : _job(new QORIOWorkerJob(std::move(queue))), _thread(_job) {}
   Worker(const Worker&) = delete;
   Worker& operator=(const Worker&) = delete;
   ~Worker() {
@@ -133,6 +134,15 @@ class QORIOManagerDefaultImpl::Worker {
   bool Run() { return _thread.Run(0) == 0; }
   void Dismiss() { _job->Dismiss(); }
   bool HasEnded() const { return _thread.HasEnded(); }
+  // Waits for their last jobs. The one whose job this is can't wait for itself: another thread does.
+  static void End(std::vector<std::unique_ptr<Worker>>& workers) {
+    for (std::unique_ptr<Worker>& worker : workers) {
+      if (QORThreads::GetCurrentThread() != &worker->_thread) continue;
+      worker->Dismiss();
+      std::thread([own = std::move(worker)]() mutable { own.reset(); }).detach();
+    }
+    workers.clear();
+  }
 
  private:
   QORIOWorkerJob* const _job;
@@ -140,7 +150,7 @@ class QORIOManagerDefaultImpl::Worker {
 };
 
 QORIOManagerDefaultImpl::QORIOManagerDefaultImpl() {
-  _read.queue.SetSizeLimit(QORSGToInt(GetOption(LDH_IOJOB_MAXSIZE)));
+  _read.queue->SetSizeLimit(QORSGToInt(GetOption(LDH_IOJOB_MAXSIZE)));
   _read.threadCount = GetMaxThreadCount();
 }
 
@@ -165,18 +175,23 @@ HRESULT QORIOManagerDefaultImpl::UnregisterHandler(HandlerPtr handler) {
 
 HRESULT QORIOManagerDefaultImpl::InitDefaultHandlers() {
   const QORIOAtomicStackLock lock(_mutex);
+  _hasDefaultHandlers = true;
   RegisterHandler(new QORIOMemoryMappedFileHandler(this));
   return RegisterHandler(new QORIOFileHandler(this));
 }
 
 QORIOManager::HandlerPtr QORIOManagerDefaultImpl::GetHandler(const QORUnicodeString& uri) {
   const QORIOAtomicStackLock lock(_mutex);
-  if (_handlers.empty()) InitDefaultHandlers();
   const QORUnicodeString protocol = GetProtocol(uri);
-  for (const auto& [prefix, handler] : _handlers) {
-    if (prefix == protocol) return handler;
+  const auto find = [&] {
+    return std::ranges::find(_handlers, protocol, &std::pair<QORUnicodeString, HandlerPtr>::first);
+  };
+  auto entry = find();
+  if (entry == _handlers.end() && (!_hasDefaultHandlers || _handlers.empty())) {
+    InitDefaultHandlers();
+    entry = find();
   }
-  return nullptr;
+  return entry != _handlers.end() ? entry->second : nullptr;
 }
 
 QORUnicodeString QORIOManagerDefaultImpl::Save(BufferPtr buffer, const QORUnicodeString& uri) {
@@ -264,7 +279,7 @@ HRESULT QORIOManagerDefaultImpl::AddJob(QORIOJob* job, EQORIOJobCategory categor
   if (!job || (!job->TrySetState(Scheduled, Idle) && job->GetState() != Scheduled)) return E_INVALIDARG;
   Pool* const pool = GetPool(category);
   QORIOJob* evicted = nullptr;
-  const HRESULT result = pool ? pool->queue.PushBack(job, evicted) : E_FAIL;
+  const HRESULT result = pool ? pool->queue->PushBack(job, evicted) : E_FAIL;
   QORIOJob* const refused = FAILED(result) ? job : evicted;
   if (refused) refused->ForceState(Idle);
   if (evicted) evicted->Release();
@@ -274,25 +289,25 @@ HRESULT QORIOManagerDefaultImpl::AddJob(QORIOJob* job, EQORIOJobCategory categor
 HRESULT QORIOManagerDefaultImpl::AddJobs(QORIOJobQueue& jobs, EQORIOJobCategory category, int* taken,
                                          int* dropped) {
   Pool* const pool = GetPool(category);
-  return pool ? pool->queue.Merge(jobs, taken, dropped) : E_FAIL;
+  return pool ? pool->queue->Merge(jobs, taken, dropped) : E_FAIL;
 }
 
 HRESULT QORIOManagerDefaultImpl::SetMaxNbJobs(EQORIOJobCategory category, int count) {
   Pool* const pool = GetPool(category);
-  return pool ? pool->queue.SetSizeLimit(count) : E_FAIL;
+  return pool ? pool->queue->SetSizeLimit(count) : E_FAIL;
 }
 
 HRESULT QORIOManagerDefaultImpl::GetMaxNbJobs(EQORIOJobCategory category, int& max, int& waiting) {
   Pool* const pool = GetPool(category);
   if (!pool) return E_FAIL;
-  max = pool->queue.GetSizeLimit();
-  waiting = pool->queue.Size();
+  max = pool->queue->GetSizeLimit();
+  waiting = pool->queue->Size();
   return S_OK;
 }
 
 HRESULT QORIOManagerDefaultImpl::PriorityUpdate() {
-  const HRESULT written = _write.queue.Sort();
-  const HRESULT read = _read.queue.Sort();
+  const HRESULT written = _write.queue->Sort();
+  const HRESULT read = _read.queue->Sort();
   return SUCCEEDED(written) && SUCCEEDED(read) ? S_OK : E_FAIL;
 }
 
@@ -309,7 +324,7 @@ HRESULT QORIOManagerDefaultImpl::LaunchAsyncProcessing() {
   _isLaunched = true;
   HRESULT result = S_OK;
   for (Pool* const pool : {&_write, &_read}) {
-    pool->queue.SetStopped(false);
+    pool->queue->SetStopped(false);
     if (FAILED(StartWorkers(*pool))) result = E_FAIL;
   }
   return result;
@@ -317,10 +332,10 @@ HRESULT QORIOManagerDefaultImpl::LaunchAsyncProcessing() {
 
 HRESULT QORIOManagerDefaultImpl::StopAsyncProcessing() {
   _isLaunched = false;
-  for (Pool* const pool : {&_write, &_read}) pool->queue.SetStopped(true);
-  _retired.clear();
-  for (Pool* const pool : {&_write, &_read}) pool->workers.clear();
-  for (Pool* const pool : {&_write, &_read}) pool->queue.Clear();
+  for (Pool* const pool : {&_write, &_read}) pool->queue->SetStopped(true);
+  Worker::End(_retired);
+  for (Pool* const pool : {&_write, &_read}) Worker::End(pool->workers);
+  for (Pool* const pool : {&_write, &_read}) pool->queue->Clear();
   return S_OK;
 }
 
@@ -328,7 +343,7 @@ HRESULT QORIOManagerDefaultImpl::ManageThreadCount() {
   if (!_isLaunched) return S_OK;
   const size_t maxCount = GetMaxThreadCount();
   for (Pool* const pool : {&_write, &_read}) {
-    const int waiting = pool->queue.Size();
+    const int waiting = pool->queue->Size();
     if (waiting == 0 && pool->workers.size() > 1) {
       pool->workers.back()->Dismiss();
       _retired.push_back(std::move(pool->workers.back()));

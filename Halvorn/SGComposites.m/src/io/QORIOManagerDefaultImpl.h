@@ -48,7 +48,8 @@ class QOR_EXPORT QORIOManagerDefaultImpl : public QORSGCompositeHost1<QORIOManag
   class Worker;
   // A queue and the threads that serve it.
   struct Pool {
-    QORIOSharedJobQueue queue;
+    // The workers share it: the manager may end within a job of one of them.
+    const std::shared_ptr<QORIOSharedJobQueue> queue = std::make_shared<QORIOSharedJobQueue>();
     size_t threadCount = 1;
     std::vector<std::unique_ptr<Worker>> workers;  // none while the manager is stopped
   };
@@ -62,4 +63,5 @@ class QOR_EXPORT QORIOManagerDefaultImpl : public QORSGCompositeHost1<QORIOManag
   bool _isLaunched = false;
   QORMutex _mutex;                                                 // handlers work one at a time
   std::vector<std::pair<QORUnicodeString, HandlerPtr>> _handlers;  // by protocol
+  bool _hasDefaultHandlers = false;
 };

@@ -23,7 +23,9 @@ class QOR_EXPORT QORSGResourcesManager : public QORSGComposite {
   // Drops what belongs to a context that ends; null for everything.
   virtual HRESULT ClearForContext(QORSGContext* context) = 0;
 
-  // Those that Collect asks. Like the ones of ForceInCore they are kept alive until they are forgotten.
+  // Those that Collect asks. Like the ones of ForceInCore they are kept alive until they are forgotten. One
+  // that is being asked may call all this for itself and others: it takes effect when all have been asked.
+  // Other threads wait for that.
   virtual HRESULT RegisterForGarbageCollect(QORCompOutOfCore& composite) = 0;
   virtual HRESULT Forget(QORCompOutOfCore& composite) = 0;
 

@@ -1,6 +1,9 @@
 #include "io/QORSGResourcesManagerDefaultImpl.h"
 
+#include <algorithm>
+#include <iterator>
 #include <shared_mutex>
+#include <utility>
 
 #include "System/QORThreads.h"
 #include "composites/QORSGCompositeRing.h"
@@ -99,35 +102,88 @@ void LimitDownloads(QORSGContext& context, QORSGMsgLoopJobs& jobs) {
 
 }  // namespace
 
-void QORSGResourcesManagerDefaultImpl::Registry::Add(QORCompOutOfCore& composite) {
-  const std::lock_guard lock(mutex);
-  if (_indices.try_emplace(&composite, members.size()).second) members.emplace_back(&composite);
+class QORSGResourcesManagerDefaultImpl::Registry::Asking {
+ public:
+  explicit Asking(const Registry& registry) : _registry(registry), _outer(std::exchange(s_innermost, this)) {}
+  Asking(const Asking&) = delete;
+  Asking& operator=(const Asking&) = delete;
+  ~Asking() { s_innermost = _outer; }
+
+  static bool Contains(const Registry& registry) {
+    const Asking* asking = s_innermost;
+    while (asking && &asking->_registry != &registry) asking = asking->_outer;
+    return asking != nullptr;
+  }
+
+ private:
+  static constinit thread_local const Asking* s_innermost;
+
+  const Registry& _registry;
+  const Asking* const _outer;
+};
+
+constinit thread_local const QORSGResourcesManagerDefaultImpl::Registry::Asking*
+    QORSGResourcesManagerDefaultImpl::Registry::Asking::s_innermost = nullptr;
+
+bool QORSGResourcesManagerDefaultImpl::Registry::IsAskingHere() const {
+  return Asking::Contains(*this);
 }
 
-void QORSGResourcesManagerDefaultImpl::Registry::Remove(QORCompOutOfCore& composite) {
-  Ptr removed;
-  const std::lock_guard lock(mutex);
-  const auto entry = _indices.find(&composite);
-  if (entry != _indices.end()) removed = Take(entry->second);
+std::unique_lock<std::mutex> QORSGResourcesManagerDefaultImpl::Registry::Lock() const {
+  return IsAskingHere() ? std::unique_lock<std::mutex>() : std::unique_lock(_mutex);
 }
 
-// The last member takes the free place.
-QORSGResourcesManagerDefaultImpl::Registry::Ptr QORSGResourcesManagerDefaultImpl::Registry::Take(
-    size_t index) {
-  _indices[members.back().Get()] = index;
-  std::swap(members[index], members.back());
-  Ptr taken = std::move(members.back());
-  members.pop_back();
-  _indices.erase(taken.Get());
-  return taken;
+size_t QORSGResourcesManagerDefaultImpl::Registry::Count() const {
+  const auto lock = Lock();
+  return _members.size();
+}
+
+void QORSGResourcesManagerDefaultImpl::Registry::Set(Ptr composite, bool isMember) {
+  // What leaves may end, and come back here: so it outlives the lock.
+  const Change change{std::move(composite), isMember};
+  if (IsAskingHere()) {
+    const std::lock_guard lock(_changesMutex);
+    _changes.push_back(change);
+  } else {
+    const std::lock_guard lock(_mutex);
+    Apply(change);
+  }
+}
+
+// The last member takes a free place.
+void QORSGResourcesManagerDefaultImpl::Registry::Apply(const Change& change) {
+  if (change.isMember) {
+    if (_indices.try_emplace(change.composite.Get(), _members.size()).second)
+      _members.push_back(change.composite);
+    return;
+  }
+  const auto entry = _indices.find(change.composite.Get());
+  if (entry == _indices.end()) return;
+  _indices[_members.back().Get()] = entry->second;
+  std::swap(_members[entry->second], _members.back());
+  _members.pop_back();
+  _indices.erase(change.composite.Get());
 }
 
 void QORSGResourcesManagerDefaultImpl::Registry::RemoveOf(const QORSGContext* context) {
   std::vector<Ptr> removed;
-  const std::lock_guard lock(mutex);
-  for (size_t i = members.size(); i-- > 0;) {
-    if (!context || members[i]->GetContext() == context) removed.push_back(Take(i));
+  {
+    const auto lock = Lock();
+    std::ranges::copy_if(_members, std::back_inserter(removed), [context](const Ptr& member) {
+      return !context || member->GetContext() == context;
+    });
   }
+  for (const Ptr& member : removed) Set(member, false);
+}
+
+template <class Function>
+void QORSGResourcesManagerDefaultImpl::Registry::Pass(const Function& function) {
+  if (IsAskingHere()) return;
+  std::vector<Change> changes;
+  const std::lock_guard lock(_mutex);
+  function(std::as_const(_members));
+  changes.swap(_changes);
+  for (const Change& change : changes) Apply(change);
 }
 
 QORSGResourcesManagerDefaultImpl::~QORSGResourcesManagerDefaultImpl() {
@@ -141,28 +197,27 @@ HRESULT QORSGResourcesManagerDefaultImpl::ClearForContext(QORSGContext* context)
 }
 
 HRESULT QORSGResourcesManagerDefaultImpl::RegisterForGarbageCollect(QORCompOutOfCore& composite) {
-  _collected.Add(composite);
+  _collected.Set(&composite, true);
   return S_OK;
 }
 
 HRESULT QORSGResourcesManagerDefaultImpl::Forget(QORCompOutOfCore& composite) {
-  _collected.Remove(composite);
+  _collected.Set(&composite, false);
   return S_OK;
 }
 
 HRESULT QORSGResourcesManagerDefaultImpl::ForceInCore(QORCompOutOfCore& composite) {
-  _forced.Add(composite);
+  _forced.Set(&composite, true);
   return S_OK;
 }
 
 HRESULT QORSGResourcesManagerDefaultImpl::ForgetForceInCore(QORCompOutOfCore& composite) {
-  _forced.Remove(composite);
+  _forced.Set(&composite, false);
   return S_OK;
 }
 
 uint64_t QORSGResourcesManagerDefaultImpl::GetNbForceInCore() {
-  const std::lock_guard lock(_forced.mutex);
-  return _forced.members.size();
+  return _forced.Count();
 }
 
 HRESULT QORSGResourcesManagerDefaultImpl::Load(QORSupport* support, QORSGMsgLoopJobs& jobs,
@@ -205,14 +260,13 @@ HRESULT QORSGResourcesManagerDefaultImpl::Collect(const std::set<QORSupport*>& s
 
 HRESULT QORSGResourcesManagerDefaultImpl::Collect(QORSGMsgLoopJobs& jobs) {
   if (jobs.GetWasWorkingLoad()) return S_FALSE;
-  const Pass pass{GetThreadContext(), jobs};
-  const std::lock_guard lock(_collected.mutex);
-  const std::vector<Registry::Ptr>& members = _collected.members;
-  if (GetOption(pass.context, LDH_TBB_ParallelLoad) != 0) {
-    ParallelCollect_TBB(pass, members, jobs);
-  } else {
+  Pass pass{GetThreadContext(), jobs};
+  pass.asked = &_collected;
+  const bool usesLoop = GetOption(pass.context, LDH_TBB_ParallelLoad) != 0;
+  _collected.Pass([&](const std::vector<Registry::Ptr>& members) {
+    if (usesLoop) return ParallelCollect_TBB(pass, members, jobs);
     _parallel.RunTasks(members.size(), jobs, OverRanges(ParallelCollect, pass, members));
-  }
+  });
   return S_OK;
 }
 
@@ -233,6 +287,7 @@ QORSGMsgLoopJobs QORSGResourcesManagerDefaultImpl::ParallelSetVisible(const Pass
 
 QORSGMsgLoopJobs QORSGResourcesManagerDefaultImpl::ParallelCollect(const Pass& pass,
                                                                    std::span<const Registry::Ptr> members) {
+  const Registry::Asking asking(*pass.asked);
   QORSGMsgLoopJobs jobs(pass.context, pass.model);
   for (const Registry::Ptr& member : members) member->ScheduleJobs(0, 0, jobs);
   return jobs;
@@ -251,16 +306,17 @@ void QORSGResourcesManagerDefaultImpl::ParallelCollect_TBB(const Pass& pass,
 
 HRESULT QORSGResourcesManagerDefaultImpl::Force(QORSGMsgLoopJobs& jobs) {
   constexpr auto files = EQORIOMsgLoopJobCategory::LoadQMV;
-  std::vector<Registry::Ptr> loaded;
-  const std::lock_guard lock(_forced.mutex);
-  if (!_forced.members.empty()) jobs.SetIsWorkingLoad();
-  for (size_t i = _forced.members.size(); i > 0 && jobs.GetNbJobs(files) < jobs.GetMaxNbJobs(files); --i) {
-    if (_forced.members[i - 1]->GetLoadState() == QORCompOutOfCore::InCore) {
-      loaded.push_back(_forced.Take(i - 1));
-    } else {
-      _forced.members[i - 1]->ScheduleJobs(1, 0, jobs);
+  _forced.Pass([&](const std::vector<Registry::Ptr>& members) {
+    const Registry::Asking asking(_forced);
+    if (!members.empty()) jobs.SetIsWorkingLoad();
+    for (size_t i = members.size(); i > 0 && jobs.GetNbJobs(files) < jobs.GetMaxNbJobs(files); --i) {
+      if (members[i - 1]->GetLoadState() == QORCompOutOfCore::InCore) {
+        _forced.Set(members[i - 1], false);
+      } else {
+        members[i - 1]->ScheduleJobs(1, 0, jobs);
+      }
     }
-  }
+  });
   return S_OK;
 }
 

@@ -41,23 +41,37 @@ class QOR_EXPORT QORSGResourcesManagerDefaultImpl
   ~QORSGResourcesManagerDefaultImpl() override;
 
  private:
-  // Composites in no order, each once. What leaves is released outside of the lock: it may end, and come back
-  // here.
+  // Composites in no order, each once. Other threads wait for the end of a pass that asks them. Those that it
+  // asks may change the list, too: that follows at its end.
   class Registry {
    public:
     using Ptr = QORCompositeTPtr<QORCompOutOfCore>;
 
-    void Add(QORCompOutOfCore& composite);
-    void Remove(QORCompOutOfCore& composite);
+    void Set(Ptr composite, bool isMember);
     void RemoveOf(const QORSGContext* context);
-
-    std::mutex mutex;
-    // To be read under the lock.
-    std::vector<Ptr> members;
-    Ptr Take(size_t index);
+    size_t Count() const;
+    // Calls the function with the members; not from within another pass over them.
+    template <class Function>
+    void Pass(const Function& function);
+    // Lives on each thread of a pass while that asks.
+    class Asking;
 
    private:
+    struct Change {
+      Ptr composite;
+      bool isMember;
+    };
+
+    // Not for the threads of a pass, during which nothing changes.
+    std::unique_lock<std::mutex> Lock() const;
+    bool IsAskingHere() const;
+    void Apply(const Change& change);
+
+    mutable std::mutex _mutex;
+    std::vector<Ptr> _members;
     std::unordered_map<const QORCompOutOfCore*, size_t> _indices;
+    std::mutex _changesMutex;
+    std::vector<Change> _changes;
   };
 
   using Results = std::span<const VisSGCullingResultsService::CullingResult>;
@@ -68,6 +82,7 @@ class QOR_EXPORT QORSGResourcesManagerDefaultImpl
     unsigned char frame = 0;
     bool isAllVisible = false;
     bool recordsFrame = false;
+    const Registry* asked = nullptr;
   };
 
   // Each answers the jobs that a range of items wants.
