@@ -54,6 +54,7 @@ std::string Pack(std::string_view unpacked) {
     uint32_t length = 0;
     std::memcpy(&length, unpacked.data(), std::min(sizeof length, unpacked.size()));
     unpacked.remove_prefix(std::min(sizeof length, unpacked.size()));
+    if (std::ranges::count(path, '/') >= QORCompoundFile::MaxDepth) return {};
     auto* storage = &file.GetRoot();
     for (size_t end; (end = path.find('/')) != path.npos; path.remove_prefix(end + 1)) {
       const std::string name(path.substr(0, end));
@@ -163,6 +164,8 @@ Bytes WriteDocuments() {
   const std::vector<QOR3DLightSourceRep*> sent{&Child<QOR3DLightSourceRep>(*scene.root, FileScene::Light)};
   vis::unit::ToStrov(sent.begin(), sent.end(), lights, {});
   vis::unit::ToStrov(*Held<QORVisAmbiance>(QORVisAmbiance::Create("a")), ambiance, nullptr, {});
+  for (const auto& data : {lights, ambiance})
+    for (const vis::unit::BinaryBuffer& block : data.binaries) ::operator delete(block.data);
   return {lights.json.ConvertToChar(), ambiance.json.ConvertToChar()};
 }
 
