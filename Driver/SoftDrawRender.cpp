@@ -66,7 +66,7 @@ void SoftDrawRender::Draw(list<QORViewpoint>& viewpoints, int stereoMode, float 
   _presentation = &presentation;
   const bool isMain = QOR3DViewpoint::AsMain(viewpoints[0]) && !_isExact;
   _tracedPictureIsDue = isMain;
-  ReplayRayTraced(true);
+  ReplayRayTraced(RayTraced::Everything);
   QORDrawRender::Draw(viewpoints, stereoMode, stereoValue);
   ComposeTracedPicture();
   if (isMain) _environment.EndView();
@@ -124,14 +124,16 @@ bool SoftDrawRender::ComposeTracedPicture() {
 }
 
 void SoftDrawRender::DrawUntraced() {
-  ReplayRayTraced(false);
-  for (const QORVizElementType type :
-       {QORVizVolumes, QORVizSkins, QORVizTransparentElements, QORVizOutlines}) {
+  ReplayRayTraced(RayTraced::States);
+  _drawsUntraced = true;
+  for (const QORVizElementType type : {QORVizVolumes, QORVizSkins, QORVizAlphaTestedElements,
+                                       QORVizTransparentElements, QORVizOutlines, QORVizSparseElements}) {
     BeginDrawDL(type);
     DrawDLL(_frameViewpoint->GetFilledDisplayList(), type);
     EndDrawDL(type);
   }
-  ReplayRayTraced(true);
+  _drawsUntraced = false;
+  ReplayRayTraced(RayTraced::Everything);
 }
 
 void SoftDrawRender::SetIBLParameters(const QORMaterialIBLParameters* parameters) {
@@ -266,7 +268,7 @@ void SoftDrawRender::DrawDLL(const list<QORPooledDisplayList>& displayLists, QOR
     if (displayList->ContainsGeometry(type)) recordCount += displayList->GetNbElem(type);
   _takesRecords = recordCount >= LeastRecords &&
                   (type == QORVizVolumes || type == QORVizSkins || SoftPartLook::IsOfLines(type)) &&
-                  !_isExact && !_rayTracingFilter && !_dialogFilter &&
+                  !_isExact && !_drawsUntraced && !_rayTracingFilter && !_dialogFilter &&
                   QORMultipipe::GetSlaveWindowIndex(*GetSupport()) < 0;
   // Whatever is thrown, nothing may wait longer than the lists last.
   const struct Ending {

@@ -254,6 +254,7 @@ class SoftDrawRender : public QORDrawRender {
   bool _isFurtivePass = false;
   bool _isExact = false;
   bool _tracedPictureIsDue = false;
+  bool _drawsUntraced = false;
   std::vector<ScissorPolygons> _polygons;
 
   std::vector<SoftMatrix> _models{1};

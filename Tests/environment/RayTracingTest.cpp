@@ -7,11 +7,13 @@
 #include "environment/QORIVisAddOns.h"
 #include "environment/QORVisRayTracer.h"
 #include "environment/QORVisRenderingQualityManager.h"
+#include "filters/QORVisClippingSphereFilter.h"
 #include "geometry/QOR4x4Matrix.h"
 #include "materials/QORGraphicMaterial.h"
 #include "materials/QORMaterialApplication.h"
 #include "primitives/QOR3DLineGP.h"
 #include "reps/QOR3DBagRep.h"
+#include "reps/QOR3DFilterBagRep.h"
 #include "support/Stage.h"
 #include "support/l_QORSupport.h"
 #include "textures/IVisTexture.h"
@@ -174,6 +176,24 @@ TEST_F(RayTracing, WhatIsNotTracedLiesOverThePicture) {
   }
   support.SetViewMode(QORViewRayTracing, 0);
   QORRegisterComponent("YWZCorvaneRayTracerFactory", nullptr);
+}
+
+// It shares its look and its vertices with a part that is traced.
+TEST_F(RayTracing, WhatIsCutByASphereIsNotTraced) {
+  QOR3DCustomRep* const part = MakeSquare(0, 0, 0, 0.25f, 0xFFFF00FF);
+  for (const float x : {-1.5f, 1.5f}) stage.Add(MakeBag(QOR4x4Matrix(QORMathVectorf(x, 1, 1)), part));
+  auto* const cut = QOR3DFilterBagRep::CreateRep();
+  const QORHolder<QORVisClippingSphereFilter> sphere(QORVisClippingSphereFilter::Create(0));
+  sphere->AddClippingSphere(QORMathPoint(0, 0, 0), 50);
+  cut->AddFilter(sphere.get());
+  cut->AddChild(*MakeBag(QOR4x4Matrix(QORMathVectorf(0, 1, 1)), part));
+  stage.Add(cut);
+  stage.Draw();
+  ASSERT_EQ(stage.At(100, 25), 0xFFFF00FFu);
+  Start(true);
+  stage.Draw();
+  EXPECT_EQ(stage.At(100, 25), 0xFFFF00FFu);
+  EXPECT_EQ(stage.At(25, 25) >> 8, 0xFFu);
 }
 
 TEST_F(RayTracing, HearsOfEveryEditOfTheSceneAndOfNoOther) {

@@ -339,7 +339,8 @@ void QORCullingRender::MarkRayTracing(QORRep& rep, bool enter) {
   const list<QORRep>* const children = rep.GetChildren();
   if (children && children->Size() != 0) return;
   constexpr int BeginRayTraced = 3, EndRayTraced = 4;
-  for (const int type : {QORVizVolumes, QORVizSkins, QORVizTransparentElements}) {
+  for (const int type : {QORVizVolumes, QORVizSkins, QORVizAlphaTestedElements, QORVizTransparentElements,
+                         QORVizSparseElements}) {
     _displayList->AddState(type, QORDLValue::From(enter ? BeginRayTraced : EndRayTraced),
                            QORDLOpcode::RayTracingFilter);
   }

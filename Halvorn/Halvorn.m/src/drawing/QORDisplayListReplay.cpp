@@ -188,6 +188,8 @@ void QORDisplayListReplay::MoveTo(int index) {
 
 bool QORDisplayListReplay::IsHidden(int opcode, const void* value) const {
   if (_dialog != 0 && _render._dialogFilter && !(opcode == Opcode::Dialog && Int(value) == 0)) return true;
+  if (_render._rayTracingExclusive && _render._rayTraced == QORDrawRenderState::RayTraced::States)
+    return Traits[opcode] & (IsPrimitive | Suppressed);
   return (_render._rayTracingHide || _render._rayTracingExclusive) && opcode != Opcode::RayTracingFilter;
 }
 
@@ -574,7 +576,8 @@ void QORDisplayListReplay::SetDialog(int dialog) {
 void QORDisplayListReplay::FilterRayTracing(int mode) {
   enum { ShowAll, HideBoundingGPs, HideAll, BeginRayTraced, EndRayTraced };
   if (mode == BeginRayTraced || mode == EndRayTraced)
-    _render._rayTracingExclusive = mode == BeginRayTraced && !_render._replaysRayTraced;
+    _render._rayTracingExclusive =
+        mode == BeginRayTraced && _render._rayTraced != QORDrawRenderState::RayTraced::Everything;
   if (!_render._rayTracingFilter || GetCircumstances() & (Interrupted | BelowOtherWindow)) return;
   if (mode == ShowAll) _render._rayTracingHide = Current()._boundingGPFilter = false;
   if (mode == HideBoundingGPs) Current()._boundingGPFilter = true;

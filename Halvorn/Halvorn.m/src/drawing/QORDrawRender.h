@@ -60,7 +60,9 @@ struct QORDrawRenderState {
   bool _rayTracingFilter = false;
   bool _rayTracingHide = false;
   bool _rayTracingExclusive = false;
-  bool _replaysRayTraced = false;
+  // What is replayed of reps that are marked for the ray tracer. Others may rely on their states.
+  enum class RayTraced : unsigned char { Nothing, States, Everything };
+  RayTraced _rayTraced = RayTraced::Nothing;
   bool _boundingGPFilter = false;
   QORRenderMode _renderMode{};
 };
@@ -271,8 +273,7 @@ class QOR_EXPORT QORDrawRender : public QORRender, protected QORDrawRenderState 
   void LockMaterialChg(unsigned lock) { _materialLock = lock; }
   void UnlockMaterialChg() { _materialLock = 0; }
   void ActivateFilterRayTracing(bool on) { _rayTracingFilter = on; }
-  // Else reps that are marked for the ray tracer are left out.
-  void ReplayRayTraced(bool on) { _replaysRayTraced = on; }
+  void ReplayRayTraced(RayTraced what) { _rayTraced = what; }
   // Draws by the view mode that the viewpoint imposes, until it is reverted.
   void ApplyPlmViewMode();
   void RevertPlmViewMode();
