@@ -48,8 +48,10 @@ uint32_t SoftSupport::GetBackground() const {
 void SoftSupport::FitRaster() {
   float width, height;
   GetWidthAndHeight(width, height);
-  const int pixelWidth = std::clamp(static_cast<int>(width), 1, MaxSize);
-  const int pixelHeight = std::clamp(static_cast<int>(height), 1, MaxSize);
+  const auto toPixels = [](float size) {  // 1 also for no number
+    return size > 1 ? static_cast<int>(std::min(size, static_cast<float>(MaxSize))) : 1;
+  };
+  const int pixelWidth = toPixels(width), pixelHeight = toPixels(height);
   if (pixelWidth != _raster.GetWidth() || pixelHeight != _raster.GetHeight())
     _raster.Resize(pixelWidth, pixelHeight);
 }

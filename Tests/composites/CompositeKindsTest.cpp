@@ -214,6 +214,8 @@ TEST(QORCompBoundingElement, TurnsSpheresIntoBoxes) {
   EXPECT_FLOAT_EQ(element->GetBoundingElement().GetRadius(), 2 * std::sqrt(3.0f));
   EXPECT_EQ(element->SetBoundingElement(QORMathVectorf(), NAN), E_INVALIDARG);
   EXPECT_EQ(element->GetCenter(), QORMathVectorf(1, 2, 3));
+  EXPECT_EQ(element->SetBoundingElement(QORMathVectorf(1e9f, 0, 0), -2),
+            S_OK);  // too small for the first axis
 }
 
 TEST(QORSGManager, ConvertsBetweenSpheresAndBoxes) {

@@ -84,6 +84,16 @@ TEST(QOR3DFaceGP, TellsItsOwnVerticesAndNormalsWhoeverOwnsThem) {
   }
 }
 
+TEST(QOR3DFaceGP, LeavesBorrowedArraysToTheirOwnerBesideOthers) {
+  const float points[] = {0, 0, 0, 1, 0, 0, 1, 1, 0}, normals[] = {0, 0, 1, 0, 0, 1, 0, 0, 1};
+  const int triangle[] = {0, 3, 6};
+  for (const char mode : {QORCopyPositions, QORCopyNormals, QORCopyTextureCoordinates}) {
+    const Held<QOR3DFaceGP> face(new QOR3DFaceGP(points, 9, normals, 9, triangle, 1, nullptr, 0, nullptr,
+                                                 nullptr, 0, nullptr, nullptr, 0, mode, nullptr, nullptr));
+    EXPECT_EQ(View(*face).normalFloats, 9);
+  }
+}
+
 TEST(QOR3DFaceGP, StreamsItsPartsWithLightData) {
   const Held<QOR3DFaceGP> face(MakeSquare());
   face->SetOrientation(3);

@@ -48,6 +48,8 @@ TEST(QualityData, ValuesAreWrittenAndReadAsTexts) {
     EXPECT_EQ(Read(data, c.readName), c.expected) << c.name << " = " << c.text;
   }
   VisQualityData data;
+  EXPECT_EQ(data.SetValue("DLSS", "Fog"), 0);
+  EXPECT_FALSE(data.IsUpscaling);
   EXPECT_EQ(data.SetValue("AAFactor", ""), 1);
   EXPECT_EQ(data.SetValue("Fog", "true"), 1);
   EXPECT_EQ(Read(data, "AllowMirror"), "unknown");

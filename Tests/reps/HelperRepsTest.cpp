@@ -326,6 +326,14 @@ TEST(HelperReps, ArcsLieOnTheirEllipseForOneTurnAtMost) {
   }
 }
 
+TEST(HelperReps, ACopiedArcChangesAlone) {
+  const Held<QOR3DArcEllipseRep> arc(QOR3DArcEllipseRep::CreateRep({}, Z, 4, 2, X, 0, 1, 1));
+  const Held<QOR3DArcEllipseRep> copy(new QOR3DArcEllipseRep(*arc));
+  copy->Modify({}, 8, 8, 0, 1);
+  EXPECT_EQ(static_cast<QOR3DArcEllipseGP*>(arc->GetGeomElement(0))->GetBoundingSphere().GetRadius(), 4);
+  EXPECT_EQ(static_cast<QOR3DArcEllipseGP*>(copy->GetGeomElement(0))->GetBoundingSphere().GetRadius(), 8);
+}
+
 TEST(HelperReps, ACurveIsDrawnAtTheLevelOfItsSagAndPickedAtTheFinest) {
   for (const bool isCoarse : {false, true}) {
     Stage stage;

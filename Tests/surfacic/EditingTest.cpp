@@ -211,6 +211,16 @@ TEST(FaceEditHelper, ChangesOneOfTwoBodiesAndTakesItsEdgesAlong) {
   }
 }
 
+TEST(FaceEditHelper, RefusesTheVerticesThatAFaceOfABodyShares) {
+  const auto buffer = MakeBuffer({0, 0, 0, 1, 0, 0, 0, 1, 0});
+  const Held<QORSurfacicRep> body(QORSurfacicRep::CreateRep());
+  for (int i = 0; i < 2; ++i) body->AddGeomFace(MakeTriangles(buffer.get(), {0, 3, 6}).release(), nullptr);
+  FaceEdit edit;
+  EXPECT_EQ(edit.ResetExtended(body->GeomFace(0), body.get(), FaceEdit::EnsureVBEditionPossible), E_FAIL);
+  EXPECT_EQ(edit.GetFace(), nullptr);
+  EXPECT_EQ(edit.Reset(body->GeomFace(0), body.get()), S_OK) << "its indices can be edited";
+}
+
 TEST(FaceEditHelper, GivesAFaceOfACustomRepItsOwnVertices) {
   auto body = MakeBody();
   body->SetEditMode(0);

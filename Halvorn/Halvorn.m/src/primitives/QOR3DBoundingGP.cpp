@@ -164,7 +164,7 @@ struct Packing {
 };
 
 unsigned short Clamp(float step) {
-  return static_cast<unsigned short>(std::clamp(step, 0.f, Steps));
+  return step > 0 ? static_cast<unsigned short>(std::min(step, Steps)) : 0;  // also for no number
 }
 
 }  // namespace

@@ -113,6 +113,14 @@ QOR3DFaceGP::~QOR3DFaceGP() {
   QOR3DFaceGP::ResetStorage();
 }
 
+// A vertex buffer owns all of its arrays or none: beside others, those that are only borrowed are copied.
+static unsigned GetBufferFlags(unsigned mode) {
+  if (mode == QORBorrowArrays) return 0;
+  for (const unsigned copy : {QORCopyPositions, QORCopyNormals, QORCopyTextureCoordinates})
+    if ((mode & 3 * copy) == 0) mode |= copy;
+  return mode;
+}
+
 void QOR3DFaceGP::Build(const Arrays& arrays, const int* triangles, int triangleCount, const int* strips,
                         int stripCount, const int* stripLengths, const int* fans, int fanCount,
                         const int* fanLengths) {
@@ -123,7 +131,8 @@ void QOR3DFaceGP::Build(const Arrays& arrays, const int* triangles, int triangle
     _vertexBuffer = new QORViz3DFaceMutableVertexBuffer(
         arrays.vertexFloats / 3, oneNormal ? 0 : arrays.normalFloats / 3, writable(arrays.vertices),
         oneNormal ? nullptr : writable(arrays.normals), writable(arrays.textures), arrays.textureDimension,
-        writable(arrays.uv), writable(arrays.tangents), static_cast<unsigned char>(_allocMode));
+        writable(arrays.uv), writable(arrays.tangents),
+        GetBufferFlags(static_cast<unsigned char>(_allocMode)));
     if (_vertexBuffer) _vertexBuffer->IncreaseShareCount();
   }
   _face = new QORViz3DFace(Unsigned(triangles), triangleCount, Unsigned(strips), stripCount,

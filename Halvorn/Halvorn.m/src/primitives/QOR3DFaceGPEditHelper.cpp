@@ -120,7 +120,9 @@ HRESULT Helper::ResetExtended(QOR3DFaceGP* face, QORRep* rep, unsigned options) 
   } else if (authorization == GPEditVertexBufferShared && options & EnsureVBEditionPossible) {
     if (face->GetShareCount() != 0 && QORSysDynamicCast<QORSurfacicRep>(rep)) {
       CheckFailure__("SurfacicRep axiom wrong", __FILE__, __LINE__);
-    } else if (Explode(*face, TakeEdges(*face, rep), face->GetVertexBuffer())) {
+      return E_FAIL;
+    }
+    if (Explode(*face, TakeEdges(*face, rep), face->GetVertexBuffer())) {
       face->ComputeBox();
     }
   }

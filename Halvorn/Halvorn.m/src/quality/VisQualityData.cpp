@@ -336,7 +336,7 @@ int VisQualityData::SetValue(const QORUnicodeString& name, const QORUnicodeStrin
     AntiAliasing.AAFactor = 1;
   } else if (name == "DLSS") {
     using Technique = VisAntialiasingInfo::Technique;
-    IsUpscaling = text != "None";
+    IsUpscaling = DLSS != Upscaling::None;
     Technique& technique = AntiAliasing.PostProcessAA;
     if (IsUpscaling)
       technique = Technique::Upscaling;

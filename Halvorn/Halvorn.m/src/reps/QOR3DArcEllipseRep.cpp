@@ -35,6 +35,8 @@ QOR3DArcEllipseGP* QOR3DArcEllipseRep::GetArc() const {
 
 void QOR3DArcEllipseRep::Change(auto change) {
   if (!_gp) return;
+  if (_gp->GetRefCount() > 1)
+    ReplacePrimitive(new QOR3DArcEllipseGP(*GetArc()));  // copies of the rep share it
   change(*GetArc());
   SetBoundingElement(GetArc()->GetBoundingSphere());
   QORShapeDrawing::GeometryChanged(*this, QORShapeDrawing::Primitives);

@@ -85,6 +85,7 @@ void QOR2DGeometricTextGP::Get(int& length, const char16_t*& text, QORFont*& fon
 void QOR2DGeometricTextGP::GetStroke(int& length, const char16_t*& text, QORFont*& font,
                                      QOR2DGeomTextAttributeSet*& attributes, QOR2DGeomTextBoundingBox*& box) {
   Get(length, text, font, attributes, box);
+  const std::lock_guard lock(s_MutexForQORFont);
   if (!_stroke) {
     const char* const name = QORFont::sGetDefaultStrokeFontName();
     auto stroke = std::make_unique<Shape>();

@@ -21,6 +21,7 @@ float QORCompBoundingElementDefaultImpl::GetRadius() const {
 
 HRESULT QORCompBoundingElementDefaultImpl::SetBoundingElement(const QORSG::QORSGGenVec3<float>& centre,
                                                               float radius) {
+  radius = std::abs(radius);  // the box would refuse one that rounding reverses on some axes only
   const QORMathVectorf halfSize(radius, radius, radius);
   const QORMathPointf min(centre - halfSize), max(centre + halfSize);
   if (!std::isfinite(min.x + min.y + min.z + max.x + max.y + max.z)) return E_INVALIDARG;
