@@ -87,11 +87,13 @@ void SoftCuts::PushPolygons(const float* polygons, const SoftMatrix& model) {
   _geometry.SetBackFacesHidden(false);
   _geometry.SetPlanes(nullptr, 0);
   _geometry.SetModel(model);
+  _geometry.SetFlat(true);
   _raster.BeginMask();
   const SoftAreas::Mesh mesh = SoftAreas::MakeMesh(
       SoftTessellation(polygons + 1 + count, count, lengths.data(), SoftTessellation::NonZero));
   _geometry.DrawFace(mesh->points, mesh->pointCount, nullptr, 0, mesh->face);
   _raster.EndMask();
+  _geometry.SetFlat(false);
   _geometry.SetOutlined(isOutlined);
   _geometry.SetPlanes(_planes.data(), static_cast<int>(_planes.size()));
 }

@@ -32,9 +32,11 @@ QOR3DBagRep* MakeFiltered(QORVisFilter* made) {
 struct FirstPart : QORVisAnnotationStrategy {
   HRESULT BuildRepPath(QORRepPath& reps, const QORPathElement&) override {
     QORRep* rep = bag;
-    for (int i = 0; i < depth && rep->GetChildren() && rep->GetChildren()->Size() > 0; ++i)
+    for (int i = 0; i < depth; ++i) {
+      if (!rep->GetChildren() || rep->GetChildren()->Size() == 0) return E_FAIL;
       reps.AddRep(*(rep = (*rep->GetChildren())[0]), 1);
-    return rep == bag ? E_FAIL : S_OK;
+    }
+    return S_OK;
   }
   QORRep* bag;
   int depth;

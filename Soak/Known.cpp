@@ -25,6 +25,7 @@ const std::vector<KnownDifference> knownDifferences = {
     {"boxes", "symbol", "boxes leave out how large symbols are on the screen"},
     {"boxes", "volumes", "boxes ignore them"},
     {"boxes", "worldscale", "boxes are those of the model"},
+    {"clicks", "annotated.property=alpha", "what lies behind is seen, too"},
     {"clicks", "kind=scale_plane", "it can't be picked"},
     {"clicks", "kind=zoomable_axis_system", "labels are picked as rectangles"},
     {"clicks", "label", "texts are picked as rectangles"},

@@ -64,7 +64,10 @@ void SoftGeometry::PlaceModel() const {
     _modelToEye.GetCofactors(_normalToEye);
   }
 
-  _projection = {_model * _view.toPicture, _view.hasPerspective, _view.viewport, {}, _view.planeCount};
+  SoftMatrix toPicture = _model * _view.toPicture;
+  if (_isFlat)
+    for (auto& row : toPicture.m) row[2] = row[3] / 2;
+  _projection = {toPicture, _view.hasPerspective, _view.viewport, {}, _view.planeCount};
   for (int i = 0; i < _view.planeCount; ++i) _projection.planes[i] = _view.planes[i].Before(_model);
 }
 

@@ -95,6 +95,11 @@ class SoftGeometry {
     Forget();
   }
   const SoftMatrix& GetModel() const { return _model; }
+  // While on, near and far planes cut nothing: all lies at one depth.
+  void SetFlat(bool flat) {
+    _isFlat = flat;
+    SetModel(_model);
+  }
   // It has another one after each change.
   uint64_t GetModelNumber() const { return _modelNumber; }
   // With its planes.
@@ -270,6 +275,7 @@ class SoftGeometry {
   SoftMatrix _model;
   uint64_t _modelNumber = 0;
   // What follows from the model and the view.
+  bool _isFlat = false;
   mutable bool _isPlaced = false;
   mutable SoftMatrix _modelToEye;
   mutable SoftProjection _projection;

@@ -392,6 +392,17 @@ TEST(DrawnCuts, ManySmallFacesAreCutAsOneLargeOne) {
   }
 }
 
+// Near and far planes stand close around the parts, and the plane of the scissor beyond one of them.
+TEST(DrawnCuts, AScissorShowsWhatLiesFarFromItsPlane) {
+  for (const float z : {-3.f, 3.f}) {
+    Stage stage;
+    stage.Add(Below(RoundScissor().make(), MakeSquare(0, 0, z, 1, Red)));
+    stage.Draw();
+    EXPECT_EQ(Red, stage.At(Stage::Width / 2, Stage::Height / 2)) << z;
+    EXPECT_EQ(Black, stage.At(Stage::Width / 2 - 40, Stage::Height / 2)) << z;
+  }
+}
+
 TEST(DrawnCuts, CapsMayBeLowlightedOrTransparent) {
   Stage stage;
   stage.Add(Below(Planes({{{}, {0, 0, -1}}}).make(), Parts[0].Make()));
