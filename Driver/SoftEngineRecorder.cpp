@@ -148,7 +148,7 @@ static VisSGOccurrenceNode& FindSon(const VisSGOccurrenceNode& node, VisSGOccurr
 // Those of one bag come one after the other.
 void SoftEngineRecorder::DrawBelow(VisSGOccurrenceNode& node, Nodes units) {
   auto& rep = static_cast<QOR3DRep&>(*node.GetSGNode());
-  rep.ComputeIfInvalid(_showSpace);
+  rep.ComputeIfInvalid();
   if (units.front() == &node) return DrawUnit(node);
   const auto drawSons = [&] {
     for (size_t first = 0, last; first < units.size(); first = last) {
@@ -168,7 +168,7 @@ void SoftEngineRecorder::DrawUnit(VisSGOccurrenceNode& node) {
   }
   _sag = 0;
   if (!DrawBatches(node)) rep.Draw(*this, 0);
-  QOR3DBoundingSphere sphere = rep.GetBoundingElement();
+  QOR3DBoundingSphere sphere = rep.GetBoundsFor(*this);
   if (const QOR4x4Matrix* const frame = GetTopMatrix()) sphere *= *frame;
   _block->sphere += sphere;
   if (_sag != 0) AddLevels(rep, sphere);

@@ -29,7 +29,7 @@ int QOR3DBoundingElementRender::DrawRepresentation(QORRep& rep, int mode, void*&
 int QOR3DBoundingElementRender::EndDrawRepresentation(QORRep& rep, void*& data) {
   if (Is3DBag(rep) && !_isSeen.empty()) {
     if (_isSeen.back()) {
-      const QOR3DBoundingSphere& sphere = static_cast<QOR3DRep&>(rep).GetBoundingElement();
+      const QOR3DBoundingSphere& sphere = static_cast<QOR3DRep&>(rep).GetBoundsFor(*this);
       const QOR4x4Matrix placement = GetTopMatrix() ? *GetTopMatrix() : QOR4x4Matrix();
       const auto scale = static_cast<float>(placement.GetScaling());
       _result += {placement * sphere.GetCenter(), sphere.GetRadius() * scale, sphere.GetRadiusMM() * scale};

@@ -69,7 +69,7 @@ void VisSGOccurrenceRender::DrawViewpointReps(QORViewpoint& viewpoint) {
   observer->UpdatePostProcess();
   VisSGOccurrenceNode* const root = observer->GetRootNode();
   for (int i = 0; QORRep* const rep = viewpoint.GetRepList()[i]; ++i) {
-    rep->ComputeIfInvalid(_showSpace);
+    rep->ComputeIfInvalid();
     VisSGOccurrenceNode* const node =
         rep == root->GetSGNode() ? root : observer->RetrieveMatchingOccurrenceNode(*observer, *rep, root);
     node ? DrawOccurrence(*node, !_unfiltered) : rep->Draw(*this, 0);

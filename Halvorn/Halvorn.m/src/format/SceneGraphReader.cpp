@@ -289,16 +289,19 @@ void SceneGraphReader::Link(const Place& place, std::vector<OpenBag>& open) {
   // A bag gets its children before it becomes one: nobody looks for cycles above it then.
   for (; !open.empty(); open.pop_back()) {
     OpenBag& bag = open.back();
+    // Files have the bounds of what is shown.
+    bag.isValid = bag.isValid && !rep->IsHidden() && !rep->IsInvalid();
     if (bag.missingChildren <= bag.levels.size()) {
       const std::lock_guard lock(_levelsMutex);
-      _levels.push_back({rep, &bag.levels[bag.levels.size() - bag.missingChildren]});
+      _levels.push_back({rep, &bag.levels[bag.levels.size() - bag.missingChildren], bag.rep});
     } else if (FAILED(bag.rep->AddChildren(*rep))) {
       _isDamaged = true;
     }
     if (_isDamaged || --bag.missingChildren != 0) return;
     // Children change what the bag brought along.
     bag.rep->SetGraphicAttributeSet(bag.attributes);
-    if (bag.isValid) bag.rep->GetBoundingCube()->SetValid();
+    QORBoundingElement& bounds = *bag.rep->GetBoundingCube();
+    bag.isValid ? bounds.SetValid() : bounds.SetInvalid();
     rep = bag.rep;
   }
 }
@@ -311,7 +314,10 @@ void SceneGraphReader::LinkLevels() {
   _isDamaged = _levels.size() != _levelCount || std::ranges::any_of(_levels, isUnfit) ||
                std::ranges::adjacent_find(_levels, {}, &Level::rep) != _levels.end();
   if (_isDamaged) return;
-  for (const Level& level : _levels) *level.place = static_cast<QOR3DRep*>(level.rep);
+  for (const Level& level : _levels) {
+    *level.place = static_cast<QOR3DRep*>(level.rep);
+    level.rep->SetHolder(level.holder);
+  }
 }
 
 // Shared reps leave all their parents first, from the last one on: in an order that a forger has chosen, each

@@ -87,6 +87,7 @@ class SceneGraphReader {
   struct Level {
     QORRep* rep;
     QOR3DRep** place;
+    QORRep* holder;
   };
   std::vector<Level> _levels;
   std::mutex _levelsMutex;

@@ -6,6 +6,7 @@
 
 #include "base/QORVisBaseEnv.h"
 #include "base/QORVisualizationScheduler.h"
+#include "geometry/QORBoundingElement.h"
 #include "graph/QORBagNesting.h"
 #include "graph/QORSceneWalk.h"
 #include "occurrence/VisSGEdgeEdit.h"
@@ -95,36 +96,20 @@ void QORBagChildren::ReleaseMatrix(QORBaseUnknown* matrix) {
   if (matrix && !QORVisualizationScheduler::RegisterGenericDelayedDestructor(release)) release();
 }
 
-static void InvalidateHidden(QORRep& bag, QORSharedReps& shared) {
+static void InvalidateBelow(QORRep& bag, QORSharedReps& shared) {
   const list<QORRep>* const children = bag.GetChildren();
-  if (!children) return;
   const QORBagNesting nesting;
-  if (nesting.IsTooDeep()) return;
-  bool hasHidden = false;
+  if (!children || nesting.IsTooDeep()) return;
   for (QORRep* const child : *children) {
-    hasHidden = hasHidden || child->IsHidden();
-    if (shared.IsNew(*child)) InvalidateHidden(*child, shared);
+    if (!shared.IsNew(*child)) continue;
+    InvalidateBelow(*child, shared);
+    if (QORBoundingElement* const bounds = child->GetBoundingCube()) bounds->SetInvalid();
   }
-  if (hasHidden) bag.SetInvalid();
 }
 
-void QORBagChildren::InvalidateHiddenContent(QORRep& bag) {
+void QORBagChildren::InvalidateContent(QORRep& bag) {
   QORSharedReps shared;
-  InvalidateHidden(bag, shared);
-}
-
-static bool HasHidden(QORRep& rep, QORSharedReps& shared) {
-  const list<QORRep>* const children = rep.GetChildren();
-  if (!children) return false;
-  const QORBagNesting nesting;
-  return !nesting.IsTooDeep() && std::ranges::any_of(*children, [&](QORRep* child) {
-    return child->IsHidden() || (shared.IsNew(*child) && HasHidden(*child, shared));
-  });
-}
-
-bool QORBagChildren::HasHiddenContent(QORRep& rep) {
-  QORSharedReps shared;
-  return HasHidden(rep, shared);
+  InvalidateBelow(bag, shared);
 }
 
 HRESULT QORBagChildren::StartIteration(const list<QORRep>& children, void*& iterator) {

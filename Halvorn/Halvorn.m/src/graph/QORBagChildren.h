@@ -5,8 +5,8 @@
 // What bags in 2D and 3D do alike with their list of children.
 struct QORBagChildren {
   // Bits of what a 3D bag's ComputeBoundingElement takes: hidden children don't count; the bounds of all
-  // children are computed anew; those that may leave out hidden reps are.
-  enum Bounds : int { WithoutHidden = 1, AllAnew = 2, Completed = 4 };
+  // that lies below are computed anew.
+  enum Bounds : int { WithoutHidden = 1, AllAnew = 2 };
 
   // Whether the bag lies somewhere below the rep.
   static bool IsBelow(const QORRep& bag, QORRep& rep);
@@ -17,9 +17,8 @@ struct QORBagChildren {
   static void Clear(QORRep& bag, list<QORRep>& children);
   // Gives back the matrix that placed them, once no frame under way draws with it. Null is allowed.
   static void ReleaseMatrix(QORBaseUnknown* matrix);
-  // For a bag that is shown again: as long as it was hidden, the bounds in it counted hidden children.
-  static void InvalidateHiddenContent(QORRep& bag);
-  static bool HasHiddenContent(QORRep& rep);
+  // Makes the bounds of all that lies below the bag invalid.
+  static void InvalidateContent(QORRep& bag);
 
   // From the last child to the first; children may go meanwhile.
   static HRESULT StartIteration(const list<QORRep>& children, void*& iterator);

@@ -70,7 +70,8 @@ QORRep::QORRep(const QORRep& other) : QORRep() {
 QORRep& QORRep::operator=(const QORRep& other) {
   _attributes = other._attributes;
   _identificator = other._identificator;
-  _flags = other.GetFlags();
+  KeepBounds(nullptr, nullptr);
+  _flags = other.GetFlags() & ~HiddenContent;
   if (other.GetManipulator() || GetManipulator()) MakeAttachments().manipulator = other.GetManipulator();
   return *this;
 }
@@ -83,6 +84,7 @@ QORRep::~QORRep() {
   QORNearElements::Forget(this);
   SetCompositeRing(nullptr);
   delete GetParentList();
+  KeepBounds(nullptr, nullptr);
   if (_attached != 0) {
     UnreferenceWeakRef();
     QORVizAllocator::PermanentDeallocate(GetAttachments());
@@ -495,8 +497,9 @@ int QORRep::IsInvalid() {
 }
 void QORRep::SetInvalid() {}
 void QORRep::ComputeBoundingElement(int) {}
-void QORRep::ComputeIfInvalid(int show) {
+void QORRep::ComputeIfInvalid() {
   if (!IsInvalid()) return;
+  const int show = !IsHidden();
   QORBoundingElement* const bounds = GetBoundingCube();
   if (!bounds) return ComputeBoundingElement(show);
   const QORBoundsUpdate update(*bounds);
@@ -505,6 +508,23 @@ void QORRep::ComputeIfInvalid(int show) {
 }
 QORBoundingElement* QORRep::GetBoundingCube() {
   return nullptr;
+}
+
+void QORRep::KeepBounds(QORBoundingElement* shown, QORBoundingElement* whole) {
+  if (!shown && !HasHiddenContent()) return;
+  Attachments& attachments = MakeAttachments();
+  for (const int i : {0, 1}) delete std::exchange(attachments.bounds[i], i == 0 ? shown : whole);
+  SetFlag(HiddenContent, shown != nullptr);
+}
+
+void QORRep::SetHolder(QORRep* holder) {
+  if (holder || GetAttachments()) MakeAttachments().holder = holder;
+}
+
+void QORRep::InvalidateHolders() {
+  for (int i = 0; QORRep* const parent = GetRepParents(i); ++i) parent->SetInvalid();
+  const Attachments* const attachments = GetAttachments();
+  if (attachments && attachments->holder) attachments->holder->SetInvalid();
 }
 
 int QORRep::IsA3DRep() {

@@ -27,6 +27,9 @@ class VisSGOccurrenceHook;
 struct VisSGOccurrenceUpdateData;
 class vDrawInformation;
 
+// Which of the reps in a rep count: those that the shown space has, or hidden ones as well.
+enum class QORContent { Shown, Whole };
+
 // Node of the scene graph. It holds what every node needs: attributes, links to its parents, the application
 // object it stands for, and what observers and components attach. Children are kept by bags only; the base
 // answers as a leaf.
@@ -167,7 +170,11 @@ class QOR_EXPORT QORRep : public QORBaseUnknown {
   virtual void SetInvalid();
   virtual void ComputeBoundingElement(int show);
   // The same when they are out of date, and for any number of threads at once.
-  void ComputeIfInvalid(int show);
+  void ComputeIfInvalid();
+  // Whether something in the rep is hidden. Only then it has other bounds for each content.
+  bool HasHiddenContent() const { return Has(HiddenContent) != 0; }
+  // Whose bounds change with those of the rep, besides its parents: it draws the rep without being one.
+  void SetHolder(QORRep* holder);
   // Null for a rep that is neither 2D nor 3D.
   virtual QORBoundingElement* GetBoundingCube();
 
@@ -245,6 +252,27 @@ class QOR_EXPORT QORRep : public QORBaseUnknown {
   // What a highlighted or lowlighted rep imposes on what is drawn below it along a path.
   int GetPathInheritance() const;
 
+  // What a render may draw of the rep.
+  static QORContent GetContentFor(const QORRender& render);
+  void InvalidateHolders();
+  // For ComputeBoundingElement of reps that hold others. `measure` sets the rep's own bounds to those of a
+  // content, and tells whether something in it is hidden.
+  template <class Bounds>
+  void ComputeForEachContent(Bounds& own, bool withHidden, auto&& measure) {
+    KeepBounds(nullptr, nullptr);
+    if (!measure(QORContent::Whole)) return;
+    const Bounds whole = own;
+    measure(QORContent::Shown);
+    KeepBounds(new Bounds(own), new Bounds(whole));
+    if (withHidden) own = whole;
+  }
+  // Of a rep with hidden content.
+  QORBoundingElement& GetKeptBounds(QORContent content) const {
+    return *GetAttachments()->bounds[static_cast<int>(content)];
+  }
+  // None where all content has the rep's own bounds.
+  void KeepBounds(QORBoundingElement* shown, QORBoundingElement* whole);
+
   virtual void NotifyAttribChange();
   void NotifyMatrixChange(bool matrixSet);
   void NotifyObservers(unsigned change);
@@ -265,6 +293,7 @@ class QOR_EXPORT QORRep : public QORBaseUnknown {
     CompiledHierarchy = 1u << 26,
     In3DBackground = 1u << 27,
     Sprite = 1u << 28,
+    HiddenContent = 1u << 29,
     Filtered = 1u << 30,
     WorldScalable = 1u << 31,
   };
@@ -274,12 +303,15 @@ class QOR_EXPORT QORRep : public QORBaseUnknown {
     QORManipulator* manipulator = nullptr;
     QORSGCompositeRing* ring = nullptr;
     QORRepWeakRef* weakRef = nullptr;
+    QORRep* holder = nullptr;
+    QORBoundingElement* bounds[2] = {};  // for each content, when something in the rep is hidden
   };
 
   uint32_t GetFlags() const { return _flags.load(std::memory_order_relaxed); }
   int Has(Flag flag) const { return (GetFlags() & flag) != 0; }
   bool SetFlag(Flag flag, bool on);
   void NotifyIf(bool attributesChanged);
+  void VisibilityChanged();
   bool TakesPart(const QORRender& render) const;
 
   // Most reps that have anything attached have only a ring, or only a weak reference: then its address, with

@@ -6,7 +6,6 @@
 #include "Engine/VisSGTypes.h"
 #include "System/QORGetEnv.h"
 #include "composites/QORSGCompositeRing.h"
-#include "graph/QORBagChildren.h"
 #include "graph/QOREditWatch.h"
 #include "graph/QORRep.h"
 #include "occurrence/VisSGObservableStatus.h"
@@ -71,19 +70,15 @@ void QORRep::NotifyObservers(unsigned change) {
   SendChange(*this, VisSGFeature_Geometry, change);
 }
 
-// Bounds are those of what is shown.
-static void InvalidateBounds(QORRep& rep) {
-  if (!rep.IsInvalid()) return rep.SetInvalid();
-  // An invalid rep would not pass it on.
-  for (int i = 0; QORRep* const parent = rep.GetRepParents(i); ++i) parent->SetInvalid();
+// An invalid rep would not pass it on.
+void QORRep::VisibilityChanged() {
+  IsInvalid() ? InvalidateHolders() : SetInvalid();
 }
 
 void QORRep::SetGraphicAttributeSet(const QORGraphicAttributeSet& attributes) {
   const QORGraphicAttributeSet before = std::exchange(_attributes, attributes);
   NotifyIf(!(before == attributes));
-  if (before.GetShowMode() == attributes.GetShowMode()) return;
-  if (before.GetShowMode()) QORBagChildren::InvalidateHiddenContent(*this);
-  InvalidateBounds(*this);
+  if (before.GetShowMode() != attributes.GetShowMode()) VisibilityChanged();
 }
 
 HRESULT QORRep::GetAttribute(_VisAttributeID id, _VisDataType type, void* data) {
@@ -144,13 +139,12 @@ int QORRep::IsHidden() {
 }
 
 void QORRep::SetShowMode(int hidden, int) {
-  if (!hidden && IsHidden()) QORBagChildren::InvalidateHiddenContent(*this);
   if (_attributes.SetShowMode(hidden)) {
     NotifyIf(true);
     if (QORSGCompositeRing* const ring = GetCompositeRing())
       ring->OnRepEvt(QORRepEvt(this, QORRepShowModeChanged));
   }
-  InvalidateBounds(*this);
+  VisibilityChanged();
 }
 
 void QORRep::SetInheritanceMode(unsigned mode) {

@@ -14,6 +14,12 @@ bool QORRep::ShowsHiddenByAnnotation(const QORRender& render) {
          (render.IsACullingRender() || render.IsAPickingRender() || render.IsA3DBoundingBoxRender());
 }
 
+QORContent QORRep::GetContentFor(const QORRender& render) {
+  const bool seesHidden =
+      !render.IsShowSpace() || HighlightsHidden(render) || ShowsHiddenByAnnotation(render);
+  return seesHidden ? QORContent::Whole : QORContent::Shown;
+}
+
 bool QORRep::TakesPart(const QORRender& render) const {
   const bool followsVisible = IsShowFree() || render.IsShowSpace();
   return QORIsInDrawnSpace(_attributes, render) || HighlightsHidden(render) ||

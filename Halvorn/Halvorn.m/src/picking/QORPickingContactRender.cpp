@@ -94,7 +94,9 @@ int QORPickingContactRender::FindNextInReach(const list<QORRep>& reps, int first
   while (const auto* const rep = static_cast<const QOR3DRep*>(reps[i])) {
     const QOR3DBoundingSphere& sphere = rep->GetBoundingElement();
     // A rep may leave the scale of the world.
-    if (_worldScaled || sphere.IsInvalid() || rep->GetCompositeRing() || !IsOutOfReach(sphere)) break;
+    if (_worldScaled || sphere.IsInvalid() || rep->HasHiddenContent() || rep->GetCompositeRing() ||
+        !IsOutOfReach(sphere))
+      break;
     ++i;
   }
   return i;

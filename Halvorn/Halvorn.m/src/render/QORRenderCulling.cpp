@@ -221,7 +221,7 @@ int QORRender::SkipRepsOutside(const list<QORRep>& reps, int first) const {
       __builtin_prefetch(&later->GetBoundingElement() + 1);
     }
     const QOR3DBoundingSphere& sphere = rep->GetBoundingElement();
-    if (sphere.IsInvalid() || rep->GetCompositeRing()) break;
+    if (sphere.IsInvalid() || rep->HasHiddenContent() || rep->GetCompositeRing()) break;
     if (sphere.IsEmpty()) continue;
     if (!HasFiniteBoundsOnly(sphere) || sphere.GetRadiusMM() != 0) break;
     QORMathPoint center;

@@ -140,7 +140,7 @@ void QORRepRender::DrawViewpointReps(QORViewpoint& viewpoint) {
 
 void QORRepRender::DrawRepList(list<QORRep>& reps) {
   for (int i = 0; QORRep* const rep = reps[i]; ++i) {
-    rep->ComputeIfInvalid(_showSpace);
+    rep->ComputeIfInvalid();
     rep->Draw(*this, 0);
   }
 }

@@ -1,13 +1,11 @@
 #include "reps/QOR3DBagRep.h"
 
 #include <algorithm>
-#include <mutex>
 #include <utility>
 #include <vector>
 
 #include "Engine/VisSGTypes.h"
 #include "System/QORGetEnv.h"
-#include "System/QORMutex.h"
 #include "System/QORUuid.h"
 #include "adapters/VisSG3DNodeGroupAdapter.h"
 #include "base/QORSizeInBytes.h"
@@ -33,42 +31,6 @@ enum Content : unsigned char { HasMatrix = 1, HasUuid = 2 };
 
 QOR3DRep& As3D(QORRep* child) {
   return *static_cast<QOR3DRep*>(child);
-}
-
-// Each bag has one while its bounds are computed. Where valid bounds below are computed anew as well, that is
-// done once for what is shared, not on each path to it: the outermost bag of that mode remembers.
-class Measure {
- public:
-  explicit Measure(int show)
-      : _show(show), _outer(innermost), _first(_outer && _outer->_show == show ? _outer->_first : *this) {
-    innermost = this;
-  }
-  Measure(const Measure&) = delete;
-  Measure& operator=(const Measure&) = delete;
-  ~Measure() { innermost = _outer; }
-
-  bool IsNew(const QORRep& rep) { return _first._shared.IsNew(rep); }
-
- private:
-  static inline constinit thread_local Measure* innermost = nullptr;
-
-  const int _show;
-  Measure* const _outer;
-  Measure& _first;
-  QORSharedReps _shared;
-};
-
-// Also of valid bounds. Other threads that need them wait meanwhile.
-void ComputeAnew(QOR3DRep& rep, int show) {
-  static constinit QORMutex mutex;  // only one makes them invalid
-  QORBoundingElement& bounds = *rep.GetBoundingCube();
-  for (;;) {
-    {
-      const std::lock_guard lock(mutex);
-      if (!bounds.IsInvalid()) bounds.SetInvalid();
-    }
-    if (const QORBoundsUpdate update{bounds}) return rep.ComputeBoundingElement(show);
-  }
 }
 
 }  // namespace
@@ -329,29 +291,27 @@ int QOR3DBagRep::IsUVMeshToCompute() const {
 // Bounds.
 
 void QOR3DBagRep::ComputeBoundingElement(int show) {
+  if (show & QORBagChildren::AllAnew) QORBagChildren::InvalidateContent(*this);
+  ComputeForEachContent(GetSphere(), !(show & QORBagChildren::WithoutHidden),
+                        [this](QORContent content) { return MeasureContent(content); });
+}
+
+bool QOR3DBagRep::MeasureContent(QORContent content) {
   ResetBoundingElement();
   QOR3DRep::ComputeBoundingElement(1);
   const QORBagNesting nesting;
-  if (nesting.IsTooDeep()) return;
-  Measure measure(show);
-  for (int i = 0; QORRep* const item = _children[i]; ++i) {
-    QOR3DRep& child = As3D(item);
-    if (show & QORBagChildren::WithoutHidden && child.IsHidden()) continue;
-    if (show & QORBagChildren::AllAnew && measure.IsNew(child))
-      child.ComputeBoundingElement(show);
-    else if (show & QORBagChildren::Completed && measure.IsNew(child) &&
-             QORBagChildren::HasHiddenContent(child))
-      ComputeAnew(child, show);
-    else
-      child.ComputeIfInvalid(show);
-    AddBoundingElement(std::as_const(child).GetBoundingElement());
-  }
+  if (nesting.IsTooDeep()) return false;
+  bool hasHidden = false;
+  for (int i = 0; QORRep* const child = _children[i]; ++i) hasHidden |= AddBoundsOf(As3D(child), content);
   if (IsMoved()) GetSphere() *= *_matrix;
   GetSphere().SetValid();
+  return hasHidden;
 }
 
 void QOR3DBagRep::UpdateBoundingElement(const QOR3DBoundingSphere& sphere) {
-  Gather(sphere);
+  QOR3DBoundingSphere moved = sphere;
+  if (_matrix) moved *= *_matrix;
+  AddBoundingElement(moved);
   for (int i = 0; QORRep* const parent = GetRepParents(i); ++i) {
     if (parent->GetMetaObject()->IsAKindOf(QOR3DBagRep::MetaObject())) {
       static_cast<QOR3DBagRep*>(parent)->UpdateBoundingElement(GetSphere());
@@ -373,41 +333,4 @@ QOR3DBoundingSphere QOR3DBagRep::WithExtent(const QOR3DBoundingSphere& like, con
   }
   if (like.IsInvalid()) sphere.SetInvalid();
   return sphere;
-}
-
-void QOR3DBagRep::Gather(const QOR3DBoundingSphere& sphere) {
-  if (_matrix) {
-    QOR3DBoundingSphere moved = sphere;
-    AddBoundingElement(moved *= *_matrix);
-  } else {
-    AddBoundingElement(sphere);
-  }
-}
-
-void QOR3DBagRep::StartGathering() {
-  if (GetSphere().IsInfinite()) {
-    GetSphere().SetValid();
-  } else {
-    ResetBoundingElement();
-  }
-}
-
-const QOR3DBoundingSphere& QOR3DBagRep::GetNoshowBoundingElement(int& hidden) {
-  StartGathering();
-  const QORBagNesting nesting;
-  if (nesting.IsTooDeep()) return GetSphere();
-  if (IsHidden()) hidden = 1;
-  for (int i = 0; QORRep* const child = _children[i]; ++i)
-    Gather(As3D(child).GetNoshowBoundingElement(hidden));
-  return GetSphere();
-}
-
-const QOR3DBoundingSphere& QOR3DBagRep::GetShowBoundingElement() {
-  StartGathering();
-  const QORBagNesting nesting;
-  if (nesting.IsTooDeep()) return GetSphere();
-  for (int i = 0; QORRep* const child = _children[i]; ++i) {
-    if (!child->IsHidden()) Gather(As3D(child).GetShowBoundingElement());
-  }
-  return GetSphere();
 }

@@ -65,8 +65,6 @@ class QOR_EXPORT QOR3DBagRep : public QOR3DRep {
   int IsOkToDraw(QORRender& render, int inside) override;
 
   void ComputeBoundingElement(int show) override;
-  const QOR3DBoundingSphere& GetNoshowBoundingElement(int& hidden) override;
-  const QOR3DBoundingSphere& GetShowBoundingElement() override;
   int IsUVMeshToCompute() const override;
 
  protected:
@@ -74,6 +72,8 @@ class QOR_EXPORT QOR3DBagRep : public QOR3DRep {
   QOR3DBagRep(QORModelIdentificator& identificator, QORVisuController* controller);
   ~QOR3DBagRep() override;
 
+  // Sets the bounds to those of one content, and tells whether something in it is hidden.
+  virtual bool MeasureContent(QORContent content);
   // Widens the bounds of the bag and of those above it by a sphere in the children's frame.
   void UpdateBoundingElement(const QOR3DBoundingSphere& sphere);
 
@@ -94,8 +94,6 @@ class QOR_EXPORT QOR3DBagRep : public QOR3DRep {
   list<QORRep> _children;
 
  private:
-  void StartGathering();
-  void Gather(const QOR3DBoundingSphere& sphere);
   bool IsMoved() const;
   bool IsSketcherAxis() const;
   void VisitInside(QORRender& render, auto&& visit);

@@ -144,7 +144,7 @@ void QOR3DBagRep::DrawChildrenOnPath(QORRender& render, int inside, QORRepPath& 
   const int inheritance = GetPathInheritance();
   render.InheritAttributes(&attributes, inheritance);
   const auto drawChild = [&](QORRep* child) {
-    if (!child || !render.IsDrawable(attributes, GetBoundingElement(), *this, nullptr)) return;
+    if (!child || !render.IsDrawable(attributes, GetBoundsFor(render), *this, nullptr)) return;
     VisitInside(render, [&](QORRender& target) { QORDrawOnPath(*child, target, inside, path); });
   };
   if (QORRep* const next = path.NextChildRep()) {

@@ -216,13 +216,10 @@ void QOR3DFilterBagRep::EmptyFilters() {
   Report(*this, nullptr, AllRemoved);
 }
 
-// The bags below have bounds without their hidden reps, or with them: all are computed anew.
 void QOR3DFilterBagRep::SetForceShowCount(int count) {
   const bool changesBounds = (count != 0) != HasAFForceShowMode();
   _forceShowCount = count;
-  if (!changesBounds) return;
-  SetInvalid();
-  ComputeBoundingElement(QORBagChildren::WithoutHidden | QORBagChildren::AllAnew);
+  if (changesBounds) SetInvalid();
 }
 
 void QOR3DFilterBagRep::CheckFiltersForObserver() {
@@ -315,12 +312,11 @@ void QOR3DFilterBagRep::ComputeBoundingElement(int show) {
   for (const auto& filter : _filters)
     QORVisBeforeDrawDataManager::GetManager()->AddData(
         QORHolder<QORVisBeforeDrawData>(filter->GiveUpdateData()).get());
-  QOR3DBagRep::ComputeBoundingElement(HasAFForceShowMode() ? QORBagChildren::Completed : show);
+  QOR3DBagRep::ComputeBoundingElement(show);
 }
 
-const QOR3DBoundingSphere& QOR3DFilterBagRep::GetShowBoundingElement() {
-  int hasHidden = 0;
-  return HasAFForceShowMode() ? GetNoshowBoundingElement(hasHidden) : QOR3DBagRep::GetShowBoundingElement();
+bool QOR3DFilterBagRep::MeasureContent(QORContent content) {
+  return QOR3DBagRep::MeasureContent(HasAFForceShowMode() ? QORContent::Whole : content);
 }
 
 unsigned QOR3DFilterBagRep::GetSizeInBytes(int mode) {

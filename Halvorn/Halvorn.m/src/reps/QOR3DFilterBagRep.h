@@ -54,12 +54,13 @@ class QOR_EXPORT QOR3DFilterBagRep : public QOR3DBagRep {
   void DrawShading(QORRender& render, int inside) override;
   void DrawPath(QORRender& render, int inside, QORRepPath& path) override;
   void ComputeBoundingElement(int show) override;
-  const QOR3DBoundingSphere& GetShowBoundingElement() override;
   unsigned GetSizeInBytes(int mode) override;
 
  protected:
   QOR3DFilterBagRep();
   ~QOR3DFilterBagRep() override;
+
+  bool MeasureContent(QORContent content) override;
 
   void PushFilters(QORRender& render) const override;
   void PopFilters(QORRender& render) const override;

@@ -146,16 +146,10 @@ void QOR3DLDHBagRep::_NotifyObservers() {
   VisSGNotifyChange(*this, VisSGFeature_Geometry);
 }
 
-void QOR3DLDHBagRep::ComputeBoundingElement(int show) {
-  IsEmpty() ? GetSphere().SetValid() : QOR3DPLMBagRep::ComputeBoundingElement(show);
-}
-
-const QOR3DBoundingSphere& QOR3DLDHBagRep::GetNoshowBoundingElement(int& hidden) {
-  return IsEmpty() ? GetBoundingElement() : QOR3DPLMBagRep::GetNoshowBoundingElement(hidden);
-}
-
-const QOR3DBoundingSphere& QOR3DLDHBagRep::GetShowBoundingElement() {
-  return IsEmpty() ? GetBoundingElement() : QOR3DPLMBagRep::GetShowBoundingElement();
+bool QOR3DLDHBagRep::MeasureContent(QORContent content) {
+  if (!IsEmpty()) return QOR3DPLMBagRep::MeasureContent(content);
+  GetSphere().SetValid();
+  return false;
 }
 
 void QOR3DLDHBagRep::DrawShading(QORRender& render, int inside) {

@@ -36,9 +36,6 @@ class QOR_EXPORT QOR3DLDHBagRep : public QOR3DPLMBagRep {
   void DispatchEvent(const char* event);
   QOREventSubscriber* GetAndInitializeEventSubscriber();
 
-  void ComputeBoundingElement(int show) override;
-  const QOR3DBoundingSphere& GetNoshowBoundingElement(int& hidden) override;
-  const QOR3DBoundingSphere& GetShowBoundingElement() override;
   void Draw(QORRender& render, int inside) final { QOR3DPLMBagRep::Draw(render, inside); }
   void DrawPath(QORRender& render, int inside, QORRepPath& path) final {
     QOR3DPLMBagRep::DrawPath(render, inside, path);
@@ -48,6 +45,8 @@ class QOR_EXPORT QOR3DLDHBagRep : public QOR3DPLMBagRep {
  protected:
   QOR3DLDHBagRep();
   ~QOR3DLDHBagRep() override;
+
+  bool MeasureContent(QORContent content) override;
 
  private:
   bool IsEmpty() const { return _children.Size() == 0; }

@@ -77,9 +77,22 @@ unsigned QOR3DLodBagRep::GetSizeInBytes(int mode) {
                         [this](int m) { return QOR3DBagRep::GetSizeInBytes(m); });
 }
 
+bool QOR3DLodBagRep::MeasureContent(QORContent content) {
+  bool hasHidden = QOR3DBagRep::MeasureContent(content);
+  for (QOR3DRep* const level : _levels.GetReps()) {
+    if (!level) continue;
+    const bool hidden = level->IsHidden();
+    QOR3DBoundingSphere sphere = level->GetBoundsOf(content);
+    if (_matrix) sphere *= *_matrix;
+    if (!hidden || content == QORContent::Whole) AddBoundingElement(sphere);
+    hasHidden = hasHidden || hidden || level->HasHiddenContent();
+  }
+  return hasHidden;
+}
+
 bool QOR3DLodBagRep::DrawLevel(QORRender& render, auto draw) {
   const int level =
-      render.Get3DLODNumber(GetBoundingElement(), static_cast<int>(GetLodRepCount() + 1), _levels.GetSags());
+      render.Get3DLODNumber(GetBoundsFor(render), static_cast<int>(GetLodRepCount() + 1), _levels.GetSags());
   if (level <= 0) return false;
   const bool isMoved = _matrix && !_matrix->IsIdentity();
   QORRender* const target = isMoved ? render.PushMatrix(*_matrix) : &render;

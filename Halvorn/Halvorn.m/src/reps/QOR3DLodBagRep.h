@@ -32,11 +32,13 @@ class QOR_EXPORT QOR3DLodBagRep : public QOR3DBagRep {
   QOR3DLodBagRep() = default;
   ~QOR3DLodBagRep() override;
 
+  bool MeasureContent(QORContent content) override;
+
  private:
   void CheckIndex(unsigned iIndex) const;
   void UpdateObservable();
   // False when it is the children's turn.
   bool DrawLevel(QORRender& render, auto draw);
 
-  QORLodLevels _levels;
+  QORLodLevels _levels{*this};
 };

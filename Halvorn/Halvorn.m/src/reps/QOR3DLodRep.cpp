@@ -15,19 +15,27 @@ QOR3DLodRep::~QOR3DLodRep() {
 int QOR3DLodRep::AddLod(QOR3DRep* rep, float sag) {
   if (!rep || rep == this || std::ranges::count(_levels.GetReps(), rep)) return -1;
   _levels.Insert(NbLods(), rep, sag);
-  SetBoundingElement(GetLod(0)->GetBoundingElement());
   return static_cast<int>(NbLods() - 1);
 }
 
 void QOR3DLodRep::SuppressLod(unsigned index) {
-  if (!GetLod(index)) return;
-  _levels.Remove(index)->Destroy();
-  if (NbLods() == 0) SetBoundingElement({});
+  if (GetLod(index)) _levels.Remove(index)->Destroy();
+}
+
+void QOR3DLodRep::ComputeBoundingElement(int show) {
+  ComputeForEachContent(GetSphere(), !(show & 1), [this](QORContent content) {
+    ResetBoundingElement();
+    QOR3DRep::ComputeBoundingElement(1);
+    bool hasHidden = false;
+    for (QOR3DRep* const level : _levels.GetReps()) hasHidden |= level && AddBoundsOf(*level, content);
+    GetSphere().SetValid();
+    return hasHidden;
+  });
 }
 
 unsigned QOR3DLodRep::ChooseLevel(QORRender& render) {
   return static_cast<unsigned>(
-      render.Get3DLODNumber(GetBoundingElement(), static_cast<int>(NbLods()), _levels.GetSags() + 1));
+      render.Get3DLODNumber(GetBoundsFor(render), static_cast<int>(NbLods()), _levels.GetSags() + 1));
 }
 
 void QOR3DLodRep::DrawShading(QORRender& render, int inside) {

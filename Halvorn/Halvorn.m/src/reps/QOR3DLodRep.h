@@ -3,7 +3,7 @@
 #include "reps/QOR3DRep.h"
 #include "reps/QORLodLevels.h"
 
-// Draws the one of its levels that fits the sag of the view. Its bounds are those that the first level had.
+// Draws the one of its levels that fits the sag of the view. Its bounds hold all of them.
 class QOR_EXPORT QOR3DLodRep : public QOR3DRep {
   QORDeclareClass;
 
@@ -19,6 +19,7 @@ class QOR_EXPORT QOR3DLodRep : public QOR3DRep {
   float GetLodSag(unsigned index) const { return _levels.GetSag(index); }
   QORLodLevels& GetLevels() { return _levels; }
 
+  void ComputeBoundingElement(int show) override;
   void DrawShading(QORRender& render, int inside) override;
   void DrawPath(QORRender& render, int inside, QORRepPath& path) override;
   void Stream(QORStreamer& streamer, int writeTag) override;
@@ -31,5 +32,5 @@ class QOR_EXPORT QOR3DLodRep : public QOR3DRep {
  private:
   unsigned ChooseLevel(QORRender& render);
 
-  QORLodLevels _levels;
+  QORLodLevels _levels{*this};
 };

@@ -141,11 +141,6 @@ unsigned QOR3DRep::GetSizeInBytes(int mode) {
 
 // Bounds.
 
-const QOR3DBoundingSphere& QOR3DRep::GetBoundingElement() {
-  if (_sphere.IsInvalid()) ComputeIfInvalid(GetRepGAS().GetShowMode() ? 0 : 1);
-  return _sphere;
-}
-
 QORBoundingElement* QOR3DRep::GetBoundingCube() {
   return &_sphere;
 }
@@ -157,7 +152,7 @@ int QOR3DRep::IsInvalid() {
 void QOR3DRep::SetInvalid() {
   if (_sphere.IsInvalid()) return;
   _sphere.SetInvalid();
-  for (int i = 0; QORRep* const parent = GetRepParents(i); ++i) parent->SetInvalid();
+  InvalidateHolders();
 }
 
 void QOR3DRep::ComputeBoundingElement(int) {
@@ -173,26 +168,30 @@ void QOR3DRep::ComputeBoundingElement(int) {
 }
 
 void QOR3DRep::SetBoundingElement(const QOR3DBoundingSphere& sphere) {
+  KeepBounds(nullptr, nullptr);
   _sphere = sphere;
-  for (int i = 0; QORRep* const parent = GetRepParents(i); ++i) parent->SetInvalid();
+  InvalidateHolders();
 }
 
 void QOR3DRep::AddBoundingElement(const QOR3DBoundingSphere& sphere) {
   _sphere += sphere;
+  if (!HasHiddenContent()) return;
+  for (const QORContent content : {QORContent::Shown, QORContent::Whole}) GetKeptSphere(content) += sphere;
 }
 
 void QOR3DRep::ResetBoundingElement() {
+  KeepBounds(nullptr, nullptr);
   _sphere.SetEmpty();
 }
 
 const QOR3DBoundingSphere& QOR3DRep::GetNoshowBoundingElement(int& hidden) {
-  if (IsHidden()) hidden = 1;
-  return GetShowBoundingElement();
+  const QOR3DBoundingSphere& whole = GetBoundsOf(QORContent::Whole);
+  if (IsHidden() || HasHiddenContent()) hidden = 1;
+  return whole;
 }
 
 const QOR3DBoundingSphere& QOR3DRep::GetShowBoundingElement() {
-  _sphere.SetValid();
-  return _sphere;
+  return GetBoundsOf(QORContent::Shown);
 }
 
 int QOR3DRep::OkToDraw(QORRender& render, int* inside) {
@@ -200,11 +199,10 @@ int QOR3DRep::OkToDraw(QORRender& render, int* inside) {
   static const bool trustsParents = QORGetEnv("VisOkToDrawModif") != nullptr;
   if (*inside && !trustsParents && render.IsA3DBoundingBoxRender()) *inside = 0;
   const QORGraphicAttributeSet& attributes = GetRepGAS();
-  if (*inside)
-    return render.IsDrawable(attributes, *this, nullptr) && !render.IsToSmall(GetBoundingElement());
-  if (!render.IsDrawable(attributes, GetBoundingElement(), *this, nullptr)) return 0;
-  if (render.IsToSmall(GetBoundingElement())) return 0;
-  if (render.IsInside(GetBoundingElement())) *inside = 1;
+  const QOR3DBoundingSphere& sphere = GetBoundsFor(render);
+  if (*inside) return render.IsDrawable(attributes, *this, nullptr) && !render.IsToSmall(sphere);
+  if (!render.IsDrawable(attributes, sphere, *this, nullptr) || render.IsToSmall(sphere)) return 0;
+  if (render.IsInside(sphere)) *inside = 1;
   return 1;
 }
 

@@ -28,9 +28,22 @@ class QOR_EXPORT QOR3DRep : public QORRep {
   virtual void Stream(QORStreamer& streamer, int writeTag);
   virtual void UnStream(QORStreamer& streamer);
 
-  // Bounds. The first form computes them when they are out of date, the second answers them as they are.
-  const QOR3DBoundingSphere& GetBoundingElement();
+  // Bounds. The first form computes them when they are out of date, the second answers them as they are: of a
+  // hidden rep those of the whole, else of what is shown, or as ComputeBoundingElement was last told.
+  const QOR3DBoundingSphere& GetBoundingElement() {
+    if (_sphere.IsInvalid()) ComputeIfInvalid();
+    return _sphere;
+  }
   const QOR3DBoundingSphere& GetBoundingElement() const { return _sphere; }
+  // Of one content, and of what a render may draw.
+  const QOR3DBoundingSphere& GetBoundsOf(QORContent content) {
+    const QOR3DBoundingSphere& own = GetBoundingElement();
+    return HasHiddenContent() ? GetKeptSphere(content) : own;
+  }
+  const QOR3DBoundingSphere& GetBoundsFor(const QORRender& render) {
+    const QOR3DBoundingSphere& own = GetBoundingElement();
+    return HasHiddenContent() ? GetKeptSphere(GetContentFor(render)) : own;
+  }
   QORBoundingElement* GetBoundingCube() override;
   int IsInvalid() override;
   void SetInvalid() override;
@@ -40,7 +53,8 @@ class QOR_EXPORT QOR3DRep : public QORRep {
   virtual void SetBoundingElement(const QOR3DBoundingSphere& sphere);
   virtual void AddBoundingElement(const QOR3DBoundingSphere& sphere);
   void ResetBoundingElement();
-  // With and without hidden children. The flag becomes 1 when the rep is hidden and is left alone otherwise.
+  // With and without hidden children. The flag becomes 1 when the rep or something in it is hidden, and is
+  // left alone otherwise.
   virtual const QOR3DBoundingSphere& GetNoshowBoundingElement(int& hidden);
   virtual const QOR3DBoundingSphere& GetShowBoundingElement();
 
@@ -96,10 +110,21 @@ class QOR_EXPORT QOR3DRep : public QORRep {
   int OkToDraw(QORRender& render, int* inside);
   // The bounds as they are, to be changed.
   QOR3DBoundingSphere& GetSphere() { return _sphere; }
+  // For reps that hold others: adds what the child has of a content, and tells whether something is hidden
+  // there.
+  bool AddBoundsOf(QOR3DRep& child, QORContent content) {
+    child.ComputeIfInvalid();
+    const bool hidden = child.IsHidden();
+    if (!hidden || content == QORContent::Whole) AddBoundingElement(child.GetBoundsOf(content));
+    return hidden || child.HasHiddenContent();
+  }
 
  private:
   static constexpr uint32_t NoLayer = 0xFFFF;
 
+  QOR3DBoundingSphere& GetKeptSphere(QORContent content) const {
+    return static_cast<QOR3DBoundingSphere&>(GetKeptBounds(content));
+  }
   // Below the first application of a higher priority.
   void StoreApplication(const QORMaterialApplication& application);
   // Deletes those that the predicate accepts and brings the best one of the others to the top.

@@ -24,6 +24,8 @@ void Enter(QOR3DRep* level, QORRender& render, auto draw) {
 void QORLodLevels::Insert(unsigned index, QOR3DRep* rep, float sag) {
   _reps.insert(_reps.begin() + index, rep);
   _sags.insert(_sags.begin() + index + 1, sag);
+  rep->SetHolder(&_holder);
+  _holder.SetInvalid();
   QORGraphRevision::Structure.Change();
 }
 
@@ -31,6 +33,8 @@ QOR3DRep* QORLodLevels::Remove(unsigned index) {
   QOR3DRep* const rep = _reps[index];
   _reps.erase(_reps.begin() + index);
   _sags.erase(_sags.begin() + index + 1);
+  if (rep) rep->SetHolder(nullptr);
+  _holder.SetInvalid();
   QORGraphRevision::Structure.Change();
   return rep;
 }

@@ -8,10 +8,11 @@ class QORRender;
 class QORRepPath;
 class QORStreamer;
 
-// The reps that stand for one object at several sags. They are owned, but are nobody's children.
+// The reps that stand for one object at several sags. They are owned, but are nobody's children: the rep that
+// shows them is their holder.
 class QORLodLevels {
  public:
-  QORLodLevels() = default;
+  explicit QORLodLevels(QOR3DRep& holder) : _holder(holder) {}
   QORLodLevels(const QORLodLevels&) = delete;
   QORLodLevels& operator=(const QORLodLevels&) = delete;
   ~QORLodLevels() { DestroyAll(); }
@@ -42,6 +43,7 @@ class QORLodLevels {
   void UnStream(QORStreamer& streamer);
 
  private:
+  QOR3DRep& _holder;
   std::vector<QOR3DRep*> _reps;
   std::vector<float> _sags{0};
 };

@@ -169,7 +169,7 @@ void QORVid3DBagRep::VisitInside(QORRender& render, int inside, auto&& visit) {
 
 bool QORVid3DBagRep::IsWanted(QORRender& render, int inside) {
   return inside ? render.IsDrawable(GetRepGAS(), *this, nullptr)
-                : render.IsDrawable(GetRepGAS(), GetBoundingElement(), *this, nullptr);
+                : render.IsDrawable(GetRepGAS(), GetBoundsFor(render), *this, nullptr);
 }
 
 int QORVid3DBagRep::IsOkToDraw(QORRender& render, int inside) {
@@ -180,26 +180,26 @@ int QORVid3DBagRep::OkToDraw(QORRender& render, int* inside) {
   // Renders that measure test everything.
   if (*inside == 1 && render.IsA3DBoundingBoxRender()) *inside = 0;
   if (!IsWanted(render, *inside)) return 0;
-  if (!*inside && render.IsInside(GetBoundingElement())) *inside = 1;
+  if (!*inside && render.IsInside(GetBoundsFor(render))) *inside = 1;
   return 1;
 }
 
 // Bounds.
 
 void QORVid3DBagRep::ComputeBoundingElement(int show) {
-  ResetBoundingElement();
-  for (QORRep* const child : _children) {
-    if (show && child->IsHidden()) continue;
-    child->ComputeIfInvalid(show);
-    AddBoundingElement(static_cast<const QOR3DRep*>(child)->GetBoundingElement());
-  }
-  if (_matrix && !_matrix->IsIdentity()) GetSphere() *= *_matrix;
-  GetSphere().SetValid();
+  ComputeForEachContent(GetSphere(), !show, [this](QORContent content) {
+    ResetBoundingElement();
+    bool hasHidden = false;
+    for (QORRep* const child : _children) hasHidden |= AddBoundsOf(*static_cast<QOR3DRep*>(child), content);
+    if (_matrix && !_matrix->IsIdentity()) GetSphere() *= *_matrix;
+    GetSphere().SetValid();
+    return hasHidden;
+  });
 }
 
 void QORVid3DBagRep::UpdateBoundingElement(const QOR3DBoundingSphere& sphere) {
   QOR3DBoundingSphere moved = sphere;
   if (_matrix) moved *= *_matrix;
   AddBoundingElement(moved);
-  for (int i = 0; QORRep* const parent = GetRepParents(i); ++i) parent->SetInvalid();
+  InvalidateHolders();
 }

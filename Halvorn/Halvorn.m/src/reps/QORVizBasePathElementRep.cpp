@@ -9,6 +9,9 @@
 #include "graph/QORVizElementType.h"
 #include "render/QORRepRender.h"
 #include "reps/QOR3DBagRep.h"
+#include "reps/QOR3DProjectionBagRep.h"
+#include "reps/Vis3DBillboardRep.h"
+#include "reps/Vis3DNodeGroupRep.h"
 #include "support/QORSupport.h"
 #include "twod/QOR2DBagRep.h"
 
@@ -17,24 +20,45 @@ QORImplementClass(QORVizBasePathElementRep, QOR3DRep);
 namespace {
 
 QOR3DBoundingSphere GetSphereOf(QORRep* leaf) {
-  if (leaf && leaf->IsA3DRep()) return static_cast<QOR3DRep*>(leaf)->GetBoundingElement();
+  if (leaf && leaf->IsA3DRep()) return static_cast<QOR3DRep*>(leaf)->GetBoundsOf(QORContent::Whole);
   if (auto* const flat = QORSysDynamicCast<QOR2DRep>(leaf))
-    return QOR3DBoundingSphere(flat->GetBoundingElement());
+    return QOR3DBoundingSphere(flat->GetBoundsOf(QORContent::Whole));
   QOR3DBoundingSphere sphere;
   sphere.SetInfinite();
   return sphere;
 }
 
-void Place(QOR3DBoundingSphere& sphere, QORRep* parent) {
-  if (const auto* const bag = QORSysDynamicCast<QOR3DBagRep>(parent); bag && bag->GetMatrix()) {
-    sphere *= *bag->GetMatrix();
-  } else if (const auto* const flat = QORSysDynamicCast<QOR2DBagRep>(parent); flat && flat->GetMatrix()) {
+// False where a rep places its content in a way of its own, which may depend on the view.
+bool Place(QOR3DBoundingSphere& sphere, QORRep* parent) {
+  if (const auto* const bag = QORSysDynamicCast<QOR3DBagRep>(parent)) {
+    if (QORSysDynamicCast<Vis3DBillboardRep>(parent) || QORSysDynamicCast<Vis3DNodeGroupRep>(parent) ||
+        QORSysDynamicCast<QOR3DProjectionBagRep>(parent))
+      return false;
+    if (bag->GetMatrix()) sphere *= *bag->GetMatrix();
+    return true;
+  }
+  const auto* const flat = QORSysDynamicCast<QOR2DBagRep>(parent);
+  if (!flat) return false;
+  if (flat->GetMatrix()) {
     QORMathVector2Df u, v;
     QORMathPoint2Df origin;
     flat->GetMatrix()->GetComponents(u, v, origin);
     sphere *= QOR4x4Matrix(QORMathVectorf(u.x, u.y, 0), QORMathVectorf(v.x, v.y, 0), QORMathVectorf(0, 0, 1),
                            QORMathVectorf(origin.x, origin.y, 0));
   }
+  return true;
+}
+
+// Where the end of the path lies now.
+QOR3DBoundingSphere GetSphereOf(const QORRepPath& path) {
+  QORRep* const leaf = path[path.Size() - 1];
+  QOR3DBoundingSphere sphere = GetSphereOf(leaf);
+  for (int i = path.Size() - 2; leaf && i >= 0; --i) {
+    if (Place(sphere, path[i])) continue;
+    sphere.SetInfinite();
+    break;
+  }
+  return sphere;
 }
 
 }  // namespace
@@ -59,13 +83,22 @@ QORVizBasePathElementRep::QORVizBasePathElementRep(const QORVizBasePathElementRe
 
 QORVizBasePathElementRep::~QORVizBasePathElementRep() = default;
 
+// What the path leads to moves without a word to the rep, so nothing may cull the bags that hold it.
 void QORVizBasePathElementRep::UpdateBoundingElement() {
-  const QORRepPath* const path = _path.Get();
-  if (!path) return;
-  QORRep* const leaf = (*path)[path->Size() - 1];
-  QOR3DBoundingSphere sphere = GetSphereOf(leaf);
-  for (int i = path->Size() - 2; leaf && i >= 0; --i) Place(sphere, (*path)[i]);
-  SetBoundingElement(sphere);
+  if (!_path.Get()) return;
+  QOR3DBoundingSphere sphere = GetSphereOf(*_path.Get()), infinite;
+  infinite.SetInfinite();
+  SetBoundingElement(sphere += infinite);
+}
+
+HRESULT QORVizBasePathElementRep::UpdateRepPath() {
+  UpdateBoundingElement();
+  return S_OK;
+}
+
+bool QORVizBasePathElementRep::IsInView(QORRender& render) {
+  const QOR3DBoundingSphere sphere = GetSphereOf(*_path.Get());
+  return render.IsDrawable(GetRepGAS(), sphere, *this, nullptr) && !render.IsToSmall(sphere);
 }
 
 unsigned QORVizBasePathElementRep::TakeColorOfSlot(const QORRender& render) {
@@ -92,8 +125,8 @@ void QORVizBasePathElementRep::Draw(QORRender& render, int inside) {
   render.QORRender::EndDrawRepresentation(*this, unused);
 }
 
-void QORVizBasePathElementRep::DrawShading(QORRender& render, int inside) {
-  if (!OkToDraw(render, &inside) || !_path.IsDrawn()) return;
+void QORVizBasePathElementRep::DrawShading(QORRender& render, int) {
+  if (!_path.IsDrawn() || !IsInView(render)) return;
   const auto lock = QORReplayedPath::Lock();
   if (_isAmongHighlighted) render.InheritElementType(QORVizHighlightedElements, 1);
   const int furtive = render.GetFurtive();

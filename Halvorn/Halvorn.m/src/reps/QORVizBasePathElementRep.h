@@ -13,7 +13,7 @@ struct QORColorPathElement {
 //   auto* const mark = new QORVizBasePathElementRep(hit, 1);
 //   mark->SetHighlightMode(1, 0);
 //   viewpoint->AddRepForHighlight(mark);  // until mark->Destroy()
-// Its bounds are those that the path had when they were last updated.
+// It is seen wherever the path leads. Its bounds tell where that was when they were last updated.
 class QOR_EXPORT QORVizBasePathElementRep : public QOR3DRep {
   QORDeclareClass;
 
@@ -27,7 +27,8 @@ class QOR_EXPORT QORVizBasePathElementRep : public QOR3DRep {
   QORRepPath& GetRepPath() { return _path.GetOrEmpty(); }
   // With a reference for the caller, or null.
   void GetRepPath(QORRepPath*& path) { path = _path.Share(); }
-  virtual HRESULT UpdateRepPath() { return S_OK; }
+  // Updates the bounds.
+  virtual HRESULT UpdateRepPath();
   // For good.
   void SetInvalidDraw() { _path.SetInvalid(); }
 
@@ -47,6 +48,7 @@ class QOR_EXPORT QORVizBasePathElementRep : public QOR3DRep {
   void UpdateBoundingElement();
 
  private:
+  bool IsInView(QORRender& render);
   // Answers what the rep imposes.
   unsigned TakeColorOfSlot(const QORRender& render);
 

@@ -133,9 +133,10 @@ void Vis3DBillboardRep::DrawPath(QORRender& render, int inside, QORRepPath& path
   DrawTurned(render, [&](QORRender& turned) { QOR3DBagRep::DrawPath(turned, inside, path); });
 }
 
-void Vis3DBillboardRep::ComputeBoundingElement(int show) {
-  QOR3DBagRep::ComputeBoundingElement(show);
+bool Vis3DBillboardRep::MeasureContent(QORContent content) {
+  const bool hasHidden = QOR3DBagRep::MeasureContent(content);
   SetBoundingElement(GetSphere());
+  return hasHidden;
 }
 
 void Vis3DBillboardRep::AddBoundingElement(const QOR3DBoundingSphere& content) {

@@ -28,7 +28,6 @@ class QOR_EXPORT Vis3DBillboardRep : public QOR3DBagRep {
   HRESULT GetCylindricalRotationMatrix(const QORMathDirectionf& direction, QOR4x4Matrix& rotation) const;
 
   // The bounds hold the content however it is turned.
-  void ComputeBoundingElement(int show) override;
   void SetBoundingElement(const QOR3DBoundingSphere& content) override;
   void AddBoundingElement(const QOR3DBoundingSphere& content) override;
 
@@ -38,6 +37,8 @@ class QOR_EXPORT Vis3DBillboardRep : public QOR3DBagRep {
  protected:
   Vis3DBillboardRep() = default;
   ~Vis3DBillboardRep() override;
+
+  bool MeasureContent(QORContent content) override;
 
   // The shortest turn of b onto a; none when either is null.
   static void ComputeAlignAxisTransform(QORMathVector a, QORMathVector b, QOR4x4Matrix& turn);

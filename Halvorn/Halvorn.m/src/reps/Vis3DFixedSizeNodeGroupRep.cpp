@@ -108,13 +108,14 @@ float Group::GetOwnScaling() const {
   return scaling > 0 && (scaling < 0.999f || scaling > 1.001f) ? scaling : 1;
 }
 
-void Group::ComputeBoundingElement(int show) {
+bool Group::MeasureContent(QORContent which) {
   _content.SetEmpty();
-  QOR3DBagRep::ComputeBoundingElement(show);
+  const bool hasHidden = QOR3DBagRep::MeasureContent(which);
   QOR3DBoundingSphere content = _content;
   if (_matrix) content *= *_matrix;
   content.SetValid();
   SetBoundingElement(content);
+  return hasHidden;
 }
 
 // Scaling what is scaled already would let the bounds grow with every child.

@@ -34,7 +34,6 @@ class QOR_EXPORT Vis3DFixedSizeNodeGroupRep : public Vis3DNodeGroupRep {
   const QORMathPointf* GetInvariantPoint() const { return _invariantPoint ? &*_invariantPoint : nullptr; }
 
   // These take the bounds of content; the group keeps a sphere that holds it at every zoom.
-  void ComputeBoundingElement(int show) override;
   void SetBoundingElement(const QOR3DBoundingSphere& content) override;
   void AddBoundingElement(const QOR3DBoundingSphere& content) override;
 
@@ -45,6 +44,8 @@ class QOR_EXPORT Vis3DFixedSizeNodeGroupRep : public Vis3DNodeGroupRep {
  protected:
   Vis3DFixedSizeNodeGroupRep() = default;
   ~Vis3DFixedSizeNodeGroupRep() override;
+
+  bool MeasureContent(QORContent content) override;
 
  private:
   void Changed();

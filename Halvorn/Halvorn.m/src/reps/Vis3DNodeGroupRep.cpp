@@ -83,9 +83,10 @@ void Vis3DNodeGroupRep::AddInfiniteContent() {
   GetSphere() += infinite;
 }
 
-void Vis3DNodeGroupRep::ComputeBoundingElement(int show) {
-  QOR3DBagRep::ComputeBoundingElement(show);
+bool Vis3DNodeGroupRep::MeasureContent(QORContent content) {
+  const bool hasHidden = QOR3DBagRep::MeasureContent(content);
   if (GetFixedSize()) AddInfiniteContent();
+  return hasHidden;
 }
 
 void Vis3DNodeGroupRep::AddBoundingElement(const QOR3DBoundingSphere& content) {

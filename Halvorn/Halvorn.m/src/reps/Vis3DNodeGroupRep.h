@@ -21,7 +21,6 @@ class QOR_EXPORT Vis3DNodeGroupRep : public QOR3DBagRep {
   HRESULT SetAttribute(_VisAttributeID id, _VisDataType type, void* data) override;
 
   // With a fixed size the bounds are infinite: the extent depends on the view.
-  void ComputeBoundingElement(int show) override;
   void AddBoundingElement(const QOR3DBoundingSphere& content) override;
   void DrawShading(QORRender& render, int inside) override;
   void DrawPath(QORRender& render, int inside, QORRepPath& path) override;
@@ -30,6 +29,7 @@ class QOR_EXPORT Vis3DNodeGroupRep : public QOR3DBagRep {
   Vis3DNodeGroupRep();
   ~Vis3DNodeGroupRep() override;
 
+  bool MeasureContent(QORContent content) override;
   static QOR4x4Matrix GetScalingAbout(const QORMathPointf& center, float scale);
 
  private:

@@ -107,7 +107,7 @@ void QORHLRCullingRender::BeginDraw(QORViewpoint& viewpoint, unsigned pass) {
   _visitedSphere = QOR3DBoundingSphere();
   _visitedSphere.SetEmpty();
   for (QORRep* const rep : viewpoint.GetRepList()) {
-    if (rep->IsA3DRep()) _visitedSphere += static_cast<QOR3DRep*>(rep)->GetBoundingElement();
+    if (rep->IsA3DRep()) _visitedSphere += static_cast<QOR3DRep*>(rep)->GetBoundsFor(*this);
   }
   QORCullingRender::BeginDraw(viewpoint, pass);
 }
@@ -160,7 +160,7 @@ int QORHLRCullingRender::DrawRepresentation(QORRep& rep, int mode, void*& data) 
   _isTaken = false;
   if (IsLayoutView(rep)) _views.Enter();
   if (rep.GetChildren() && rep.IsA3DRep()) {
-    _visitedSphere = static_cast<QOR3DRep&>(rep).GetBoundingElement();
+    _visitedSphere = static_cast<QOR3DRep&>(rep).GetBoundsFor(*this);
     if (const QOR4x4Matrix* const top = GetTopMatrix()) _visitedSphere *= *top;
     if (rep.GetMetaObject()->IsAKindOf(QOR3DSemanticBagRep::MetaObject()) && IsNamed(rep) &&
         static_cast<QOR3DSemanticBagRep&>(rep).GetType() == ClippedObject) {

@@ -158,18 +158,25 @@ void QOR2DBagRep::ResetMatrix() {
 }
 
 void QOR2DBagRep::ComputeBoundingElement(int show) {
+  ComputeForEachContent(GetBox(), !show, [this](QORContent content) { return MeasureContent(content); });
+}
+
+bool QOR2DBagRep::MeasureContent(QORContent content) {
   GetBox() = QOR2DBoundingBox();
   const QORBagNesting nesting;
-  if (nesting.IsTooDeep()) return GetBox().SetValid();
-  for (int i = 0; QORRep* const item = _children[i]; ++i) {
+  bool hasHidden = false;
+  for (int i = 0; QORRep* const item = nesting.IsTooDeep() ? nullptr : _children[i]; ++i) {
     QOR2DRep& child = As2D(item);
-    if (show && child.IsHidden()) continue;
-    child.ComputeIfInvalid(show);
-    QOR2DBoundingBox box = std::as_const(child).GetBoundingElement();
+    child.ComputeIfInvalid();
+    const bool hidden = child.IsHidden();
+    hasHidden = hasHidden || hidden || child.HasHiddenContent();
+    if (hidden && content == QORContent::Shown) continue;
+    QOR2DBoundingBox box = child.GetBoundsOf(content);
     if (_matrix) box *= *_matrix;
     AddBoundingElement(box);
   }
   GetBox().SetValid();
+  return hasHidden;
 }
 
 // Drawing.

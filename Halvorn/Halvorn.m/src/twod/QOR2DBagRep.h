@@ -62,6 +62,7 @@ class QOR_EXPORT QOR2DBagRep : public QOR2DRep {
   virtual QORRender* PushPlacement(QORRender& render, bool& pushed);
 
  private:
+  bool MeasureContent(QORContent content);
   HRESULT Link(QORRep* child);
   bool IsMoved() const;
   void DrawChildOnPath(QORRender& render, int inside, QORRepPath& path, QORRep& child);

@@ -44,11 +44,6 @@ IVisSG2DNode* QOR2DRep::GetIVisSG2DNode() const {
   return static_cast<IVisSG2DNode*>(GetInterface());
 }
 
-const QOR2DBoundingBox& QOR2DRep::GetBoundingElement() {
-  if (_box.IsInvalid()) ComputeIfInvalid(IsHidden() ? 0 : 1);
-  return _box;
-}
-
 QORBoundingElement* QOR2DRep::GetBoundingCube() {
   return &_box;
 }
@@ -60,7 +55,7 @@ int QOR2DRep::IsInvalid() {
 void QOR2DRep::SetInvalid() {
   if (_box.IsInvalid()) return;
   _box.SetInvalid();
-  for (int i = 0; QORRep* const parent = GetRepParents(i); ++i) parent->SetInvalid();
+  InvalidateHolders();
 }
 
 void QOR2DRep::ComputeBoundingElement(int) {
@@ -68,17 +63,20 @@ void QOR2DRep::ComputeBoundingElement(int) {
 }
 
 void QOR2DRep::SetBoundingElement(const QOR2DBoundingBox& box) {
+  KeepBounds(nullptr, nullptr);
   _box = box;
-  for (int i = 0; QORRep* const parent = GetRepParents(i); ++i) parent->SetInvalid();
+  InvalidateHolders();
 }
 
 void QOR2DRep::AddBoundingElement(const QOR2DBoundingBox& box) {
   _box += box;
+  if (!HasHiddenContent()) return;
+  for (const QORContent content : {QORContent::Shown, QORContent::Whole}) GetKeptBox(content) += box;
 }
 
 int QOR2DRep::OkToDraw(QORRender& render, int& inside) {
   const QORGraphicAttributeSet& attributes = GetRepGAS();
-  const QOR2DBoundingBox& box = GetBoundingElement();
+  const QOR2DBoundingBox& box = GetBoundsFor(render);
   if (inside) return render.IsDrawable(attributes, *this, nullptr) && !render.IsToSmall(box);
   if (!render.IsDrawable(attributes, box, *this) || render.IsToSmall(box)) return 0;
   inside = render.IsInside(box);

@@ -20,9 +20,20 @@ class QOR_EXPORT QOR2DRep : public QORRep {
   HRESULT QueryInterface(const IID& iid, void** out) override;
   IVisSG2DNode* GetIVisSG2DNode() const;
 
-  // The first form computes the box when it is out of date.
-  const QOR2DBoundingBox& GetBoundingElement();
+  // As those of a 3D rep.
+  const QOR2DBoundingBox& GetBoundingElement() {
+    if (_box.IsInvalid()) ComputeIfInvalid();
+    return _box;
+  }
   const QOR2DBoundingBox& GetBoundingElement() const { return _box; }
+  const QOR2DBoundingBox& GetBoundsOf(QORContent content) {
+    const QOR2DBoundingBox& own = GetBoundingElement();
+    return HasHiddenContent() ? GetKeptBox(content) : own;
+  }
+  const QOR2DBoundingBox& GetBoundsFor(const QORRender& render) {
+    const QOR2DBoundingBox& own = GetBoundingElement();
+    return HasHiddenContent() ? GetKeptBox(GetContentFor(render)) : own;
+  }
   QORBoundingElement* GetBoundingCube() override;
   int IsInvalid() override;
   void SetInvalid() override;
@@ -45,5 +56,9 @@ class QOR_EXPORT QOR2DRep : public QORRep {
   QOR2DBoundingBox& GetBox() { return _box; }
 
  private:
+  QOR2DBoundingBox& GetKeptBox(QORContent content) const {
+    return static_cast<QOR2DBoundingBox&>(GetKeptBounds(content));
+  }
+
   QOR2DBoundingBox _box;
 };

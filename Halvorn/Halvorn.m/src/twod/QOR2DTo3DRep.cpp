@@ -39,26 +39,19 @@ HRESULT QOR2DTo3DRep::AddChildren(QORRep& child) {
   return AddChild(&child);
 }
 
-void QOR2DTo3DRep::ComputeBoundingElement(int show) {
+bool QOR2DTo3DRep::MeasureContent(QORContent content) {
   ResetBoundingElement();
+  bool hasHidden = false;
   for (int i = 0; QORRep* const item = _children[i]; ++i) {
     QOR2DRep& child = *static_cast<QOR2DRep*>(item);
-    if (show & 1 && child.IsHidden()) continue;
-    child.ComputeIfInvalid(show & 1);
-    AddBoundingElement(QOR3DBoundingSphere(child.GetBoundingElement()));
+    const bool hidden = child.IsHidden();
+    if (!hidden || content == QORContent::Whole)
+      AddBoundingElement(QOR3DBoundingSphere(child.GetBoundsOf(content)));
+    hasHidden = hasHidden || hidden || child.HasHiddenContent();
   }
   if (GetMatrix()) GetSphere() *= *GetMatrix();
   GetSphere().SetValid();
-}
-
-const QOR3DBoundingSphere& QOR2DTo3DRep::GetNoshowBoundingElement(int& hidden) {
-  if (IsHidden()) hidden = 1;
-  ComputeBoundingElement(0);
-  return GetSphere();
-}
-const QOR3DBoundingSphere& QOR2DTo3DRep::GetShowBoundingElement() {
-  ComputeBoundingElement(1);
-  return GetSphere();
+  return hasHidden;
 }
 
 int QOR2DTo3DRep::IsUVMeshToCompute() const {

@@ -32,9 +32,6 @@ class QOR_EXPORT QOR2DTo3DRep : public QOR3DBagRep {
   void SetSphericalMode(int mode) { _sphericalMode = mode; }
   QORMathPointf& GetAttachPoint() { return _attachPoint; }
 
-  void ComputeBoundingElement(int show) override;
-  const QOR3DBoundingSphere& GetNoshowBoundingElement(int& hidden) override;
-  const QOR3DBoundingSphere& GetShowBoundingElement() override;
   int IsUVMeshToCompute() const override;
   void DrawShading(QORRender& render, int inside) override;
   void Stream(QORStreamer& streamer, int writeTag) override;
@@ -43,6 +40,8 @@ class QOR_EXPORT QOR2DTo3DRep : public QOR3DBagRep {
  protected:
   QOR2DTo3DRep() = default;
   ~QOR2DTo3DRep() override;
+
+  bool MeasureContent(QORContent content) override;
 
  private:
   int _staticMode = 0;

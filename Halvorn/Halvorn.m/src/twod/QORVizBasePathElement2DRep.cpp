@@ -15,7 +15,7 @@ QOR2DBoundingBox GetBoxOf(const QORRepPath& path) {
   QOR2DBoundingBox box;
   box.SetInfinite();
   auto* const leaf = QORSysDynamicCast<QOR2DRep>(path[path.Size() - 1]);
-  if (leaf) box = leaf->GetBoundingElement();
+  if (leaf) box = leaf->GetBoundsOf(QORContent::Whole);
   for (int i = path.Size() - 2; leaf && i >= 0; --i) {
     const auto* const bag = QORSysDynamicCast<QOR2DBagRep>(path[i]);
     if (bag && bag->GetMatrix()) box *= *bag->GetMatrix();
@@ -27,7 +27,10 @@ QOR2DBoundingBox GetBoxOf(const QORRepPath& path) {
 
 QORVizBasePathElement2DRep::QORVizBasePathElement2DRep(QORRepPath* path) : _path(path) {
   if (!path) return;
-  QOR2DRep::SetBoundingElement(GetBoxOf(*path));
+  // What the path leads to moves without a word to the rep, so nothing may cull the bags that hold it.
+  QOR2DBoundingBox box = GetBoxOf(*path), infinite;
+  infinite.SetInfinite();
+  QOR2DRep::SetBoundingElement(box += infinite);
   QORRep::SetPickMode(1);
 }
 
@@ -45,8 +48,10 @@ void QORVizBasePathElement2DRep::Draw(QORRender& render, int inside) {
   QORReplayedPath::DrawInheriting(*this, render, inside, QORReplayedPath::GetInheritance(*this));
 }
 
-void QORVizBasePathElement2DRep::DrawShading(QORRender& render, int inside) {
-  if (!OkToDraw(render, inside) || !_path.IsDrawn()) return;
+void QORVizBasePathElement2DRep::DrawShading(QORRender& render, int) {
+  if (!_path.IsDrawn()) return;
+  const QOR2DBoundingBox box = GetBoxOf(*_path.Get());
+  if (!render.IsDrawable(GetRepGAS(), box, *this) || render.IsToSmall(box)) return;
   const auto lock = QORReplayedPath::Lock();
   render.InheritElementType(AnyElement, 1);
   _path.Replay(render);

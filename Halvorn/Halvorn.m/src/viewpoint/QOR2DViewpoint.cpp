@@ -6,7 +6,6 @@
 #include "filters/QORVisRepTypeFilter.h"
 #include "geometry/QOR2DBoundingBox.h"
 #include "geometry/QOR2DViewport.h"
-#include "settings/QORVisualizationSettings.h"
 #include "twod/QOR2DBagRep.h"
 
 QORImplementClass(QOR2DViewpoint, QORViewpoint);
@@ -216,14 +215,8 @@ HRESULT QOR2DViewpoint::ComputeBoundingElement(QORVisRepresentationRole role) {
 }
 
 QOR2DBoundingBox QOR2DViewpoint::GetBoundingBox() {
-  if (_bags[Main]->IsInvalid()) {
-    // Hidden reps that show when they are highlighted count as well.
-    const bool hidden =
-        QORGetHiddenObjectsHighlightActivation() || QORGetHiddenObjectsPreHighlightActivation();
-    _bags[Main]->ComputeBoundingElement(hidden ? 0 : IsShowSpace());
-  }
   QOR2DBoundingBox box;
-  box += _bags[Main]->GetBoundingElement();
+  box += _bags[Main]->GetBoundsOf(GetDrawnContent());
   for (const int layer : {Furtive, OnTop, Prehighlight}) {
     _bags[layer]->ComputeBoundingElement(IsShowSpace());
     box += _bags[layer]->GetBoundingElement();

@@ -418,10 +418,7 @@ QOR3DBoundingSphere QOR3DViewpoint::GetBoundingSphere() {
   const auto add = [&sphere](const QORRep* rep) {
     sphere += static_cast<const QOR3DRep*>(rep)->GetBoundingElement();
   };
-  // Hidden reps that show when they are highlighted count as well.
-  const bool hidden = QORGetHiddenObjectsHighlightActivation() || QORGetHiddenObjectsPreHighlightActivation();
-  _bag->ComputeIfInvalid(hidden ? 0 : IsShowSpace());
-  add(_bag);
+  sphere += _bag->GetBoundsOf(GetDrawnContent());
   for (QOR3DBagRep* const bag : {_furtiveBag, _onTopBag, _prehighlightBag}) {
     bag->ComputeBoundingElement(IsShowSpace());
     add(bag);

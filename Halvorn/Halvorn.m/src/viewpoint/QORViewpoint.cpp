@@ -15,6 +15,7 @@
 #include "culling/QORPooledDisplayList.h"
 #include "geometry/QORViewport.h"
 #include "graph/QORRep.h"
+#include "settings/QORVisualizationSettings.h"
 #include "viewpoint/QOR2DViewpoint.h"
 #include "viewpoint/QOR3DViewpoint.h"
 
@@ -222,10 +223,17 @@ int QORViewpoint::IsEmpty() {
          isSetAndEmpty(_prehighlightRepList) && (!_dialogRepList || _dialogRepList->Size() == 0);
 }
 
+// Hidden reps that show when they are highlighted count as well.
+QORContent QORViewpoint::GetDrawnContent() const {
+  const bool seesHidden =
+      !_showSpace || QORGetHiddenObjectsHighlightActivation() || QORGetHiddenObjectsPreHighlightActivation();
+  return seesHidden ? QORContent::Whole : QORContent::Shown;
+}
+
 void QORViewpoint::RefreshBoundingElement() {
   for (QORRep* const rep : GetRepList()) {
     if (!rep) return;
-    rep->ComputeIfInvalid(_showSpace);
+    rep->ComputeIfInvalid();
   }
 }
 

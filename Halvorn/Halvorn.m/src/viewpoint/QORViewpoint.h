@@ -16,6 +16,7 @@ class QORViewer;
 class QORViewport;
 class QORVisuTexture;
 class QORVizViewer;
+enum class QORContent;
 
 // The camera of a view, in 3D or 2D: what is drawn through it, layer by layer, and where on the drawing.
 // Subscribers learn of changes through events; a support draws a clone of it in every frame.
@@ -180,6 +181,8 @@ class QOR_EXPORT QORViewpoint : public QOREventSubscriber {
   QORViewpoint(const QORViewpoint& source);
   ~QORViewpoint() override;
 
+  // Of the scene, for bounds of what may be drawn.
+  QORContent GetDrawnContent() const;
   // Tells the subscribers, if there are any.
   void Notify(const char* event, QORNotification* notification = nullptr);
   // The raw clone: a copy of the bytes that has no display lists and no subscribers.

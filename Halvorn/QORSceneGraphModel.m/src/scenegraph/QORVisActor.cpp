@@ -136,13 +136,13 @@ void QORVisActor::UpdateGlobalTransforms() {
 }
 
 void QORVisActor::ComputeBoundingElement(int show) {
-  ResetBoundingElement();
-  if (QOR3DRep* const rep = GetRep()) {
-    rep->ComputeIfInvalid(show);
-    GetSphere() = std::as_const(*rep).GetBoundingElement();
+  ComputeForEachContent(GetSphere(), !show, [this](QORContent content) {
+    ResetBoundingElement();
+    const bool hasHidden = GetRep() && AddBoundsOf(*GetRep(), content);
     GetSphere() *= _global;
-  }
-  GetSphere().SetValid();
+    GetSphere().SetValid();
+    return hasHidden;
+  });
 }
 
 // Properties.

@@ -98,7 +98,7 @@ auto VisSGBBoxPPHandler::Measure(QORRep& rep) -> Box {
   auto& [render, shared] = *_measuring;
   if (const auto known = shared.find(&rep); known != shared.end()) return known->second;
   render.Reset();
-  rep.ComputeIfInvalid(1);
+  rep.ComputeIfInvalid();
   rep.Draw(render, 1);
   Box box;
   if (QORMathPoint min, max; SUCCEEDED(render.GetBoundingBox(min, max))) box.Add(min), box.Add(max);
