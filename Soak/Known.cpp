@@ -80,8 +80,6 @@ const std::vector<KnownDifference> knownDifferences = {
     {"worldScale", "symbol", "it keeps its size in a scaled world"},
 
     // These wait to be mended. Whoever does it takes the line away.
-    {"*", "levels.late", "levels that are filled late are missing"},
-    {"*", "occlusion", "it empties the picture"},
     {"alone", "dressed.frees", "the colour that it frees from goes to others"},
     {"alone", "kind=lattice ownViewMode", "its edges depend on what else is there"},
     {"alone", "label", "near and far planes cut what keeps its size on the screen"},
@@ -100,12 +98,9 @@ const std::vector<KnownDifference> knownDifferences = {
     {"clicks", "levels", "clicks meet another one than is shown"},
     {"clicks", "ownViewMode", "faces that only a rep's own view mode hides are picked"},
     {"edits", "editmaterial", "the engine keeps the look before it"},
-    {"edits", "hiddenspace", "hidden parts are missing once the others were shown"},
     {"edits", "operator", "textures that come late don't show"},
     {"edits", "ownOperator", "textures that come late don't show"},
     {"edits", "select", "highlights by draw information depend on earlier frames"},
-    {"framed", "hiddenspace", "bounds are those of what was shown"},
-    {"framed", "levelbag", "its bounds are those of one level"},
     {"framed", "levels", "their bounds are those of one level"},
     {"packages", "canonical clear", "edges are white by display lists, and black otherwise"},
     {"packages", "clippingbox", "merged parts vanish in it"},

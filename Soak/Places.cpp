@@ -25,6 +25,11 @@ const Changes changes = {
      [](Scene::Node& node, Dice&, Scene& scene) {
        if (node.content != &scene.GetRoot()) scene.Destroy(node);
      }},
+    // Also over everything else.
+    {"ontop",
+     [](Scene::Node& node, Dice&, Scene& scene) {
+       if (node.content != &scene.GetRoot()) scene.stage.GetViewpoint().AddOnTopRep(&node.GetTop());
+     }},
     // Once more, in another place.
     {"share",
      [](Scene::Node& node, Dice& dice, Scene& scene) {

@@ -517,7 +517,6 @@ TEST(Roads, BatchesKeepHiddenPartsHighlightsGroupsAndImposedAlpha) {
   ExpectAllRoadsAgree(stage, "shaded");
   EXPECT_NE(vImplDrawableUtils::GetRepDrawInformation(*bag, 0), nullptr);
   stage.GetViewpoint().SetShowSpace(0);
-  stage.GetViewpoint().GetBag()->ComputeBoundingElement(2);  // with what is hidden
   ExpectAllRoadsAgree(stage, "what is hidden");
   stage.GetViewpoint().SetShowSpace(1);
   stage.GetSupport().SetViewMode(QORViewEdges, 1);

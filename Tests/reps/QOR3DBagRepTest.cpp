@@ -122,8 +122,6 @@ TEST(QOR3DBagRep, BoundsFollowHoweverItIsShown) {
     show(*far, 1);
     EXPECT_FLOAT_EQ(getCenter(), 0);
     show(*outer, 1);
-    EXPECT_FLOAT_EQ(getCenter(), 0);
-    inner->SetInvalid();
     EXPECT_FLOAT_EQ(getCenter(), 5);  // while it is hidden, with all it holds
     show(*outer, 0);
     EXPECT_FLOAT_EQ(getCenter(), 0);

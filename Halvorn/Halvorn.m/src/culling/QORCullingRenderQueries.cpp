@@ -69,17 +69,16 @@ int QORCullingRender::IsToSmall(const QOR3DBoundingSphere& sphere) {
 int QORCullingRender::IsTooSmallOrOccluded(const QOR3DBoundingSphere& sphere) {
   if (QORRepRender::IsToSmall(sphere)) return 1;
   if (IsBehindSeeThruPlane(sphere)) return 1;
-  if (_support->GetOcclusionMode() == OutlineOcclusion && _currentElementType == QORVizTransparentElements)
-    return 1;
+  // In the other mode, a driver that knows what is hidden may draw less.
+  if (_support->GetOcclusionMode() != OutlineOcclusion) return 0;
+  if (_currentElementType == QORVizTransparentElements) return 1;
   if (sphere.IsInfinite()) return 0;
   switch (_currentElementType) {
     case QORVizVolumes:
     case QORVizSkins:
     case QORVizAlphaTestedElements:
-    case QORVizSparseElements: {
-      const int isBeyond = ComputeOcclusion(sphere);
-      return _support->GetOcclusionMode() == OutlineOcclusion ? !DrawsInOutlines(sphere, isBeyond) : isBeyond;
-    }
+    case QORVizSparseElements:
+      return !DrawsInOutlines(sphere, ComputeOcclusion(sphere));
     default:
       return 0;
   }

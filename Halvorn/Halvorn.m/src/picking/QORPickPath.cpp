@@ -28,6 +28,7 @@ QORPickPath& QORPickPath::operator=(const QORPickPath& other) {
 void QORPickPath::CopyHit(const QORPickPath& other) {
   _zBuffer = other._zBuffer;
   _isOnSkin = other._isOnSkin;
+  _isOnTop = other._isOnTop;
   _depth = other._depth;
   _dimension = other._dimension;
   _deep = other._deep;

@@ -84,6 +84,9 @@ class QOR_EXPORT QORPickPath : public QORRepPath {
   // 1 for an element that others may hide, which is sorted by its depth.
   int GetZBuffer() const { return _zBuffer; }
   void SetZBuffer(int on) { _zBuffer = on != 0; }
+  // Of a rep that its viewpoint shows on top, and so before all others.
+  bool IsOnTop() const { return _isOnTop; }
+  void SetOnTop(bool on) { _isOnTop = on; }
   // A face of the type QORTypeSkin: it bounds no solid, and so gets no cap.
   bool IsOnSkin() const { return _isOnSkin; }
   void SetOnSkin(bool on) { _isOnSkin = on; }
@@ -121,6 +124,7 @@ class QOR_EXPORT QORPickPath : public QORRepPath {
 
   bool _zBuffer = false;
   bool _isOnSkin = false;
+  bool _isOnTop = false;
   unsigned char _transientCloud = 0;
   unsigned char _isHiddenKnown = 0;
   unsigned char _isHidden = 0;

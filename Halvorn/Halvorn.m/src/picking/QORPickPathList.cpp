@@ -168,7 +168,7 @@ void QORPickPathList::SelectFacesFromConnectedEdges() {
 void QORPickPathList::SortGraphicAttributeSet(QORPickPriority priority) {
   const bool hasFlat =
       std::any_of(_paths.begin(), _paths.end(), [](QORPickPath* path) { return IsFlat(*path); });
-  Paths axes, inFront, byDepth;
+  Paths onTop, axes, inFront, byDepth;
   bool below3D = false;
   for (int i = _paths.Size(); i-- > 0;) {
     QORPickPath& path = *_paths[i];
@@ -180,7 +180,9 @@ void QORPickPathList::SortGraphicAttributeSet(QORPickPriority priority) {
     }
     if (!below3D && viewpoint) below3D = viewpoint->Is3D();
 
-    if (IsAxis(viewpoint)) {
+    if (path.IsOnTop()) {
+      onTop.push_back(&path);
+    } else if (IsAxis(viewpoint)) {
       path.SetDimension(0);
       path.SetPriority(-80 - GetLeafPriority(path));
       axes.push_back(&path);
@@ -202,11 +204,12 @@ void QORPickPathList::SortGraphicAttributeSet(QORPickPriority priority) {
     const float rank = static_cast<float>(path.GetPriority());
     return closest ? Keys{path.GetDimension(), path.GetDistance(), rank} : Keys{rank, path.GetDimension()};
   });
+  SortByDepth(onTop, priority);
   SortByDepth(byDepth, priority);
   if (closest) PutHiddenBehind(byDepth);
 
   _paths.Empty();
-  for (const Paths* group : {&axes, &inFront, &byDepth}) {
+  for (const Paths* group : {&onTop, &axes, &inFront, &byDepth}) {
     for (QORPickPath* path : *group) _paths.AppendItem(path);
   }
 }

@@ -50,6 +50,7 @@ QOR3x3Matrix ToPlane(const QOR4x4Matrix& matrix) {
 
 // Whether the second hit is at least as good as the first one.
 bool QORPickPathIsBetter(const QORPickPath& known, const QORPickPath& hit) {
+  if (hit.IsOnTop() != known.IsOnTop()) return hit.IsOnTop();
   if (hit.GetDeep() != known.GetDeep()) return hit.GetDeep() < known.GetDeep();
   if (hit.GetPriority() != known.GetPriority()) return hit.GetPriority() < known.GetPriority();
   return hit.GetDimension() <= known.GetDimension();
@@ -255,6 +256,14 @@ void QORPickingRender::EndDraw(QORViewpoint& viewpoint) {
   LeaveFrame();
   if (IsMain(viewpoint) && (_background3DViewMode & (OnlyForeground | OnlyBackground)) == OnlyForeground)
     InheritAttributes(nullptr, AllowPicking);
+}
+
+void QORPickingRender::DrawOnTopReps(QORViewpoint& viewpoint) {
+  _current_path->SetOnTop(true);
+  BeginDraw(viewpoint);
+  DrawRepList(viewpoint.GetOnTopRepList());
+  EndDraw(viewpoint);
+  _current_path->SetOnTop(false);
 }
 
 int QORPickingRender::DrawRepresentation(QORRep& rep, int mode, void*& data) {

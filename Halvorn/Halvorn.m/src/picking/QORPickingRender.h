@@ -279,6 +279,7 @@ class QOR_EXPORT QORPickingRender : public QORRepRender, protected QORPickingRen
   virtual void AddPickPath();
 
  protected:
+  void DrawOnTopReps(QORViewpoint& viewpoint) override;
   void Draw3DCanonicalRep(QOR3DCanonicalRep& rep) override;
 
   // True in renders that want reps outside the window too: bags then pass over none of their children.

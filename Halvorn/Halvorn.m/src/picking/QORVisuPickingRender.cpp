@@ -56,7 +56,7 @@ auto QORVisuPickingRender::PickByIdentifiers(QORViewpoint& viewpoint) -> VisGPUI
 
 void QORVisuPickingRender::BeginDraw(QORViewpoint& viewpoint) {
   // Before the base does so: the manager picks in the same viewpoint.
-  if (!_dialogMode && !_current_path->GetFurtive()) {
+  if (!_dialogMode && !_current_path->GetFurtive() && !_current_path->IsOnTop()) {
     const VisGPUIDManager::Result result = PickByIdentifiers(viewpoint);
     _visitsReps = result != VisGPUIDManager::eSuccess && result != VisGPUIDManager::eHit;
     SetIgnoreCompiledRep(result != VisGPUIDManager::eFailure);

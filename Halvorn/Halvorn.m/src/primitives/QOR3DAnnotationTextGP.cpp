@@ -52,12 +52,6 @@ void QOR3DAnnotationTextGP::Draw(QORRender& render) {
   if (_depthTest) render.InheritElementType(QORVizEdges, 0);
 }
 
-int QOR3DAnnotationTextGP::DetailCulling(QORRender* render) {
-  // Only these look at single points.
-  if (!render || !render->GetMetaObject()->IsAKindOf(QORRepRender::MetaObject())) return render != nullptr;
-  return static_cast<QORRepRender*>(render)->IsDrawable(_position.x, _position.y, _position.z) != 0;
-}
-
 void QOR3DAnnotationTextGP::Visit(QORIGPVisitor& visitor) const {
   visitor.Visit3DAnnotationTextGP(*this);
 }

@@ -27,7 +27,6 @@ class QOR_EXPORT QOR3DAnnotationTextGP : public QOR3DDynamicGP {
   int IsDepthTestEnabled() const { return _depthTest; }
 
   void Draw(QORRender& render) override;
-  int DetailCulling(QORRender* render) override;
   void Visit(QORIGPVisitor& visitor) const override;
   void Stream(QORStreamer& streamer, int writeTag) override;
   void UnStream(QORStreamer& streamer) override;

@@ -91,7 +91,8 @@ int QOR3DArcEllipseGP::DetailCulling(QORRender* render) {
   for (size_t i = 0; i < points.size(); i += 3) {
     if (repRender->IsDrawable(points[i], points[i + 1], points[i + 2])) return 1;
   }
-  return 0;
+  return repRender->CheckPolylineVersusBox(points.data(), static_cast<int>(points.size() / 3), 1, nullptr, 0,
+                                           1, nullptr, 0) != 0;
 }
 
 void QOR3DArcEllipseGP::Stream(QORStreamer& streamer, int writeTag) {

@@ -130,8 +130,9 @@ int QOR3DLineGP::DetailCulling(QORRender* render) {
     const float* const p = _points + 3 * size_t{i};
     if (repRender->IsDrawable(p[0], p[1], p[2])) return 1;
   }
-  return _count < 3 && repRender->CheckPolylineVersusBox(_points, static_cast<int>(_count), 0, nullptr, 0, 1,
-                                                         nullptr, 0) != 0;
+  const int openEnds = _kind == QORLineClosed ? 0 : 1;
+  return repRender->CheckPolylineVersusBox(_points, static_cast<int>(_count), openEnds, nullptr, 0, 1,
+                                           nullptr, 0) != 0;
 }
 
 void QOR3DLineGP::Visit(QORIGPVisitor& visitor) const {

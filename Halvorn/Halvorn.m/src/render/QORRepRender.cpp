@@ -131,7 +131,10 @@ bool QORRepRender::IsMain3D(QORViewpoint& viewpoint) {
 
 void QORRepRender::Draw(list<QORViewpoint>& viewpoints, int, float) {
   const WatcherPause pause(*_support);
-  for (int i = 0; QORViewpoint* const viewpoint = viewpoints[i]; ++i) DrawViewpoint(viewpoint);
+  for (int i = 0; QORViewpoint* const viewpoint = viewpoints[i]; ++i) {
+    DrawViewpoint(viewpoint);
+    if (viewpoint->GetOnTopRepList().Size() != 0) DrawOnTopReps(*viewpoint);
+  }
 }
 
 void QORRepRender::DrawViewpointReps(QORViewpoint& viewpoint) {

@@ -309,6 +309,8 @@ class QOR_EXPORT QORRepRender : public QORRender, protected QORRepRenderState {
   void DrawFurtiveViewpoint(QORViewpoint* viewpoint);
   // The reps of the viewpoint itself, without its highlights.
   virtual void DrawViewpointReps(QORViewpoint& viewpoint);
+  // For renders that don't work on the clones of a frame, which has its own for them.
+  virtual void DrawOnTopReps(QORViewpoint&) {}
   void DrawRepList(list<QORRep>& reps);
   void ImposeTransparency(bool on);
   void MoveViews() const override;

@@ -181,7 +181,8 @@ void QORSupport::_PerformDraw(QORViewpoint*, short, short forceSprites) {
 
   list<QORViewpoint> clones;
   for (QORViewpoint* const viewpoint : _viewpoints) {
-    if (QORViewpoint* const clone = viewpoint->FullClone()) clones.AppendItem(clone);
+    for (QORViewpoint* const clone : {viewpoint->FullClone(), viewpoint->CloneOnTop()})
+      if (clone) clones.AppendItem(clone);
   }
   QORHLRFrame hiddenLines(*this);
   if (!_seeThruMode && ViewMode(QORViewHiddenLines))

@@ -132,9 +132,9 @@ QORGraphicAttributeSet QORMonoWireRep::GeomDrawingEdgeAttribute(QORRender&, QORG
 }
 
 bool QORMonoWireRep::IsClippedAway(QORRender& render) const {
-  return QORHasClippingBox(render) && std::none_of(_edges.rbegin(), _edges.rend(), [&](const auto& edge) {
-           return edge->DetailCulling(&render);
-         });
+  const auto isInSight = [&](const auto& gp) { return gp && gp->DetailCulling(&render); };
+  return QORHasClippingBox(render) && std::ranges::none_of(_edges, isInSight) &&
+         std::ranges::none_of(_points, isInSight);
 }
 
 // In place of the primitives, if the render takes draw information and that has all of them.

@@ -6,7 +6,9 @@
 #include "filters/QORVisRepTypeFilter.h"
 #include "geometry/QOR2DBoundingBox.h"
 #include "geometry/QOR2DViewport.h"
+#include "geometry/QOR3x3Matrix.h"
 #include "twod/QOR2DBagRep.h"
+#include "viewpoint/QORHiddenBounds.h"
 
 QORImplementClass(QOR2DViewpoint, QORViewpoint);
 QORImplementEvent(QOR2DViewpoint, VIEWPOINT2D_DESTROYED);
@@ -72,6 +74,14 @@ QOR2DViewpoint* QOR2DViewpoint::Clone() {
 QOR2DViewpoint* QOR2DViewpoint::FullClone() {
   QOR2DViewpoint* const clone = Clone();
   for (int i = 0; i < BagCount; ++i) clone->ShareBag(*clone->_bags[i], *_bags[i]);
+  clone->SetDisplayListPool(GetDisplayListPool());
+  return clone;
+}
+
+QOR2DViewpoint* QOR2DViewpoint::CloneOnTop() {
+  if (_bags[OnTop]->GetChildren()->Size() == 0) return nullptr;
+  QOR2DViewpoint* const clone = Clone();
+  clone->ShareBag(*clone->_bags[Main], *_bags[OnTop]);
   clone->SetDisplayListPool(GetDisplayListPool());
   return clone;
 }
@@ -222,6 +232,15 @@ QOR2DBoundingBox QOR2DViewpoint::GetBoundingBox() {
     box += _bags[layer]->GetBoundingElement();
   }
   return box;
+}
+
+QOR2DBoundingBox QOR2DViewpoint::GetShownBox() {
+  if (IsShowSpace()) return GetBoundingBox();
+  QORHiddenBounds<QOR2DRep, QOR2DBoundingBox> hidden([](QOR2DRep& bag, QOR2DBoundingBox& box) {
+    if (const QOR3x3Matrix* const matrix = static_cast<QOR2DBagRep&>(bag).GetMatrix()) box *= *matrix;
+  });
+  const QOR2DBoundingBox box = hidden.Get(*_bags[Main]);
+  return box.HasVolume() ? box : GetBoundingBox();
 }
 
 HRESULT QOR2DViewpoint::AddRepTypeFilter(QORVisRepTypeFilter* filter) {

@@ -76,6 +76,8 @@ class QOR_EXPORT QOR2DViewpoint : public QORViewpoint {
   HRESULT ComputeBoundingElement(QORVisRepresentationRole role) override;
   // Of all layers but the highlighted one.
   QOR2DBoundingBox GetBoundingBox();
+  // Of what the space of the view shows.
+  QOR2DBoundingBox GetShownBox();
 
   // Reps that the view leaves out.
   HRESULT AddRepTypeFilter(QORVisRepTypeFilter* filter);
@@ -114,6 +116,7 @@ class QOR_EXPORT QOR2DViewpoint : public QORViewpoint {
   QORViewpoint* Clone(QORViewpoint** block) override;
   QOR2DViewpoint* Clone() override;
   QOR2DViewpoint* FullClone() override;
+  QOR2DViewpoint* CloneOnTop() override;
   int SizeOf() override;
   QORDLPool* GetDisplayListPool() override;
   QORPooledDisplayList* GetPooledDisplayList() override;

@@ -294,7 +294,7 @@ void QOR2DViewpoint::ReframeOn(const QOR2DBoundingBox& box, float width, float h
 }
 
 void QOR2DViewpoint::Reframe(float width, float height, float pixelsPerMM, float ratio) {
-  const QOR2DBoundingBox box = GetBoundingBox();
+  const QOR2DBoundingBox box = GetShownBox();
   ReframeOn(box, width, height, pixelsPerMM, ratio);
   // Room for what keeps its size on the screen.
   const float margin = GetScaleFactor(width, height, pixelsPerMM, ratio) * box.GetSizeMM() * pixelsPerMM *

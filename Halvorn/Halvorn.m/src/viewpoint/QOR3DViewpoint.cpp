@@ -12,6 +12,7 @@
 #include "scenegraph/QORSceneGraph.h"
 #include "scenegraph/QORSceneGraphImpl.h"
 #include "settings/QORVisualizationSettings.h"
+#include "viewpoint/QORHiddenBounds.h"
 
 QORImplementClass(QOR3DViewpoint, QORViewpoint);
 QORImplementEvent(QOR3DViewpoint, VIEWPOINT3D_DESTROYED);
@@ -168,6 +169,17 @@ QOR3DViewpoint* QOR3DViewpoint::FullClone() {
   QOR3DViewpoint* const clone = Clone();
   clone->ShareBagsOf(*this);
   clone->ShareBag(*clone->_multiColorHighlightBag, *_multiColorHighlightBag);
+  clone->SetDisplayListPool(GetDisplayListPool());
+  return clone;
+}
+
+// The background, the filters and the cuts of a main viewpoint are those of its scene.
+QOR3DViewpoint* QOR3DViewpoint::CloneOnTop() {
+  if (_onTopBag->GetChildren()->Size() == 0) return nullptr;
+  QOR3DViewpoint* const clone = Clone();
+  clone->_main3D = 0;
+  clone->ShareBag(*clone->_bag, *_onTopBag);
+  if (_main3D && !(_worldScale == QORNoWorldScale)) clone->_bag->SetMatrix(QORMakeWorldScaling(_worldScale));
   clone->SetDisplayListPool(GetDisplayListPool());
   return clone;
 }
@@ -423,6 +435,18 @@ QOR3DBoundingSphere QOR3DViewpoint::GetBoundingSphere() {
     bag->ComputeBoundingElement(IsShowSpace());
     add(bag);
   }
+  ScaleWithWorld(sphere);
+  return sphere;
+}
+
+QOR3DBoundingSphere QOR3DViewpoint::GetShownSphere() {
+  QORRep* const root = IsShowSpace() ? nullptr : _sceneGraph->GetRootRep();
+  if (!root) return GetBoundingSphere();
+  QORHiddenBounds<QOR3DRep, QOR3DBoundingSphere> hidden([](QOR3DRep& bag, QOR3DBoundingSphere& sphere) {
+    if (const QOR4x4Matrix* const placement = bag.GetPlacement()) sphere *= *placement;
+  });
+  QOR3DBoundingSphere sphere = hidden.Get(static_cast<QOR3DRep&>(*root));
+  if (!sphere.HasVolume()) return GetBoundingSphere();
   ScaleWithWorld(sphere);
   return sphere;
 }

@@ -38,6 +38,7 @@ class QOR_EXPORT QOR3DViewpoint : public QORViewpoint {
   QORViewpoint* Clone(QORViewpoint** block) override;
   QOR3DViewpoint* Clone() override;
   QOR3DViewpoint* FullClone() override;
+  QOR3DViewpoint* CloneOnTop() override;
   void Stretch(int x1, int y1, int x2, int y2) override;
   void ComputeModelFromPixel(float x, float y, QORMathPoint& nearPoint, QORMathPoint& farPoint, float width,
                              float height, float pixelsPerMM, float ratio) override;
@@ -263,6 +264,8 @@ class QOR_EXPORT QOR3DViewpoint : public QORViewpoint {
   void CopyCamera(const QOR3DViewpoint& source);
   QORRep* GetSceneBag() const;
   void ScaleWithWorld(QOR3DBoundingSphere& sphere) const;
+  // Of what the space of the view shows.
+  QOR3DBoundingSphere GetShownSphere();
 
   void MoveEye(const QORMathPoint& eye);
   void SetTangent(float tangent, float degrees);

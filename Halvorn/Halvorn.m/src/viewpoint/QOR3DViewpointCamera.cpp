@@ -429,7 +429,7 @@ double QOR3DViewpoint::GetFittingFocus(const Window& window, float ratio) const 
 }
 
 void QOR3DViewpoint::Reframe(float width, float height, float pixelsPerMM, float ratio) {
-  Reframe(width, height, pixelsPerMM, ratio, GetBoundingSphere());
+  Reframe(width, height, pixelsPerMM, ratio, GetShownSphere());
 }
 
 void QOR3DViewpoint::Reframe(float width, float height, float pixelsPerMM, float ratio,

@@ -52,6 +52,8 @@ class QOR_EXPORT QORViewpoint : public QOREventSubscriber {
   virtual QORViewpoint* Clone() = 0;
   // A viewpoint for one frame: it shows the same reps.
   virtual QORViewpoint* FullClone() = 0;
+  // One for the same frame that shows nothing but the reps on top. Null without any.
+  virtual QORViewpoint* CloneOnTop() = 0;
   virtual int SizeOf() = 0;
 
   virtual QORPooledDisplayList* GetPooledDisplayList();

@@ -1,0 +1,33 @@
+#pragma once
+
+#include <unordered_map>
+
+#include "graph/QORBagNesting.h"
+#include "graph/QORRep.h"
+
+// Measures what the hidden space shows of a scene: hidden reps, and all that lies below hidden bags. Of other
+// bags only those are looked into that have something hidden below. `place` takes the bounds of children to
+// the frame of their bag.
+template <class Rep, class Bounds>
+class QORHiddenBounds {
+ public:
+  explicit QORHiddenBounds(void (*place)(Rep& bag, Bounds& bounds)) : _place(place) {}
+
+  Bounds Get(Rep& rep) {
+    const Bounds& whole = rep.GetBoundsOf(QORContent::Whole);
+    if (rep.IsHidden()) return whole;
+    const QORBagNesting nesting;
+    if (!rep.HasHiddenContent() || nesting.IsTooDeep()) return {};
+    const list<QORRep>* const children = rep.GetChildren();
+    if (!children || (*children)[0]->IsA3DRep() != rep.IsA3DRep()) return whole;
+    if (const auto known = _known.find(&rep); known != _known.end()) return known->second;
+    Bounds content;
+    for (QORRep* const child : *children) content += Get(static_cast<Rep&>(*child));
+    _place(rep, content);
+    return _known[&rep] = content;
+  }
+
+ private:
+  void (*const _place)(Rep& bag, Bounds& bounds);
+  std::unordered_map<const QORRep*, Bounds> _known;
+};

@@ -1,0 +1,132 @@
+// The shown and the hidden space, what lies on top of both, and parts that come into view late.
+
+#include <barrier>
+#include <gtest/gtest.h>
+#include <thread>
+
+#include "geometry/QOR4x4Matrix.h"
+#include "graph/QORRepPath.h"
+#include "picking/PickSupport.h"
+#include "reps/QOR3DBagRep.h"
+#include "reps/QOR3DLodRep.h"
+#include "reps/QORVizBasePathElementRep.h"
+#include "support/Held.h"
+#include "support/Roads.h"
+#include "support/Stage.h"
+
+namespace {
+
+constexpr uint32_t Red = 0xFF0000FF, Green = 0x00FF00FF, Black = 0x000000FF;
+constexpr int CenterX = Stage::Width / 2, CenterY = Stage::Height / 2;
+
+QOR4x4Matrix At(float x) {
+  return QOR4x4Matrix(QORMathVectorf(x, 0, 0));
+}
+
+// One window shows each; a third thread measures. Nobody may spoil the bounds for another.
+TEST(Spaces, AreShownInTwoWindowsAtOnce) {
+  constexpr float Far = 8;
+  QOR3DRep* const shown = MakeSquare(0, 0, 0, 0.5f, Red);
+  QOR3DRep* const hidden = MakeSquare(Far, 0, 0, 0.5f, Green);
+  QOR3DBagRep* const inner = MakeBag(At(0), shown);
+  inner->AddChild(hidden);
+  QOR3DBagRep* const root = MakeBag(At(0), inner);
+  hidden->SetShowMode(1, 0);
+  for (const Road road : {DisplayLists, DrawInformation, Engine}) {
+    Stage stages[2];
+    for (Stage& stage : stages) {
+      Take(stage, road);
+      stage.Add(root);
+    }
+    stages[1].GetViewpoint().SetShowSpace(0);
+    stages[1].GetViewpoint().SetOrigin({Far, 0, 10});
+    for (int round = 0; round < 20; ++round) {
+      inner->SetMatrix(At(round % 2 ? 0.1f : 0));
+      std::barrier start(3);
+      std::vector<std::jthread> threads;
+      for (Stage& stage : stages)
+        threads.emplace_back([&] {
+          start.arrive_and_wait();
+          stage.Draw();
+          EXPECT_EQ(Pick(stage.GetSupport(), CenterX, CenterY, 2).Count(), 1);
+        });
+      threads.emplace_back([&] {
+        start.arrive_and_wait();
+        int hasHidden = 0;
+        EXPECT_GT(root->GetNoshowBoundingElement(hasHidden).GetRadius(), Far / 2);
+        EXPECT_LT(root->GetShowBoundingElement().GetRadius(), Far / 2);
+        EXPECT_EQ(hasHidden, 1);
+      });
+      threads.clear();
+      ASSERT_EQ(stages[0].At(CenterX, CenterY), Red) << roadNames[road] << round;
+      ASSERT_EQ(stages[1].At(CenterX, CenterY), Green) << roadNames[road] << round;
+    }
+    for (Stage& stage : stages) stage.GetViewpoint().RemoveRep(root);
+  }
+  root->Destroy();
+}
+
+TEST(Spaces, AreFramedByWhatTheyShow) {
+  Stage stage;
+  stage.Add(MakeSquare(0, 0, 0, 0.5f, Red));
+  QOR3DBagRep* const hidden = MakeBag(At(100), MakeSquare(0, 0, 0, 0.5f, Green));
+  hidden->SetShowMode(1, 0);
+  stage.Add(hidden);
+  for (const auto& [space, color] : {std::pair(1, Red), {0, Green}}) {
+    stage.GetViewpoint().SetShowSpace(space);
+    stage.GetViewpoint().Reframe(Stage::Width, Stage::Height, stage.GetSupport().GetMMInSupportUnit(), 1);
+    stage.Draw();
+    EXPECT_EQ(stage.At(CenterX, CenterY), color);
+  }
+}
+
+TEST(OnTop, RepsCoverEverythingElseAndArePickedFirst) {
+  Stage stage;
+  stage.Add(MakeSquare(0, 0, 1, 1, Green));
+  QOR3DRep* const top = MakeSquare(0, 0, 0, 0.5f, Red);
+  stage.GetViewpoint().AddOnTopRep(top);
+  for (const int main : {0, 1}) {
+    stage.GetViewpoint().SetMain3DViewpoint(main);
+    for (const int mode : {int{QORViewFaces}, QORViewFaces | QORViewEdges, int{QORViewHiddenLines}}) {
+      stage.GetSupport().SetViewMode(~0, 0);
+      stage.GetSupport().SetViewMode(mode, 1);
+      stage.Draw();
+      EXPECT_EQ(stage.At(CenterX, CenterY), Red) << main << mode;
+    }
+    const Pick pick(stage.GetSupport(), CenterX, CenterY, 2);
+    ASSERT_EQ(pick.Count(), 2);
+    EXPECT_EQ((*pick.Best())[pick.Best()->Size() - 1], top);
+  }
+  stage.GetViewpoint().RemoveOnTopRep(top);
+  top->Destroy();
+}
+
+TEST(Bounds, FollowLevelsAndMarks) {
+  Stage stage;
+  QOR3DLodRep* const levels = QOR3DLodRep::CreateRep();
+  QOR3DBagRep* const level = QOR3DBagRep::CreateRep();
+  levels->AddLod(level, 0);
+  QOR3DBagRep* const place = MakeBag(At(-8), levels);
+  stage.Add(place);
+  stage.Draw();
+  QOR3DRep* const part = MakeSquare(0, 0, 0, 0.5f, Green);
+  level->AddChild(part);
+
+  const Held<QORRepPath> path(new QORRepPath);
+  path->AddRep(*place, 0);
+  auto* const mark = new QORVizBasePathElementRep(path.get(), 1);
+  mark->SetHighlightMode(1, 0);
+  stage.GetViewpoint().AddRepForHighlight(mark);
+  stage.Draw();
+  EXPECT_EQ(stage.At(CenterX, CenterY), Black);
+  place->SetMatrix(At(0));
+  stage.Draw();
+  const uint32_t highlighted = stage.At(CenterX, CenterY);
+  EXPECT_NE(highlighted, Black);
+  EXPECT_NE(highlighted, Green);
+  mark->Destroy();
+  stage.Draw();
+  EXPECT_EQ(stage.At(CenterX, CenterY), Green);
+}
+
+}  // namespace
