@@ -22,7 +22,7 @@ class QOR_EXPORT VisViewModeServices {
   static int ReadCustomViewModeFromSettings(const QORSupport& support, const QORUnicodeString& name = {});
   static void WriteCustomViewModeToSettings(int viewMode, const QORSupport& support,
                                             const QORUnicodeString& name = {});
-  // The name is the appearance's alone.
+  // The name is the appearance's alone: the view mode becomes that of the type of window.
   static void WriteCustomViewModeToSettings(int viewMode, const VisAppearance& appearance,
                                             const QORSupport& support, const QORUnicodeString& name = {});
   // Ray tracing is never a default.
