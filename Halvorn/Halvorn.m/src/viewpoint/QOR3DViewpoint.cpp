@@ -440,12 +440,11 @@ QOR3DBoundingSphere QOR3DViewpoint::GetBoundingSphere() {
 }
 
 QOR3DBoundingSphere QOR3DViewpoint::GetShownSphere() {
-  QORRep* const root = IsShowSpace() ? nullptr : _sceneGraph->GetRootRep();
-  if (!root) return GetBoundingSphere();
+  if (IsShowSpace()) return GetBoundingSphere();
   QORHiddenBounds<QOR3DRep, QOR3DBoundingSphere> hidden([](QOR3DRep& bag, QOR3DBoundingSphere& sphere) {
     if (const QOR4x4Matrix* const placement = bag.GetPlacement()) sphere *= *placement;
   });
-  QOR3DBoundingSphere sphere = hidden.Get(static_cast<QOR3DRep&>(*root));
+  QOR3DBoundingSphere sphere = hidden.Get(*_bag);
   if (!sphere.HasVolume()) return GetBoundingSphere();
   ScaleWithWorld(sphere);
   return sphere;
