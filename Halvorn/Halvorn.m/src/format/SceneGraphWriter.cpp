@@ -101,6 +101,7 @@ QORRep& SceneGraphWriter::GetSubstitute(QORRep& original, int childCount) {
 }
 
 bool SceneGraphWriter::WriteRecord(QORRep& original, int childCount) {
+  original.ComputeIfInvalid();
   QORRep& rep = GetSubstitute(original, childCount);
   const Form& form = GetForm(rep);
   if (!form.extension || form.code == QORStreamerClassNames::Undefined) return false;
