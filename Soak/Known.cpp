@@ -101,7 +101,6 @@ const std::vector<KnownDifference> knownDifferences = {
     {"edits", "operator", "textures that come late don't show"},
     {"edits", "ownOperator", "textures that come late don't show"},
     {"edits", "select", "highlights by draw information depend on earlier frames"},
-    {"framed", "levels", "their bounds are those of one level"},
     {"packages", "canonical clear", "edges are white by display lists, and black otherwise"},
     {"packages", "clippingbox", "merged parts vanish in it"},
     {"packages", "packed impose", "another colour comes back"},
