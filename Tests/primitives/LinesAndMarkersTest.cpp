@@ -9,7 +9,6 @@
 #include "primitives/QOR3DLineGPEditHelper.h"
 #include "primitives/QOR3DMarkerGP.h"
 #include "primitives/QOR3DMarkerGPEditHelper.h"
-#include "primitives/QORGPShareCountHandler.h"
 #include "reps/QOR3DCustomRep.h"
 #include "surfacic/QORSurfacicRep.h"
 
@@ -137,7 +136,6 @@ TEST(EditHelper, ReplacesWhatRepsShare) {
   line->AddRef();
   QOR3DCustomRep* const first = QOR3DCustomRep::CreateRep(line, {});
   QOR3DCustomRep* const second = QOR3DCustomRep::CreateRep(line, {});
-  for (int i = 0; i < 2; ++i) QORGPShareCountHandler::IncreaseShareCount(*line);
   {
     QOR3DLineGPEditHelper helper;
     EXPECT_EQ(helper.Reset(line, first), E_FAIL);

@@ -4,6 +4,7 @@
 
 #include "base/QORVizAllocator.h"
 #include "graph/QORGPSlotIndex.h"
+#include "primitives/QORGPShareCountHandler.h"
 #include "primitives/QORGraphicPrimitive.h"
 
 const QORGraphicAttributeSet& QORGPSlots::GetAttributes(int index) const {
@@ -60,6 +61,7 @@ bool QORGPSlots::Add(QORGraphicPrimitive* const* gps, const QORGraphicAttributeS
   _count += count;
   for (int i = 0; i < count; ++i) {
     Get()[start + i] = {gps[i], i == 0 ? first : *attributes[i]};
+    QORGPShareCountHandler::EnterSlot(*gps[i]);
     if (index) index->Add(gps[i], start + i);
   }
   return true;
@@ -70,6 +72,7 @@ bool QORGPSlots::Remove(QORGraphicPrimitive* gp) {
   if (place < 0) return false;
   // The caller gets the rep's reference; another slot needs one of its own.
   if (FindLast(gp, place) >= 0) gp->AddRef();
+  QORGPShareCountHandler::LeaveSlot(*gp);
   QORGPSlot* const slots = Get();
   QORGPSlotIndex* const index = QORGPSlotIndex::Find(_storage, _count);
   if (index) index->Remove(gp);
@@ -99,6 +102,8 @@ bool QORGPSlots::Replace(QORGraphicPrimitive* oldGP, QORGraphicPrimitive* newGP,
   if (attributes) slot.attributes = *attributes;
   if (oldGP == newGP) return true;
   if (FindLast(oldGP, place) >= 0) oldGP->AddRef();
+  QORGPShareCountHandler::LeaveSlot(*oldGP);
+  QORGPShareCountHandler::EnterSlot(*newGP);
   slot.gp = newGP;
   if (QORGPSlotIndex* const index = QORGPSlotIndex::Find(_storage, _count)) {
     index->Remove(oldGP);
@@ -119,7 +124,8 @@ void QORGPSlots::ReleaseAll() {
   if (count > 1)
     std::sort(slots, slots + count, [](const QORGPSlot& a, const QORGPSlot& b) { return a.gp < b.gp; });
   for (int i = 0; i < count; ++i) {
-    if (i == 0 || slots[i].gp != slots[i - 1].gp) QORGraphicPrimitive::Destroy(slots[i].gp);
+    QORGPShareCountHandler::LeaveSlot(*slots[i].gp);
+    if (i == count - 1 || slots[i].gp != slots[i + 1].gp) QORGraphicPrimitive::Destroy(slots[i].gp);
   }
   _count = 0;
   if (count > 1) {

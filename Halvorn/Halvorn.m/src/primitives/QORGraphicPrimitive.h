@@ -77,7 +77,7 @@ class QOR_EXPORT QORGraphicPrimitive : public QORBaseUnknown {
   void SetZRWId(unsigned id) { _zrwId = id; }
   uint32_t GetRefCount() const { return m_cRef.load(std::memory_order_relaxed); }
   // How many shared owners hold it, see QORGPShareCountHandler.
-  unsigned GetShareCount() const { return _share.load(std::memory_order_relaxed) & ~InEdition; }
+  unsigned GetShareCount() const { return _share.load(std::memory_order_relaxed) & ShareCount; }
   int IsInEdition() const { return (_share.load(std::memory_order_relaxed) & InEdition) != 0; }
 
   static char _gpUnknownDecoration;
@@ -95,7 +95,7 @@ class QOR_EXPORT QORGraphicPrimitive : public QORBaseUnknown {
   friend class QORGPShareCountHandler;
   friend class QORGraphicPrimitiveEditHelper;
   friend class QORVisualizationScheduler;
-  static constexpr uint32_t InEdition = 1u << 31;
+  static constexpr uint32_t InEdition = 1u << 31, InSlot = 1u << 30, ShareCount = InSlot - 1;
 
   void SetInEdition(int on);
   bool HasOwnDecoration() const { return _decoration && _decoration != &_gpUnknownDecoration; }

@@ -1,5 +1,6 @@
 #include "primitives/QORGraphicPrimitiveEditHelper.h"
 
+#include <algorithm>
 #include <utility>
 
 #include "graph/QORRepWeakRef.h"
@@ -7,6 +8,7 @@
 #include "picking/QORNearElements.h"
 #include "primitives/QOR3DFaceGP.h"
 #include "primitives/QOR3DMarkerGP.h"
+#include "primitives/QORGPShareCountHandler.h"
 #include "reps/QOR3DCustomRep.h"
 #include "surfacic/QOR3DGeomRep.h"
 #include "surfacic/QORSurfacicRep.h"
@@ -45,6 +47,14 @@ bool IsHeldBy(const QORGraphicPrimitive& gp, QORRep* rep) {
   return body && (body->GetGPDimension(FindNumber(*body, gp)) == dimension || FindLevel(*body, &gp) >= 0);
 }
 
+// A custom rep may show a primitive several times.
+bool IsSharedWithOthers(const QORGraphicPrimitive& gp, QORRep* rep) {
+  unsigned own = 1;
+  if (const auto* const custom = AsExactly<QOR3DCustomRep>(rep))
+    own = static_cast<unsigned>(std::ranges::count(custom->GetSlots(), &gp, &QORGPSlot::gp));
+  return QORGPShareCountHandler::CountHolders(gp) > own;
+}
+
 }  // namespace
 
 bool QORGraphicPrimitiveEditHelper::IsReplaceable(const QORGraphicPrimitive& gp, QORRep& rep) {
@@ -73,7 +83,7 @@ GPEditAuthorization QORGraphicPrimitiveEditHelper::Authorize(QORGraphicPrimitive
   if (!IsHeldBy(*gp, rep)) return GPEditNotInRep;
   if (const auto* const body = QORSysDynamicCast<QORSurfacicRep>(rep); body && !body->EditMode())
     return GPEditRepNotInEditMode;
-  return gp->GetShareCount() > 1 ? GPEditSharedByReps : GPEditAllowed;
+  return IsSharedWithOthers(*gp, rep) ? GPEditSharedByReps : GPEditAllowed;
 }
 
 HRESULT QORGraphicPrimitiveEditHelper::Attach(QORGraphicPrimitive* gp, QORRep* rep, Duplicate replaceShared) {

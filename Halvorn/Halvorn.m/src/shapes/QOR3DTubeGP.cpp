@@ -7,7 +7,6 @@
 
 #include "mesh/QORVizArrays.h"
 #include "render/QORRepRender.h"
-#include "reps/QOR3DCustomRep.h"
 #include "stream/QORStreamer.h"
 
 namespace {
@@ -146,16 +145,11 @@ void QOR3DTubeGP::ReadTextures(QORStreamer& streamer, int count) {
 }
 
 GPEditAuthorization QOR3DTubeGPEditHelper::IsEditionPossible(QOR3DTubeGP* gp, QORRep* rep) {
-  if (!gp) return GPEditNoPrimitiveOrRep;
-  if (gp->IsInEdition()) return GPEditAlreadyInEdition;
-  if (gp->GetShareCount() != 1) return gp->GetShareCount() == 0 ? GPEditAllowed : GPEditSharedByReps;
-  if (!rep) return GPEditNoPrimitiveOrRep;
-  const bool isHeld = rep->GetMetaObject() == QOR3DCustomRep::MetaObject() && rep->GetGeomIndex(gp) >= 0;
-  return isHeld ? GPEditAllowed : GPEditNotInRep;
+  return Authorize(gp, rep);
 }
 
 HRESULT QOR3DTubeGPEditHelper::Reset(QOR3DTubeGP* gp, QORRep* rep) {
-  return gp && IsEditionPossible(gp, rep) != GPEditAllowed ? E_FAIL : Attach(gp, rep, nullptr);
+  return Attach(gp, rep, nullptr);
 }
 
 void QOR3DTubeGPEditHelper::GetTextureCoordinates(float** textures, int* dimension) const {

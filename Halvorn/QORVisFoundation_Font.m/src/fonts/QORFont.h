@@ -158,7 +158,9 @@ class QOR_EXPORT QORFont {
   // Whether its characters have an inside. Texts are filled when sTextFill is on, too.
   bool CanBeFilled() const { return _fontKind != QORFontTypeStroke; }
 
-  // What the font file says, in font units. S_OK, or E_FAIL for what the file lacks.
+  // What the font file says, in font units. S_OK, or E_FAIL for what the file lacks. Like texts, questions
+  // make fonts read what they need. Texts hold s_MutexForQORFont (twod/QOR2DGeometricTextGP.h) meanwhile: so
+  // must whoever asks a font while other threads make or show texts.
   HRESULT GetFontHorHeader(QORFontHorHeader& header);
   HRESULT GetFontVerHeader(QORFontVerHeader& header);
   HRESULT GetFontMetrics(QORFontMetrics& metrics);
