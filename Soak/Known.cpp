@@ -2,6 +2,7 @@
 
 const std::vector<KnownDifference> knownDifferences = {
     // These are meant. Both lists are sorted.
+    {"*", "frames=1", "this mode puts frames around parts, and leaves out transparent ones"},
     {"alone", "batch cylinder", "batches show the finest level of their parts"},
     {"alone", "hiddenspace", "the question hides parts"},
     {"alone", "kind=scale_plane", "it follows the view"},
@@ -96,6 +97,7 @@ const std::vector<KnownDifference> knownDifferences = {
     {"boxes", "uvbody", "boxes measure its coarsest mesh"},
     {"clicks", "levelbag.coarse", "clicks meet another level than is shown"},
     {"clicks", "levels", "clicks meet another one than is shown"},
+    {"clicks", "ontop clippingbox", "picks cut what lies on top, the picture doesn't"},
     {"clicks", "ownViewMode", "faces that only a rep's own view mode hides are picked"},
     {"edits", "editmaterial", "the engine keeps the look before it"},
     {"edits", "operator", "textures that come late don't show"},
@@ -118,5 +120,6 @@ const std::vector<KnownDifference> knownDifferences = {
     {"roads", "seethrough canonical", "display lists show it otherwise"},
     {"roads", "select", "bodies show by draw information less of it"},
     {"windows", "kind=lattice ownViewMode", "it isn't found without its faces"},
+    {"worldScale", "ontop 2dmode", "what lies on top keeps out of that mode"},
     {"worldScale", "select", "highlights differ by some pixels"},
 };
