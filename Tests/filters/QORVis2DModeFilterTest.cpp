@@ -8,6 +8,8 @@
 #include "primitives/QOR3DAnnotationTextGP.h"
 #include "primitives/QOR3DLineGP.h"
 #include "reps/QOR3DBagRep.h"
+#include "reps/VisPrimitiveGroupRep.h"
+#include "support/EnginePrimitives.h"
 #include "support/Stage.h"
 #include "twod/QOR2DBagRep.h"
 #include "twod/QOR2DCustomRep.h"
@@ -39,6 +41,8 @@ class Mode2D : public testing::Test {
     Add("a sheet beside it", false, Sheet(0));
     Add("a text in the plane", true, Text(PlaneZ));
     Add("a text beside it", false, Text(0));
+    Add("an engine's line in the plane", true, Group(VisDrawType_LineStrip));
+    Add("an engine's face", false, Group(VisDrawType_TriangleStrip));
     stage.GetSupport().Set2DModePlane(QORMathPlane(QORMathPoint(3, 4, PlaneZ), QORMathVector(0, 0, 1)));
   }
 
@@ -46,6 +50,14 @@ class Mode2D : public testing::Test {
   static QOR3DRep* Line(float z1, float z2) {
     const float points[] = {-1, 0, z1, 1, 0, z2};
     return MakeRep(new QOR3DLineGP(points, 2, 1, 1), {0xFF043410, Red});
+  }
+  static QOR3DRep* Group(unsigned drawType) {
+    VisPrimitive* const strip =
+        MakeVisPrimitive({-1, -0.03f, PlaneZ, 1, -0.03f, PlaneZ, 0, 0.06f, PlaneZ}, drawType).release();
+    VisPrimitiveGroupRep* const group =
+        VisPrimitiveGroupRep::CreateRep(strip, *MakeAttribute({0xFF043430, Red}));
+    group->SetBoundingElement({{0, 0, PlaneZ}, 1.1f});
+    return group;
   }
   static QOR3DRep* Text(float z) {
     return MakeRep(new QOR3DAnnotationTextGP({0, -0.04f, z}, "HHH", QORAnchorPoint{4}, 0.2f, 0, 0),
@@ -58,7 +70,7 @@ class Mode2D : public testing::Test {
     return QOR2DTo3DRep::CreateRep(bag, {0, 0, z}, {1, 0, 0}, {0, 1, 0}, 0);
   }
   void Add(const char* name, bool inPlane, QOR3DRep* rep) {
-    const int row = 15 * (static_cast<int>(things.size()) + 1);
+    const int row = 12 * (static_cast<int>(things.size()) + 1);
     const float y = float(Stage::Height / 2 - row) / Stage::PixelsPerUnit;
     stage.Add(MakeBag(QOR4x4Matrix(QORMathVectorf(0, y, 0)), rep));
     things.push_back({name, inPlane, row});

@@ -12,6 +12,7 @@
 #include "primitives/QOR3DIndexedLineGP.h"
 #include "primitives/QORDynamicGP.h"
 #include "primitives/QORFreeTypeTextGP.h"
+#include "primitives/VisPrimitiveRuns.h"
 
 QORImplementClass(QORIsInPlaneSupportRender, QORRender);
 
@@ -68,6 +69,13 @@ void QORIsInPlaneSupportRender::DrawDynamicGP(QORDynamicGP& gp) {
 
 void QORIsInPlaneSupportRender::DrawQORVizDynamicPrimitive(QORVizDynamicPrimitive& primitive) {
   DrawInView(primitive);
+}
+
+void QORIsInPlaneSupportRender::DrawVisPrimitive(VisPrimitive& primitive) {
+  ForEachRun(primitive, VisDrawTypeMask_All, [this](unsigned type, const float* points, int count) {
+    if (type & VisDrawTypeMask_Triangles) _forced = true;
+    Test(points, count);
+  });
 }
 
 void QORIsInPlaneSupportRender::Draw3DIndexedLine(QOR3DIndexedLineGP& gp) {

@@ -37,6 +37,7 @@ class QOR_EXPORT QORIsInPlaneSupportRender : public QORRender {
   void DrawQORViz3DMarker(QORViz3DMarker* marker) override;
   void DrawDynamicGP(QORDynamicGP& gp) override;
   void DrawQORVizDynamicPrimitive(QORVizDynamicPrimitive& primitive) override;
+  void DrawVisPrimitive(VisPrimitive& primitive) override;
 
   void ImmediateDraw3DMarker(const float* points, int count, QORSymbolType) override;
   void ImmediateDraw3DLine(const float* points, int count, int, TessFlag) override;

@@ -147,7 +147,7 @@ float QORRender::Get3DModelCulling(const QOR3DBoundingSphere& sphere) const {
 
 float QORRender::Get3DModelSag(const QOR3DBoundingSphere& sphere) const {
   if (!_viewpointIs3D || !_viewportIs3D) return 0.1f;
-  const double depth = GetDepth(sphere.GetCenter());
+  const double depth = GetPictureDepth(sphere.GetCenter());
   return static_cast<float>(depth + (_sagPrecision * 0.5f - 1) * sphere.GetRadius()) * _modelSag;
 }
 
