@@ -17,8 +17,16 @@ QOR3DRep* Shrink(QOR3DRep* rep) {
 
 const Parts parts = {
     {"packed",
-     [](Dice&) {
-       QORVizVertexBufferRep* const body = BoxBodies::MakePackedBody();
+     [](Dice& dice) {
+       const unsigned edge[] = {0, 3, 21};
+       QORVizPrimitiveSet* const sets[] = {
+           UVCylinder::MakeSet(QORVizFreePoint, LineLook(0xC0C0FFFF), {new QORVizIndexed3DMarker(7, CROSS)}),
+           UVCylinder::MakeSet(QORVizEdge, LineLook(0x202020FF), {new QORViz3DEdge(edge, 3, 0, 1)}),
+           UVCylinder::MakeSet(QORVizFace, FaceLook(dice.Color("color")),
+                               {BoxBodies::MakeBoxFace<uint8_t>(true)})};
+       QORVizVertexBufferRep* const body = QORVizVertexBufferRep::CreateRep();
+       body->SetVertexBuffer(BoxBodies::MakeBuffer().get());
+       body->SetSets(std::size(sets), sets);
        body->SetBoundingElement({{0.5f, 1, 1.5f}, 2});
        return Shrink(body);
      }},

@@ -67,6 +67,13 @@ uint32_t GetPlainColor(const Stage& stage, int x, int y) {
   return color;
 }
 
+Window GetWindow(Stage& stage) {
+  int left, bottom, width, height;
+  stage.GetViewpoint().GetGLViewport(left, bottom, width, height);
+  if (width == 0) return {0, 0, Stage::Width, Stage::Height};
+  return {left, Stage::Height - bottom - height, left + width, Stage::Height - bottom};
+}
+
 Calls LeaveOutKnown(const std::string& question, Calls calls) {
   for (bool isLeft = true; isLeft;) {
     isLeft = false;

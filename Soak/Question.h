@@ -37,5 +37,11 @@ uint32_t GetPlainColor(const Stage& stage, int x, int y);
 // That of the background, and of what belongs to no part.
 inline constexpr uint32_t Nothing = 0xFF;
 
+// The pixels that the viewpoint draws to; the ends aren't among them.
+struct Window {
+  int left, top, right, bottom;
+};
+Window GetWindow(Stage& stage);
+
 // The calls without what Known.cpp switches off for a question.
 Calls LeaveOutKnown(const std::string& question, Calls calls);

@@ -34,11 +34,19 @@ const Question boxes("boxes", [](const Calls& calls) {
   if (x.high < 0) return Answer();
   if (!hasBox) return tell("there is no box");
   // In pixels. What lies beside the window may reach farther than the rest.
-  const double left = Stage::Width / 2. + Stage::PixelsPerUnit * min.x,
-               right = Stage::Width / 2. + Stage::PixelsPerUnit * max.x,
-               top = Stage::Height / 2. - Stage::PixelsPerUnit * max.y,
-               bottom = Stage::Height / 2. - Stage::PixelsPerUnit * min.y;
-  const bool isWhole = left > 0 && right < Stage::Width && top > 0 && bottom < Stage::Height;
+  double left = 1e9, right = -1e9, top = 1e9, bottom = -1e9;
+  for (int corner = 0; corner < 8; ++corner) {
+    const QORMathPoint point(corner & 1 ? max.x : min.x, corner & 2 ? max.y : min.y,
+                             corner & 4 ? max.z : min.z);
+    QORMathPoint2D pixel;
+    scene.stage.GetViewpoint().ComputePixelFromModel(point, pixel, Stage::Width, Stage::Height,
+                                                     support.GetMMInSupportUnit(), support.GetRatioWH());
+    left = std::min(left, pixel.x), right = std::max(right, pixel.x);
+    top = std::min(top, pixel.y), bottom = std::max(bottom, pixel.y);
+  }
+  const Window window = GetWindow(scene.stage);
+  const bool isWhole =
+      left > window.left && right < window.right && top > window.top && bottom < window.bottom;
   constexpr double Rim = 4;
   for (const double excess : {x.low - left, right - x.high, y.low - top, bottom - y.high})
     if (excess < -Rim || (isWhole && excess > Rim))

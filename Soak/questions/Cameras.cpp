@@ -35,15 +35,12 @@ const Question framed("framed", [](const Calls& calls) {
   stage.GetViewpoint().Reframe(Stage::Width, Stage::Height, support.GetMMInSupportUnit(),
                                support.GetRatioWH());
   stage.Draw();
-  int left, bottom, width, height;
-  stage.GetViewpoint().GetGLViewport(left, bottom, width, height);
-  if (width == 0) width = Stage::Width, height = Stage::Height;
-  const int top = Stage::Height - bottom - height;
+  const Window window = GetWindow(stage);
   constexpr uint32_t Black = 0xFF;
   int atRim = 0;
-  for (int y = top; y < top + height; ++y)
-    for (int x = left; x < left + width; ++x)
-      atRim += (x == left || x == left + width - 1 || y == top || y == top + height - 1) &&
+  for (int y = window.top; y < window.bottom; ++y)
+    for (int x = window.left; x < window.right; ++x)
+      atRim += (x == window.left || x == window.right - 1 || y == window.top || y == window.bottom - 1) &&
                stage.At(x, y) != Black;
   return atRim == 0
              ? Answer()

@@ -1,0 +1,44 @@
+// What a host can set of a camera, and how the picture lies on the window.
+
+#include "Scene.h"
+#include "geometry/QOR4x4Matrix.h"
+
+namespace {
+
+const States states = {
+    {"oblique",
+     [](Stage& stage, Dice& dice) {
+       stage.GetViewpoint().SetProjectionDirectionAs(
+           QORMathDirectionf(dice.Between("x", -0.1f, 0.1f, 0), dice.Between("y", -0.1f, 0.1f, 0), -1));
+     }},
+    {"mirroredView", [](Stage& stage, Dice&) { stage.GetViewpoint().SetIndirectAxisMode(); }},
+    {"window",
+     [](Stage& stage, Dice& dice) {
+       stage.GetViewpoint().SetGLViewport(dice.Below("left", 40), dice.Below("bottom", 30),
+                                          160 - dice.Below("narrower", 60), 120 - dice.Below("lower", 30));
+     }},
+    {"stretchedPixels",
+     [](Stage& stage, Dice& dice) {
+       stage.GetSupport().SetRatioWH(dice.Between("support", 0.7f, 1.4f, 1));
+       stage.GetViewpoint().SetRatioWH(dice.Between("view", 0.7f, 1.4f, 1));
+     }},
+    {"clipped",
+     [](Stage& stage, Dice& dice) {
+       stage.GetViewpoint().SetClippingMode(1 + dice.Below("mode", 3));
+       stage.GetViewpoint().SetClippingValue(dice.Between("near", 8, 10, 9.5f),
+                                             dice.Between("far", 10, 12, 10.5f));
+     }},
+    // The next state that moves the camera ends it.
+    {"frustum",
+     [](Stage& stage, Dice& dice) {
+       QOR3DViewpoint& viewpoint = stage.GetViewpoint();
+       const bool isPerspective = viewpoint.GetProjectionType() == QORProjectionPerspective;
+       const float near = dice.Between("near", 1, 8, 5);
+       const float size = isPerspective ? near / 10 : 1;
+       viewpoint.SetFrustum(dice.Between("left", -3, -1, -2) * size, 2 * size,
+                            dice.Between("bottom", -2, -1, -1.5f) * size, 1.5f * size, near, 30,
+                            isPerspective ? 1 + dice.Below("planes", 2) : 2);
+     }},
+};
+
+}  // namespace
