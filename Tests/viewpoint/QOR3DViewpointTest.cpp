@@ -229,14 +229,14 @@ TEST_F(ViewpointTest, NearAndFarFitTheScene) {
   Look(QORMathDirectionf(0, 0, -1), QORMathDirectionf(0, 1, 0));
   AddSphere(*viewpoint, QORMathPointf(0, 0, -100), 10);
   AddSphere(*viewpoint, QORMathPointf(0, 0, -140), 10);
-  for (const auto& [focus, nearPlane] : {std::pair{20.f, 0.1f}, {80.f, 1.f}, {60000.f, 1000.f}}) {
+  for (const auto& [focus, nearPlane] : {std::pair{0.04f, 0.001f}, {20, 0.1f}, {80, 1}, {60000, 1000}}) {
     viewpoint->SetFocus(focus);
     viewpoint->SetNearFar(Width, Height, PixelsPerMM);
     float modelNear, modelFar;
     viewpoint->GetModelNearAndFarPlanes(modelNear, modelFar);
     EXPECT_NEAR(modelNear, 120 - 30 * 1.05, 0.01);
     EXPECT_NEAR(modelFar, 120 + 30 * 1.05, 0.01);
-    EXPECT_EQ(viewpoint->GetBoundedNear(), nearPlane);
+    EXPECT_FLOAT_EQ(viewpoint->GetBoundedNear(), nearPlane);
   }
   viewpoint->SetMain3DViewpoint(1);
   viewpoint->SetWorldScale(QORMathVector(1, 1, 3));

@@ -51,7 +51,11 @@ struct Frustum {
 
 // The near plane that keeps the depth buffer precise for a view of this size.
 float SuitableNear(float size) {
-  return size > 50000 ? 1000.f : size > 5000 ? 100.f : size > 500 ? 10.f : size > 50 ? 1.f : 0.1f;
+  if (size > 50) return size > 50000 ? 1000.f : size > 5000 ? 100.f : size > 500 ? 10.f : 1.f;
+  float nearPlane = 0.1f;
+  while (size > 0 && size <= 5 * nearPlane && nearPlane > 1e-6f)
+    nearPlane /= 10;  // else it hides tiny scenes
+  return nearPlane;
 }
 
 // Sessions recorded before this rule judged by the size of the scene.
