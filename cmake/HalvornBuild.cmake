@@ -25,6 +25,9 @@ if(NOT (CMAKE_CXX_COMPILER_ID STREQUAL "Clang" AND CMAKE_CXX_FLAGS MATCHES "-fsa
 endif()
 
 if(PROJECT_IS_TOP_LEVEL)
+  if(CMAKE_BUILD_TYPE STREQUAL "Release")
+    install(CODE "set(CMAKE_INSTALL_DO_STRIP 1)")  # the first rule, so that it holds for all others
+  endif()
   find_program(HALVORN_MOLD mold)
   if(HALVORN_MOLD)
     add_link_options(-fuse-ld=mold)

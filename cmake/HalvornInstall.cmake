@@ -3,9 +3,10 @@ include(CMakePackageConfigHelpers)
 
 set(targets QORSystem Halvorn)
 # The libraries find each other under any prefix.
-set_target_properties(${targets} VisREBase VisTootle PROPERTIES INSTALL_RPATH $ORIGIN)
+set(loaded VisREBase VisTootle QORStorageFormats QORPictureFormats)  # by name
+set_target_properties(${targets} ${loaded} PROPERTIES INSTALL_RPATH $ORIGIN)
 install(TARGETS ${targets} EXPORT HalvornTargets LIBRARY DESTINATION ${CMAKE_INSTALL_LIBDIR})
-install(TARGETS VisREBase VisTootle LIBRARY DESTINATION ${CMAKE_INSTALL_LIBDIR})
+install(TARGETS ${loaded} LIBRARY DESTINATION ${CMAKE_INSTALL_LIBDIR})
 foreach(name QORVisHeadlessAPI QORVisTesselation)  # links to the same library
   install(FILES $<TARGET_FILE_DIR:VisREBase>/lib${name}.so DESTINATION ${CMAKE_INSTALL_LIBDIR})
 endforeach()

@@ -9,6 +9,7 @@
 #include "System/QORSysTypes.h"
 
 class QORUnicodeString;
+class QORZipArchive;
 
 // A zip archive that is read or written as a whole. Names in an archive come from outside: never use them as
 // paths.
@@ -42,6 +43,5 @@ class QOR_EXPORT QORSysZipFile {
   HRESULT AddBuffer(const char* name, const void* bytes, size_t size, int level = 9);
 
  private:
-  struct Archive;
-  std::unique_ptr<Archive> _archive;
+  std::unique_ptr<QORZipArchive> _archive;  // null when its library is missing: all fails then
 };

@@ -51,11 +51,12 @@ void* OpenFile(std::string_view name) {
 }
 
 // The opened file, or null.
-void* FileOf(std::string_view name) {
+void* FileOf(std::string_view name, bool searchAgain = false) {
   Libraries& libraries = TheLibraries();
   {
     const std::lock_guard lock(libraries.mutex);
-    if (const auto it = libraries.byName.find(name); it != libraries.byName.end() && it->second.searched) {
+    const auto it = libraries.byName.find(name);
+    if (it != libraries.byName.end() && (it->second.file || (it->second.searched && !searchAgain))) {
       return it->second.file;
     }
   }
@@ -64,8 +65,8 @@ void* FileOf(std::string_view name) {
   const std::lock_guard lock(libraries.mutex);
   Library& library = libraries.byName[std::string(name)];
   library.searched = true;
-  library.file = file;
-  return file;
+  if (file) library.file = file;  // another thread may have had more luck
+  return library.file;
 }
 
 void* RegisteredAddress(std::string_view name, const char* entry) {
@@ -86,11 +87,11 @@ bool IsRegistered(std::string_view name) {
 
 }  // namespace
 
-void* QORThrLibraryManager::GetFunctionAddress(const char* library, const char* entry) {
+void* QORThrLibraryManager::GetFunctionAddress(const char* library, const char* entry, bool searchAgain) {
   const std::string_view name = BareName(library);
   if (name.empty() || !entry) return nullptr;
   if (void* const registered = RegisteredAddress(name, entry)) return registered;
-  void* const file = FileOf(name);
+  void* const file = FileOf(name, searchAgain);
   return file ? dlsym(file, entry) : nullptr;
 }
 

@@ -8,8 +8,9 @@
 // is reported once; a missing one isn't.
 class QOR_EXPORT QORThrLibraryManager {
  public:
-  // Null when the library or the entry is missing.
-  static void* GetFunctionAddress(const char* library, const char* entry);
+  // Null when the library or the entry is missing. `searchAgain` opens a file anew that could not be opened
+  // before: the process may only have been short of memory or files.
+  static void* GetFunctionAddress(const char* library, const char* entry, bool searchAgain = false);
   // Opens the library, whose initialisers may register things.
   static bool Load(const char* library);
   // Whether the name is that of the render engine or of a registered library. Opens nothing.

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <memory>
 #include <string>
 #include <utility>
 #include <vector>
@@ -7,6 +8,15 @@
 #include "System/QORSysTypes.h"
 
 class QORUnicodeString;
+class QORXMLParser;
+
+struct QORXMLEvent {
+  int kind = 0;  // of QORXMLPullReader::Event; 0 before the first
+  std::string localName;
+  std::string namespaceURI;
+  std::string text;
+  std::vector<std::pair<std::string, std::string>> attributes;
+};
 
 // Walks an XML file event by event, without holding it in memory. Comments, processing instructions and the
 // document type never appear; character data that touches is one text. Nothing but the file itself is read.
@@ -26,25 +36,15 @@ class QOR_EXPORT QORXMLPullReader {
   HRESULT SeekElement(const char* localName, const char* namespaceURI, bool& found);
 
   // Of the current event: an element's names, empty for text.
-  const std::string& LocalName() const { return _localName; }
-  const std::string& NamespaceURI() const { return _namespaceURI; }
-  const std::string& Text() const { return _text; }
+  const std::string& LocalName() const { return _event.localName; }
+  const std::string& NamespaceURI() const { return _event.namespaceURI; }
+  const std::string& Text() const { return _event.text; }
   // Of the start of an element, without namespace declarations. An index outside gives an empty text.
-  int AttributeCount() const { return static_cast<int>(_attributes.size()); }
+  int AttributeCount() const { return static_cast<int>(_event.attributes.size()); }
   const std::string& AttributeLocalName(int index) const;
   const std::string& AttributeValue(int index) const;
 
  private:
-  struct Source;
-
-  bool Advance();
-  bool AppendText();
-  void ReadElement();
-
-  Source* _source;
-  int _event = 0;
-  std::string _localName;
-  std::string _namespaceURI;
-  std::string _text;
-  std::vector<std::pair<std::string, std::string>> _attributes;
+  std::unique_ptr<QORXMLParser> _parser;  // null when its library is missing: all fails then
+  QORXMLEvent _event;
 };

@@ -2,7 +2,9 @@
 #include <fstream>
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
+#include <sys/resource.h>
 
+#include "PictureFormats/QORPictureFormats.h"
 #include "System/QORFiles.h"
 #include "System/QORGetEntryPoint.h"
 #include "System/QORThrLibraryManager.h"
@@ -46,6 +48,26 @@ TEST(QORThrLibraryManager, TellsOnceWhyAFileCannotBeOpened) {
   std::filesystem::remove(path);
   EXPECT_FALSE(QORThrLibraryManager::Load("MissingForTest"));
   EXPECT_THAT(reports.Texts(), testing::ElementsAre(testing::StartsWith(path)));
+}
+
+TEST(QORFormatLibrary, NamesThePackagesThatAreMissing) {
+  ReportCapture reports;
+  const QORFormatLibrary missing{"MissingFormats", "libone and libtwo"};
+  EXPECT_EQ(missing.Find<int()>("Entry"), nullptr);
+  EXPECT_THAT(reports.Texts(), testing::ElementsAre(testing::AllOf(testing::HasSubstr("libMissingFormats.so"),
+                                                                   testing::HasSubstr("libone and libtwo"))));
+}
+
+TEST(QORFormatLibrary, IsFoundAfterTheProcessWasShortOfFiles) {
+  ReportCapture reports;
+  rlimit limit;
+  ASSERT_EQ(getrlimit(RLIMIT_NOFILE, &limit), 0);
+  const rlimit none{0, limit.rlim_max};
+  ASSERT_EQ(setrlimit(RLIMIT_NOFILE, &none), 0);
+  const bool isLoaded = QORPictureFormats.Find<decltype(QORReadTIFF)>("QORReadTIFF");
+  ASSERT_EQ(setrlimit(RLIMIT_NOFILE, &limit), 0);
+  EXPECT_FALSE(isLoaded);
+  EXPECT_TRUE(QORPictureFormats.Find<decltype(QORReadTIFF)>("QORReadTIFF"));
 }
 
 TEST(QORSysGetLibNameFromCtlg, AnswersTheRegisteredLibrary) {
