@@ -1,8 +1,12 @@
 #include "System/QORThrLibraryManager.h"
 
+#include <chrono>
 #include <dlfcn.h>
 #include <map>
 #include <mutex>
+#include <new>
+#include <pthread.h>
+#include <shared_mutex>
 #include <string>
 #include <string_view>
 #include <unistd.h>
@@ -28,6 +32,30 @@ Libraries& TheLibraries() {
   return libraries;
 }
 
+// A child that is forked while another thread opens a library gets a loader that is never done with it. So
+// forks wait, though not for ever: an initialiser may fork, too.
+class ForkGuard {
+ public:
+  static std::shared_timed_mutex& Opening() {
+    static ForkGuard& guard = *new ForkGuard;
+    return guard._opening;
+  }
+
+ private:
+  ForkGuard() { pthread_atfork(Prepare, GoOn, BeginChild); }
+
+  static void Prepare() { _isHeld = Opening().try_lock_for(std::chrono::seconds(1)); }
+  static void GoOn() {
+    if (_isHeld) Opening().unlock();
+  }
+  // The lock knows its thread by a number that the child doesn't have.
+  static void BeginChild() { new (&Opening()) std::shared_timed_mutex; }
+
+  static thread_local bool _isHeld;
+  std::shared_timed_mutex _opening;
+};
+thread_local bool ForkGuard::_isHeld = false;
+
 // Empty for a name that could lead out of the folder.
 std::string_view BareName(const char* library) {
   std::string_view name = library ? library : "";
@@ -43,6 +71,7 @@ void* OpenFile(std::string_view name) {
   const std::string folder = QORGetLibraryDirectory();
   if (folder.empty()) return nullptr;
   const std::string path = (folder + "/lib").append(name).append(".so");
+  const std::shared_lock opening(ForkGuard::Opening());
   void* const file = dlopen(path.c_str(), RTLD_NOW | RTLD_LOCAL);
   // Libraries may be missing. One that lies there lacks something.
   if (!file && access(path.c_str(), F_OK) == 0)

@@ -1,6 +1,8 @@
 #include <cstdlib>
+#include <dlfcn.h>
 #include <gtest/gtest.h>
 
+#include "System/QORFiles.h"
 #include "picking/QORPickPathList.h"
 #include "picking/QORPickingRender.h"
 #include "support/Stage.h"
@@ -29,6 +31,15 @@ struct Global {
 
 TEST(Startup, ServesGlobals) {
   EXPECT_TRUE(global.works);
+}
+
+// They bring twenty others along, which every program would wait for.
+TEST(Startup, LeavesLibrariesOfFilesUntilTheyAreNeeded) {
+  for (const char* name : {"/libQORStorageFormats.so", "/libQORPictureFormats.so"}) {
+    const std::string path = QORGetLibraryDirectory() + name;
+    EXPECT_FALSE(dlopen(path.c_str(), RTLD_LAZY | RTLD_NOLOAD)) << name;
+    EXPECT_TRUE(dlopen(path.c_str(), RTLD_LAZY)) << dlerror();
+  }
 }
 
 }  // namespace
