@@ -73,6 +73,12 @@ SoftMatrix GetUVMatrix(const float* transform) {
   return matrix;
 }
 
+QOR3x3Matrix ToUVMatrix(const SoftMatrix& matrix) {
+  const auto get = [&](int row, int column) { return static_cast<float>(matrix.m[row][column]); };
+  return {QORMathVector2Df(get(0, 0), get(0, 1)), QORMathVector2Df(get(1, 0), get(1, 1)),
+          QORMathPoint2Df(get(3, 0), get(3, 1))};
+}
+
 }  // namespace
 
 void SoftShading::BeginView() {
@@ -210,18 +216,26 @@ void SoftShading::PopTextureMatrix() {
 }
 
 // A light map lies on the geometry, whatever moves the textures of the material.
-bool SoftShading::FindMapping(UVSlot slot, const Vertices& vertices, SoftMapping& mapping) const {
+bool SoftShading::FindMapping(UVSlot slot, const Vertices& vertices, const SoftMatrix& sampler,
+                              SoftMapping& mapping) const {
   const bool isLightMap = slot == VisMaterialEnum::eUVSlot_Lightmap;
   mapping = isLightMap ? SoftMapping() : _material->mapping;
+  auto semantic = VisMaterialEnum::eUVTrfSemanticDefault;
+  if (_application && !isLightMap) semantic = _application->GetUVTrfSemantic();
+  SoftMatrix last = sampler;
   if (const int id = _application ? _application->GetMappingOnUVSlot(slot) : -1; id >= 0) {
     const VisMappingOperatorInfo& info = _application->GetMapping(id);
-    mapping.toTexture = mapping.toTexture * SoftMatrix(info.m_UVTransform);
+    if (semantic == VisMaterialEnum::eUVTrfSemanticDefault)
+      mapping.toTexture = mapping.toTexture * SoftMatrix(info.m_UVTransform);
+    else
+      last = SoftMatrix(VisMaterialMapping::Combine(semantic, info.m_UVTransform, ToUVMatrix(sampler)));
     if (info.m_ImplicitMOP != VisMaterialEnum::eMappingNone) {
       mapping.projection = info.m_ImplicitMOP;
       mapping.toProjector = SoftMatrix(info.m_Projection);
     }
   }
   if (!isLightMap) mapping.toTexture = mapping.toTexture * _uvTransform * _textureMatrices.back();
+  mapping.toTexture = mapping.toTexture * last;
   const QORVizVertexBuffer* const buffer = vertices.buffer;
   mapping.coordinates = buffer ? GetCoordinates(*buffer, _setKeys[slot]) : vertices.coordinates;
   return mapping.Covers(buffer ? buffer->GetNumberOfVertices() : vertices.coordinates.count);
@@ -255,15 +269,15 @@ class SoftShading::Coat final : public SoftShader {
         _sight(shading._geometry.GetModelToEye(), shading._geometry.HasPerspective()),
         _surface(shading._surface),
         _layer(shading._material, _lighting, _sight, shading._color, shading._alpha,
-               [&](int parameter, SoftMapping& mapping) {
+               [&](int parameter, const SoftMatrix& sampler, SoftMapping& mapping) {
                  const VisMaterialApplication* const application = shading._application;
                  return shading.FindMapping(application && parameter >= 0
                                                 ? application->GetParameterUVSlot(parameter)
                                                 : VisMaterialEnum::eUVSlot_Default,
-                                            vertices, mapping);
+                                            vertices, sampler, mapping);
                }) {
     if (shading._lightMap &&
-        shading.FindMapping(VisMaterialEnum::eUVSlot_Lightmap, vertices, _lightMapMapping))
+        shading.FindMapping(VisMaterialEnum::eUVSlot_Lightmap, vertices, {}, _lightMapMapping))
       _lightMap = shading._lightMap;
     for (const Decal& decal : shading._decals) {
       if (decal.material) AddDecal(decal);
@@ -280,8 +294,8 @@ class SoftShading::Coat final : public SoftShader {
     decal.modelToBox = _sight.toEye * decal.eyeToBox;
     decal.layer = std::make_shared<SoftLayer>(
         source.material, _lighting, _sight, Floats{1, 1, 1, source.material->alpha}, SoftAlpha::Blends,
-        [&decal](int, SoftMapping& mapping) {
-          mapping = {{}, VisMaterialEnum::eMappingPlanar, decal.modelToBox, decal.toTexture};
+        [&decal](int, const SoftMatrix& sampler, SoftMapping& mapping) {
+          mapping = {{}, VisMaterialEnum::eMappingPlanar, decal.modelToBox, decal.toTexture * sampler};
           return true;
         });
   }

@@ -85,7 +85,9 @@ class SoftShading {
   void SetLights(const SoftLook& look);
   void PrepareDecal(Decal& decal, const SoftLook& look);
   Shader MakeShader(const Vertices& vertices) const;
-  bool FindMapping(UVSlot slot, const Vertices& vertices, SoftMapping& mapping) const;
+  // The sampler moves the texture last.
+  bool FindMapping(UVSlot slot, const Vertices& vertices, const SoftMatrix& sampler,
+                   SoftMapping& mapping) const;
   SoftCoordinates GetCoordinates(const QORVizVertexBuffer& buffer, std::optional<unsigned> key) const;
 
   SoftRaster& _raster;

@@ -23,11 +23,14 @@ Held<QORTexturePixelImage> MakeImage() {
 
 Held<QORGraphicMaterial> MakeMaterial(Dice& dice) {
   if (dice.Chance("texture", 2)) {
-    Held<QORGraphicMaterial> material(new QORGraphicMaterial(
-        MakeImage().get(), QORTextureReplace, QORTextureNearest, QORTextureNearest,
-        dice.One<QORMappingFunction>("mapping", {{"none", QORNoMapping}, {"planar", QORPlanarMapping}}),
-        QORTextureRepeat, QORTextureRepeat, nullptr, nullptr));
-    if (dice.Chance("operator", 2))
+    enum How { ByPlanes, ByOperator, AsSupplied };
+    const How how =
+        dice.One<How>("mapping", {{"planar", ByPlanes}, {"operator", ByOperator}, {"supplied", AsSupplied}});
+    Held<QORGraphicMaterial> material(
+        new QORGraphicMaterial(MakeImage().get(), QORTextureReplace, QORTextureNearest, QORTextureNearest,
+                               how == ByPlanes ? QORPlanarMapping : QORNoMapping, QORTextureRepeat,
+                               QORTextureRepeat, nullptr, nullptr));
+    if (how == ByOperator)
       material->SetMappingOperator(Held<QORMappingOperator>(new QORMappingOperator).get());
     return material;
   }

@@ -8,19 +8,14 @@ using namespace SoftLanes;
 SoftLayer::SoftLayer(std::shared_ptr<const SoftMaterial> material, const SoftLighting& lighting,
                      const SoftSight& sight, Floats color, SoftAlpha alpha, const Placer& place)
     : _material(std::move(material)) {
-  const auto lay = [&](int parameter, const SoftMatrix& transform, SoftMapping& mapping) {
-    if (!place(parameter, mapping)) return false;
-    mapping.toTexture = mapping.toTexture * transform;
-    return true;
-  };
   SoftMapping mapping;
   if (const SoftLegacyMaterial& legacy = _material->legacy; !_material->physical && legacy.sampler) {
-    if (lay(legacy.parameter, legacy.transform, mapping)) _textured.emplace(legacy, mapping, alpha);
+    if (place(legacy.parameter, legacy.transform, mapping)) _textured.emplace(legacy, mapping, alpha);
   }
   if (!_material->physical) return;
   _physical.emplace(*_material->physical, lighting, sight, color, alpha);
   for (int i = 0; const SoftChannel& channel : _material->physical->channels) {
-    if (channel.sampler && lay(channel.parameter, channel.transform, mapping))
+    if (channel.sampler && place(channel.parameter, channel.transform, mapping))
       _physical->SetMapping(i, mapping);
     ++i;
   }

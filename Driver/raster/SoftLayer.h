@@ -11,7 +11,7 @@
 class SoftLayer {
  public:
   // Fills in where the texture of a parameter lies, up to its sampler's transform. False without coordinates.
-  using Placer = std::function<bool(int parameter, SoftMapping& mapping)>;
+  using Placer = std::function<bool(int parameter, const SoftMatrix& sampler, SoftMapping& mapping)>;
 
   // Lighting and sight outlive it. The colour is that of the attributes, with the alpha of all.
   SoftLayer(std::shared_ptr<const SoftMaterial> material, const SoftLighting& lighting,

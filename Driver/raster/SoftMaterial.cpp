@@ -215,14 +215,14 @@ void ReadPhysical(const QORIPhysicalMaterial& material, SoftMaterial& result) {
                            material.GetDiffuseAlphaMultiplier());
   result.physical->usesBaseAlpha = material.GetAlphaMode() == AlphaMode::eDiffuseChannel;
 
+  QOR3x3Matrix transform;
+  material.GetUvTransformation(transform);
+  result.mapping.toTexture = SoftMatrix(transform);
   result.mapping.projection = VisPhysicalMaterialReader::Convert(material.GetMappingOperator());
   if (result.mapping.projection == VisMaterialEnum::eMappingNone) return;
   QOR4x4Matrix projection;
-  QOR3x3Matrix transform;
   material.GetObjectTransformation(projection);
-  material.GetUvTransformation(transform);
   result.mapping.toProjector = SoftMatrix(projection);
-  result.mapping.toTexture = SoftMatrix(transform);
 }
 
 }  // namespace

@@ -29,9 +29,8 @@ namespace {
 using Words = std::vector<std::string>;
 
 // A rep that answers what it is told to and runs `content` when it is drawn.
-class TestRep : public QORRep {
+class TestRep : public QOR3DRep {
  public:
-  int IsA3DRep() override { return 1; }
   int IsOkToDraw(QORRender&, int) override { return drawn; }
   int GetLayerNumber() override { return layer; }
   void DrawShading(QORRender& render, int) override {
@@ -41,12 +40,11 @@ class TestRep : public QORRep {
   void DrawPath(QORRender&, int, QORRepPath&) override { ++paths; }
   const list<QORMaterialApplication>& GetListOfMaterialApplication() const override { return applications; }
   unsigned GetPLMRenderingStyle(unsigned) override { return style; }
-  void SetIsValidTC(int valid) override { validTC = valid; }
-  int GetIsValidTC() override { return validTC; }
+  list<QORRep>* GetChildren() override { return &children; }
   void UpdateTextureCoordinates(QORMappingOperator* mapping) override { mappings.push_back(mapping); }
 
   unsigned style = 0;
-  int validTC = 1;
+  list<QORRep> children;
   std::vector<QORMappingOperator*> mappings;
   int drawn = 1;
   int layer = -1;
@@ -323,11 +321,15 @@ TEST_F(RepRenderTest, NewTextureCoordinatesReachAllThatIsBelowOnce) {
   TestRep &bag = NewRep(), &seen = NewRep(), &own = NewRep(), &unseen = NewRep();
   bag.applications.AppendItem(&outer);
   own.applications.AppendItem(&inner);
+  for (TestRep* rep : {&seen, &own, &unseen}) {
+    rep->SetIsValidTC(1);
+    bag.children.AppendItem(rep);
+  }
   bag.content = [&](QORRender& r) {
-    for (TestRep* rep : {&seen, &own, &unseen}) rep->Draw(r, 0);
+    for (QORRep* const rep : bag.children) rep->Draw(r, 0);
   };
   render.SetViewMode(8, 1);
-  bag.validTC = unseen.drawn = 0;
+  unseen.drawn = 0;
   Visit(bag);
   EXPECT_TRUE(unseen.mappings.empty());
   unseen.drawn = 1;

@@ -104,10 +104,10 @@ bool QORCullingRender::TakesPlainReps() const {
   static const bool shufflesParts = QORGetEnv("VisShuffleCustomRepGPs") != nullptr;
   return takesViewMode() && !shufflesParts && _displayList && _showSpace && _filterCount == 0 &&
          !_layersFilter && _filterViewModeState == 0 && _annotationCounter == 0 && _renderingStyleIndex < 0 &&
-         _textureCoordinateUpdates == 0 && !_dialogMode && !_mainDialog && _outlineMode == 0 &&
-         !_nestsInBackground && !_rayTracingFilter && !_testsOcclusion && !_isSlaveWindow && !IsCaptured() &&
-         !VKL::IsDrawOrderActivated() && !QORHasClippingBox(*this) &&
-         !vImplDrawableUtils::IsDrawInformationForced() && !vImplDrawableUtils::IsCompiledPathForced(*this);
+         !_dialogMode && !_mainDialog && _outlineMode == 0 && !_nestsInBackground && !_rayTracingFilter &&
+         !_testsOcclusion && !_isSlaveWindow && !IsCaptured() && !VKL::IsDrawOrderActivated() &&
+         !QORHasClippingBox(*this) && !vImplDrawableUtils::IsDrawInformationForced() &&
+         !vImplDrawableUtils::IsCompiledPathForced(*this);
 }
 
 void QORCullingRender::DrawPlainReps(const list<QORRep>& reps, int inside) {
@@ -142,7 +142,11 @@ bool QORCullingRender::DrawPlain(QORRep& rep, int inside) {
              isBody = QORIsExactly<QORSurfacicRep>(rep);
   if (!isBag && !isLine && !isBody && !QORIsExactly<QOR3DCustomRep>(rep)) return false;
   QOR3DRep& part = static_cast<QOR3DRep&>(rep);
-  if (!QORIsPlain(part) || (_viewMode & QORViewMaterials && !part.QOR3DRep::GetIsValidTC())) return false;
+  if (!QORIsPlain(part)) return false;
+  if (_viewMode & QORViewMaterials &&
+      !(isBody ? static_cast<QORSurfacicRep&>(part).QORSurfacicRep::GetIsValidTC()
+               : part.QOR3DRep::GetIsValidTC()))
+    return false;
 
   const bool isInstance = !isBag && _viewMode & QORViewHiddenLines;
   if (isInstance && (isLine || isBody || !HasOnlyShapes(static_cast<QOR3DCustomRep&>(part)))) return false;

@@ -211,7 +211,7 @@ void SurfacicRepForm::UnStream(QORStreamer& streamer, void** object) const {
 // The materials of a face stand behind 1 + its index; 0 ends them. Then the groups, behind their number.
 void SurfacicRepForm::WriteMaterials(QORStreamer& streamer, const QORSurfacicRep& rep) {
   for (int face = 0; rep._extras && face < rep.GeomNumberOfFaces(); ++face) {
-    const QORVisAppliedMaterial* const materials = rep.FindMaterials(face);
+    const QORVisAppliedMaterial* const materials = rep.FindOwnMaterials(face);
     if (!materials || materials->GetNumberOfMaterialApplication() == 0) continue;
     streamer.WriteUInt(static_cast<unsigned>(face) + 1);
     materials->Stream(streamer, QORStreamAllCompact);
@@ -237,8 +237,12 @@ void SurfacicRepForm::ReadMaterials(QORStreamer& streamer, QORSurfacicRep& rep) 
   unsigned count;
   streamer.ReadUInt(count);
   if (!streamer.CheckCount(count, 1)) return;
-  for (; count > 0 && !streamer.IsCorrupted(); --count)
-    rep.NeedExtras().groups.emplace_back(new QORGroupOfFacesWithMaterials)->Unstream(streamer);
+  for (; count > 0 && !streamer.IsCorrupted(); --count) {
+    QORGroupOfFacesWithMaterials& group =
+        *rep.NeedExtras().groups.emplace_back(new QORGroupOfFacesWithMaterials);
+    group.Unstream(streamer);
+    rep._extras->ofGroups.Add(group);
+  }
 }
 
 const char* MonoWireRepForm::GetExtendedClass() const {

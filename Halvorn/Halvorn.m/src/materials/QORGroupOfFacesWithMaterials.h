@@ -1,5 +1,7 @@
 #pragma once
 
+#include <unordered_map>
+
 #include "System/QORRawColl.h"
 #include "System/QORUnicodeString.h"
 #include "materials/QORVisAppliedMaterial.h"
@@ -35,6 +37,7 @@ class QOR_EXPORT QORGroupOfFacesWithMaterials {
   }
   unsigned GetNumberOfMaterialApplication() const { return _materials.GetNumberOfMaterialApplication(); }
   QORMaterialApplication* GetMaterialApplication() const { return _materials.GetMaterialApplication(); }
+  QORVisAppliedMaterial& GetMaterials() { return _materials; }
 
   // The owner's, which may note a subscription here.
   void SetMaterialCallback(const int& callback) { _materialCallback = callback; }
@@ -50,4 +53,18 @@ class QOR_EXPORT QORGroupOfFacesWithMaterials {
   QORVisAppliedMaterial _materials;
   QORUnicodeString _name;
   int _materialCallback = 0;
+};
+
+// Which materials the groups of a rep give its faces: of several groups with a face, those on top.
+class QOR_EXPORT QORMaterialsOfGroups {
+ public:
+  // Later changes of the group's list of faces don't count.
+  void Add(QORGroupOfFacesWithMaterials& group);
+  void Clear() { _ofFace.clear(); }
+  bool IsEmpty() const { return _ofFace.empty(); }
+  // What a face shows, which may have materials of its own. Both may be null.
+  QORVisAppliedMaterial* Find(int face, QORVisAppliedMaterial* own) const;
+
+ private:
+  std::unordered_map<int, QORVisAppliedMaterial*> _ofFace;
 };

@@ -6,6 +6,11 @@
 
 QORImplementClass(QORMappingOperator, QOREventSubscriber);
 
+QORMappingOperator::State::State() {
+  static constinit std::atomic<uint32_t> latest{0};
+  number = ++latest;
+}
+
 void QORMappingOperator::ComputeTextureCoordinates(const float* vertices, int vertexCount,
                                                    const float* normals, int normalCount, const int*, int,
                                                    const int*, int, const int*, const int*, int, const int*,
@@ -52,6 +57,7 @@ int QORMappingOperator::NeedUVMesh() const {
 }
 
 void QORMappingOperator::SendMaterialNotification(QORMaterialNotificationType type) {
+  _state = {};
   QORMaterialNotification notification(type);
   if (QORCallbackManager* const manager = GetExistingCallbackManager())
     manager->DispatchCallbacks(nullptr, &notification, this);

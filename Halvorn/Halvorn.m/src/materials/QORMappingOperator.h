@@ -26,8 +26,19 @@ class QOR_EXPORT QORMappingOperator : public QOREventSubscriber {
   // For derived classes, when their parameters change: materials and applications that use the operator pass
   // it on.
   virtual void SendMaterialNotification(QORMaterialNotificationType type);
+  // Another one for each operator, and after each notification.
+  uint32_t GetState() const { return _state.number; }
   unsigned short GetId() const { return _id; }
 
  protected:
   unsigned short _id = 0;
+
+ private:
+  struct QOR_EXPORT State {
+    State();
+    State(const State&) : State() {}
+    State& operator=(const State&) { return number = State().number, *this; }
+    uint32_t number;
+  };
+  State _state;
 };

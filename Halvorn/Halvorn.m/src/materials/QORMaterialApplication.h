@@ -44,6 +44,10 @@ class QOR_EXPORT QORMaterialApplication {
   void Stream(QORStreamer& streamer, uint32_t settings) const;
   void Unstream(QORStreamer& streamer, uint32_t settings);
 
+ protected:
+  // Takes the implementation over.
+  explicit QORMaterialApplication(VisMaterialApplication* implementation) : _pMatAppImpl(implementation) {}
+
  private:
   VisMaterialApplication* _pMatAppImpl;
 };

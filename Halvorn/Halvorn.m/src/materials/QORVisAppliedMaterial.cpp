@@ -116,6 +116,17 @@ QORMappingOperator* QORVisAppliedMaterial::GetMappingOperator() const {
   return placed ? placed : _mapping;
 }
 
+QORMappingOperator* QORVisAppliedMaterial::ChooseMapping(const QORVisAppliedMaterial* own,
+                                                         QORMappingOperator* ofReps) {
+  QORMappingOperator* const mapping = own ? own->GetMappingOperator() : nullptr;
+  return mapping ? mapping : ofReps;
+}
+
+uint32_t QORVisAppliedMaterial::GetMappingState() const {
+  const QORMappingOperator* const mapping = GetMappingOperator();
+  return mapping ? mapping->GetState() : 0;
+}
+
 void QORVisAppliedMaterial::SetMappingOperator(QORMappingOperator* mapping) {
   if (mapping) mapping->AddRef();
   if (QORMappingOperator* const old = std::exchange(_mapping, mapping)) old->Release();

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <atomic>
+
 #include "System/QORSysTypes.h"
 #include "System/list.h"
 
@@ -39,6 +41,11 @@ class QOR_EXPORT QORVisAppliedMaterial {
   // That of the application on top, or else the one that was set, which follows the material on top.
   QORMappingOperator* GetMappingOperator() const;
   void SetMappingOperator(QORMappingOperator* mapping);
+  // What computes the coordinates of a face that may have materials of its own. All may be null.
+  static QORMappingOperator* ChooseMapping(const QORVisAppliedMaterial* own, QORMappingOperator* ofReps);
+  // Whether the face got its coordinates since the last change of its operator.
+  bool IsMapped() const { return _mappedAs == GetMappingState(); }
+  void SetMapped() { _mappedAs = GetMappingState(); }
 
   // The applications with a material that the streamer takes, behind their number; the reader adds them.
   void Stream(QORStreamer& streamer, uint32_t settings) const;
@@ -47,7 +54,9 @@ class QOR_EXPORT QORVisAppliedMaterial {
  private:
   void MoveToTop(QORMaterialApplication* application);
   unsigned char TakeMappingOperator();
+  uint32_t GetMappingState() const;
 
   list<QORMaterialApplication> _applications;  // owned
   QORMappingOperator* _mapping = nullptr;      // counted
+  std::atomic<uint32_t> _mappedAs{0};
 };

@@ -66,6 +66,7 @@ VisMaterialApplication& VisMaterialApplication::operator=(const VisMaterialAppli
   _uvScale = source._uvScale;
   _uvSemantic = source._uvSemantic;
   _inheritance = source._inheritance;
+  _mappedAs = source._mappedAs.load();
   _lightMapMode = source._lightMapMode;
   _decalAttached = source._decalAttached;
   _decalApplied = source._decalApplied;
@@ -258,6 +259,14 @@ const VisTCProjector& VisMaterialApplication::GetTCProjector(const QORUnicodeStr
 
 QORMappingOperator* VisMaterialApplication::GetExplicitMappingOperator(UVSlot slot) const {
   return GetTCProjector(GetMapping(GetMappingOnUVSlot(slot)).m_TCName).GetApplicativeMOP();
+}
+
+uint64_t VisMaterialApplication::GetMappingState() const {
+  const QORMappingOperator* mapping =
+      _projectors.empty() ? nullptr : GetExplicitMappingOperator(VisMaterialEnum::eUVSlot_Default);
+  if (!mapping && _material) mapping = _material->GetMappingOperator();
+  const uint64_t state = mapping ? mapping->GetState() : 0, rank = uint64_t{_layer} << 2 | _inheritance;
+  return state << 34 ^ rank << 1 ^ (_material ? 1 : 0);
 }
 
 // Descriptions.

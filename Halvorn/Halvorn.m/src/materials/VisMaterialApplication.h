@@ -1,5 +1,6 @@
 #pragma once
 
+#include <atomic>
 #include <memory>
 #include <new>
 #include <vector>
@@ -151,6 +152,11 @@ class QOR_EXPORT VisMaterialApplication : public QORVizBaseIUnknown {
   // That of the projector which has the name of the slot's mapping.
   QORMappingOperator* GetExplicitMappingOperator(UVSlot slot) const;
 
+  // Whether texture coordinates were computed since the last change of what computes them, or of whether the
+  // material shows. Coordinates that are moved later don't count.
+  bool IsMapped() const { return _mappedAs == GetMappingState(); }
+  void SetMapped() const { _mappedAs = GetMappingState(); }
+
   // Made at the first call.
   QORCallbackManager* GetCallbackManager();
 
@@ -181,6 +187,7 @@ class QOR_EXPORT VisMaterialApplication : public QORVizBaseIUnknown {
   template <class T>
   void Change(T& member, T value);
   VisMaterialMapping& GetOwnMapping();
+  uint64_t GetMappingState() const;
   void Listen(bool on);
   void PassOn(const char*, void*, QORNotification* notification, void*, int);
 
@@ -196,6 +203,7 @@ class QOR_EXPORT VisMaterialApplication : public QORVizBaseIUnknown {
   float _uvRotation = 0;
   float _uvScale = 1;
   VisMaterialEnum::UVTrfSemantic _uvSemantic = VisMaterialEnum::eUVTrfSemanticDefault;
+  mutable std::atomic<uint64_t> _mappedAs{0};  // by renders on any thread
   uint8_t _inheritance = 1;
   uint8_t _lightMapMode = 0;
   bool _decalAttached = false;

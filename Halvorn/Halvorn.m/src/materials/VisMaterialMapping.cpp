@@ -67,6 +67,16 @@ HRESULT VisMaterialMapping::UpdateMapping(int iIndex, const VisMappingOperatorIn
   return S_OK;
 }
 
+QOR3x3Matrix VisMaterialMapping::Combine(uint32_t semantic, const QOR3x3Matrix& mapping,
+                                         const QOR3x3Matrix& sampler) {
+  constexpr uint32_t AboutMiddle = 2;
+  const QORMathVector2Df centre =
+      semantic == AboutMiddle ? QORMathVector2Df(0.5f, 0.5f) : QORMathVector2Df(0, 0);
+  QOR3x3Matrix result = sampler * mapping;
+  result.SetTranslation(result * (mapping.GetTranslation() + sampler.GetTranslation() - centre) + centre);
+  return result;
+}
+
 bool VisMaterialMapping::IsSlot(UVSlot iSlot) {
   return QORCheckTrue(iSlot >= 0 && iSlot < VisMaterialEnum::NB_UV_SLOTS);
 }

@@ -45,6 +45,9 @@ class QOR_EXPORT VisMaterialMapping {
   HRESULT UpdateMapping(int iIndex, const VisMappingOperatorInfo& info);
 
   static bool IsSlot(UVSlot iSlot);
+  // What a mapping and the sampler of a texture make of coordinates that the application has placed, where it
+  // has another semantic than the default one: their origins are added, about (0, 0) or about the middle.
+  static QOR3x3Matrix Combine(uint32_t semantic, const QOR3x3Matrix& mapping, const QOR3x3Matrix& sampler);
   int GetMappingOnUVSlot(UVSlot slot) const;
   void SetMappingOnUVSlot(UVSlot slot, int id);
   // The mapping that the slot has in a new table, which is added again when it was changed.

@@ -1,7 +1,5 @@
 #include "mesh/QORBodyLook.h"
 
-#include <mutex>
-
 #include "graph/QORInsideHidden.h"
 #include "graph/QORRep.h"
 #include "materials/QORMaterialApplication.h"
@@ -117,15 +115,6 @@ OwnMaterial::OwnMaterial(QORRender& render, const QORVisAppliedMaterial* own) {
 OwnMaterial::~OwnMaterial() {
   void* pushed = &_pushed;
   if (_render) _render->PopMaterial(pushed);
-}
-
-bool MapOnce(QORVizVertexBuffer& buffer, const std::function<void()>& map) {
-  static constinit std::mutex mutex;
-  const std::lock_guard lock(mutex);
-  if (buffer.TCsHaveBeenUpdated() || !buffer.HasVertices() || !buffer.HasTextures()) return false;
-  map();
-  buffer.SetTCsHaveBeenUpdated(1);
-  return true;
 }
 
 HighlightedFaces::HighlightedFaces(const QORRender& render, bool hasEdges) {

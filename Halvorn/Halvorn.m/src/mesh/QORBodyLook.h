@@ -78,9 +78,6 @@ class SolidFaces {
   bool _isOpen = false;
 };
 
-// Computes texture coordinates when they are first needed; answers whether that is now.
-bool MapOnce(QORVizVertexBuffer& buffer, const std::function<void()>& map);
-
 // How the faces of a highlighted body show, whose edges stand for it if it has any.
 struct HighlightedFaces {
   HighlightedFaces(const QORRender& render, bool hasEdges);

@@ -54,6 +54,7 @@ Set::QORVizExtendedPrimitiveSetWithMaterial(unsigned count, QORVizPrimitive** pr
     copy.SetListOfFaces(groups[i]->GetListOfFaces());
     copy.SetListOfMaterialApplication(groups[i]->GetListOfMaterialApplication());
     copy.SetName(groups[i]->GetName());
+    _ofGroups.Add(copy);
   }
   std::free(groups);
 }
@@ -66,7 +67,7 @@ void Set::AddAppliedMaterial(QORGraphicMaterial* material) {
 }
 
 QORVisAppliedMaterial* Set::GetVisAppliedMaterial(unsigned index) const {
-  return index < _materials.size() ? _materials[index].get() : nullptr;
+  return _ofGroups.Find(static_cast<int>(index), FindOwn(index));
 }
 
 QORGraphicMaterial* Set::GetGraphicMaterial(unsigned index) {
@@ -80,7 +81,7 @@ QORMappingOperator* Set::GetMappingOperator(unsigned index) {
 }
 
 void Set::SetGraphicMaterial(unsigned index, QORGraphicMaterial* material) {
-  if (QORVisAppliedMaterial* const applied = GetVisAppliedMaterial(index)) Apply(*applied, material);
+  if (QORVisAppliedMaterial* const applied = FindOwn(index)) Apply(*applied, material);
 }
 
 QORGroupOfFacesWithMaterials* Set::GetGroupOfFacesWithMaterials(unsigned index) const {
@@ -124,6 +125,7 @@ void Set::UnStream(QORStreamer& streamer) {
   QORVizExtendedPrimitiveSet::UnStream(streamer);
   _materials.clear();
   _groups.clear();
+  _ofGroups.Clear();
   unsigned groupCount = 0;
   if (streamer.GetCurrentVersion() >= GroupVersion) streamer.ReadUInt(groupCount);
   if (streamer.IsCorrupted()) return;
@@ -153,7 +155,7 @@ void Set::UnStreamMaterials(QORStreamer& streamer) {
 std::vector<unsigned> Set::FindPrimitivesWithOwnMaterials() const {
   std::vector<int64_t> own(GetNumberOfPrimitives());
   for (unsigned i = 0; i < own.size(); ++i) {
-    if (const QORVisAppliedMaterial* const applied = GetVisAppliedMaterial(i))
+    if (const QORVisAppliedMaterial* const applied = FindOwn(i))
       own[i] = applied->GetNumberOfMaterialApplication();
   }
   for (const auto& group : _groups) {
@@ -189,6 +191,7 @@ void Set::UnStreamGroups(QORStreamer& streamer, unsigned groupCount) {
     if (streamer.ReadBoolean())
       _groups.emplace_back(std::make_unique<QORGroupOfFacesWithMaterials>())->Unstream(streamer);
   }
+  for (const auto& group : _groups) _ofGroups.Add(*group);
   for (unsigned i = 0; i < GetNumberOfPrimitives(); ++i) AddAppliedMaterial(nullptr);
   unsigned entryCount;
   streamer.ReadUInt(entryCount);
@@ -196,7 +199,7 @@ void Set::UnStreamGroups(QORStreamer& streamer, unsigned groupCount) {
     int index;
     streamer.ReadInt(index);
     QORVisAppliedMaterial dropped;
-    QORVisAppliedMaterial* const applied = GetVisAppliedMaterial(static_cast<unsigned>(index));
+    QORVisAppliedMaterial* const applied = FindOwn(static_cast<unsigned>(index));
     if (applied && applied->GetNumberOfMaterialApplication() != 0) return streamer.SetCorrupted();
     (applied ? *applied : dropped).Unstream(streamer, GetApplicationSettings(streamer));
   }

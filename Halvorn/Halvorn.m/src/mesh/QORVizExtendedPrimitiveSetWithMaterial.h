@@ -4,6 +4,7 @@
 #include <vector>
 
 #include "System/list.h"
+#include "materials/QORGroupOfFacesWithMaterials.h"
 #include "mesh/QORVizExtendedPrimitiveSet.h"
 
 class QORMaterialApplication;
@@ -34,6 +35,7 @@ class QOR_EXPORT QORVizExtendedPrimitiveSetWithMaterial : public QORVizExtendedP
   QORGraphicMaterial* GetVBOGraphicMaterial(unsigned index) override;
 
   bool WithGraphicMaterial() override { return true; }
+  // Its own, or without any those of a group.
   QORVisAppliedMaterial* GetVisAppliedMaterial(unsigned index) const override;
   QORGraphicMaterial* GetGraphicMaterial(unsigned index) override;
   QORMappingOperator* GetMappingOperator(unsigned index) override;
@@ -45,6 +47,9 @@ class QOR_EXPORT QORVizExtendedPrimitiveSetWithMaterial : public QORVizExtendedP
   QORGroupOfFacesWithMaterials* GetGroupOfFacesWithMaterials(unsigned index) const override;
 
  private:
+  QORVisAppliedMaterial* FindOwn(unsigned index) const {
+    return index < _materials.size() ? _materials[index].get() : nullptr;
+  }
   void AddAppliedMaterial(QORGraphicMaterial* material);
   void StreamMaterials(QORStreamer& streamer);
   void UnStreamMaterials(QORStreamer& streamer);
@@ -56,4 +61,5 @@ class QOR_EXPORT QORVizExtendedPrimitiveSetWithMaterial : public QORVizExtendedP
   // Of the ordinary primitives, then of the merged ones; there may be fewer, and gaps.
   std::vector<std::unique_ptr<QORVisAppliedMaterial>> _materials;
   std::vector<std::unique_ptr<QORGroupOfFacesWithMaterials>> _groups;
+  QORMaterialsOfGroups _ofGroups;
 };

@@ -11,6 +11,7 @@
 #include "base/QORSizeInBytes.h"
 #include "geometry/CreateBoundingSphere.h"
 #include "graph/QORRepCallbackManager.h"
+#include "materials/QORVisAppliedMaterial.h"
 #include "mesh/QORBodyLook.h"
 #include "mesh/QORVisTextureCoordinateSet.h"
 #include "mesh/QORViz3DFace.h"
@@ -33,14 +34,24 @@ QORVizVertexBuffer* GetOwnBuffer(const QORViz3DFace* face, const QORVizVertexBuf
   return face && face->GetVertexBuffer() != ofRep ? face->GetVertexBuffer() : nullptr;
 }
 
-void MapOwnBuffer(const QORViz3DFace& face, const QORMappingOperator& mapping, const QORUnicodeString& set) {
+void MapOwnBuffer(QORViz3DFace& face, const QORMappingOperator& mapping, const QORUnicodeString& set) {
   QORVizVertexBuffer* const own = face.GetVertexBuffer();
   if (!own->HasTextures()) {
     l_QORVizVertexBufferEditHelper(own).EnsureCapacity(own->GetNumberOfVertices(), own->GetNumberOfNormals(),
                                                        1, 3, own->HasUV(), own->HasTangents());
   }
   own->ComputeTextures(mapping, set, nullptr, face.GetNormalReadOnly());
+  own->ComputeTangentBinormal(&face);
   own->SetTCsHaveBeenUpdated(1);
+}
+
+// Stops at the first that answers false.
+bool AllOwnMaterials(QORVizPrimitiveSet* faces, auto&& test) {
+  for (unsigned i = 0; faces && faces->WithGraphicMaterial() && i < faces->GetNumberOfPrimitives(); ++i) {
+    QORVisAppliedMaterial* const own = faces->GetVisAppliedMaterial(i);
+    if (own && !test(*own)) return false;
+  }
+  return true;
 }
 
 }  // namespace
@@ -325,28 +336,38 @@ void QORVizVertexBufferRep::UpdateTextureCoordinates(QORMappingOperator* mapping
 
 void QORVizVertexBufferRep::UpdateTextureCoordinatesWithLegacy(QORMappingOperator* mapping, unsigned,
                                                                unsigned, const QORUnicodeString& set) {
-  constexpr unsigned TextureCoordinatesChanged = 3, AllChanged = 1;
   QORVizPrimitiveSet* const faces = GetSet(QORVizFace);
-  if (!mapping || (!faces && NumberOfLODs() == 0)) return;
+  const unsigned count = faces ? faces->GetNumberOfPrimitives() : 0;
+  std::vector<const QORMappingOperator*> chosen(count);
+  for (unsigned i = 0; i < count; ++i)
+    chosen[i] = QORVisAppliedMaterial::ChooseMapping(faces->GetVisAppliedMaterial(i), mapping);
+  if (!mapping && std::ranges::all_of(chosen, [](const auto* none) { return !none; })) return;
   Explode();
-  for (unsigned i = 0; faces && i < faces->GetNumberOfPrimitives(); ++i) {
-    const QORViz3DFace* const face = FaceAt(*faces, i);
-    const QORMappingOperator* const own = faces->GetMappingOperator(i);
-    if (GetOwnBuffer(face, _buffer)) {
-      MapOwnBuffer(*face, *(own ? own : mapping), set);
-    } else if (face && _buffer) {
-      _buffer->ComputeTextures(*(own ? own : mapping), set, nullptr, face->GetNormalReadOnly());
-    }
+  for (unsigned i = 0; i < count; ++i) {
+    QORViz3DFace* const face = FaceAt(*faces, i);
+    if (!face || !chosen[i]) continue;
+    if (GetOwnBuffer(face, _buffer))
+      MapOwnBuffer(*face, *chosen[i], set);
+    else if (mapping && _buffer)
+      _buffer->ComputeTextures(*chosen[i], set, nullptr, face->GetNormalReadOnly());
   }
-  if (_buffer) _buffer->SetTCsHaveBeenUpdated(1);
-  for (unsigned level = 0; level < NumberOfLODs(); ++level) {
-    const QORViz3DFace* const face = _levels->faces[level];
+  if (mapping && _buffer) _buffer->SetTCsHaveBeenUpdated(1);
+  for (unsigned level = 0; mapping && level < NumberOfLODs(); ++level) {
+    QORViz3DFace* const face = _levels->faces[level];
     if (face && face->GetVertexBuffer()) MapOwnBuffer(*face, *mapping, set);
   }
   DropGroups();
-  ClearDrawInformation(0);
-  NotifyObservers(TextureCoordinatesChanged);
-  NotifyObservers(AllChanged);
+  TextureCoordinatesChanged();
+}
+
+void QORVizVertexBufferRep::SetIsValidTC(int valid) {
+  if (valid & 1) AllOwnMaterials(GetSet(QORVizFace), [](auto& own) { return own.SetMapped(), true; });
+  QOR3DRep::SetIsValidTC(valid);
+}
+
+int QORVizVertexBufferRep::GetIsValidTC() {
+  return QOR3DRep::GetIsValidTC() &&
+         AllOwnMaterials(GetSet(QORVizFace), [](const auto& own) { return own.IsMapped(); });
 }
 
 unsigned QORVizVertexBufferRep::GetSizeInBytes(int mode) {

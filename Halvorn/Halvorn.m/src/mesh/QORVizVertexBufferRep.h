@@ -100,6 +100,8 @@ class QOR_EXPORT QORVizVertexBufferRep : public QOR3DRep {
   void UpdateTextureCoordinates(QORMappingOperator* mapping) override;
   void UpdateTextureCoordinatesWithLegacy(QORMappingOperator* mapping, unsigned layer, unsigned inheritance,
                                           const QORUnicodeString& set) override;
+  void SetIsValidTC(int valid) override;
+  int GetIsValidTC() override;
   unsigned GetSizeInBytes(int mode) override;
 
   // Made when it is first asked for.
@@ -147,9 +149,6 @@ class QOR_EXPORT QORVizVertexBufferRep : public QOR3DRep {
   // In place of the face that the level had.
   void SetLevel(unsigned level, QORViz3DFace* face, const QORGraphicAttributeSet& attributes);
   bool HasEdges() const;
-  // Computes the texture coordinates that faces with a buffer and a mapping of their own still lack; answers
-  // whether there were any.
-  bool MapFaces() const;
   // After a change of the geometry.
   void DropGroups() const;
   // For a render that finds outlines: it gets the faces, and draws what it found.

@@ -55,17 +55,6 @@ std::unique_lock<std::mutex> LockGroups(bool mayChange) {
   return mayChange ? std::unique_lock(mutex) : std::unique_lock<std::mutex>();
 }
 
-// For the face's own material.
-bool MapOnce(QORVizPrimitiveSet& faces, unsigned index) {
-  auto* const face = static_cast<QORViz3DFace*>(faces.GetPrimitive(index));
-  QORVizVertexBuffer* const buffer = face ? face->GetVertexBuffer() : nullptr;
-  const QORMappingOperator* const mapping = buffer ? faces.GetMappingOperator(index) : nullptr;
-  return mapping && QORBodyLook::MapOnce(*buffer, [=] {
-           buffer->ComputeTextures(*mapping, nullptr, face->GetNormalReadOnly());
-           buffer->ComputeTangentBinormal(face);
-         });
-}
-
 // Draws a set as a whole, or primitive by primitive where they differ or get picked. `getLook` answers the
 // attributes and whether they shine through, for the attributes of the set or of a primitive.
 void DrawSet(QORRender& render, QORVizPrimitiveSet& set, unsigned& index, auto&& getLook) {
@@ -177,14 +166,6 @@ void QORVizVertexBufferRep::DrawLevel(QORRender& render, unsigned level, unsigne
   if (render.IsDrawable(attributes, static_cast<int>(index++), 0)) face->Draw(render);
 }
 
-bool QORVizVertexBufferRep::MapFaces() const {
-  QORVizPrimitiveSet* const faces = GetSet(QORVizFace);
-  bool any = false;
-  for (unsigned i = 0; faces && faces->WithGraphicMaterial() && i < faces->GetNumberOfPrimitives(); ++i)
-    any |= MapOnce(*faces, i);
-  return any;
-}
-
 void QORVizVertexBufferRep::DrawFaceSet(QORRender& render, QORVizPrimitiveSet& set, unsigned& index) const {
   const bool isMerged = PrepareGroups(render, set);
   if (!isMerged && !set.WithGAS() && !render.IsAPickingRender()) {
@@ -219,7 +200,6 @@ void QORVizVertexBufferRep::DrawFaceSet(QORRender& render, QORVizPrimitiveSet& s
     render.SetCurrentVertexBuffer(own ? own : _buffer);
     if (!render.IsDrawable(look, static_cast<int>(first + i), 0) || !face) continue;
     const OwnMaterial material(render, withMaterials ? set.GetVisAppliedMaterial(i) : nullptr);
-    if (withMaterials) MapOnce(set, i);
     face->Draw(render);
   }
 }

@@ -7,6 +7,9 @@
 #include "drawing/QORGraphicsDriver.h"
 #include "graph/QORSupportTypes.h"
 #include "materials/QORGraphicMaterial.h"
+#include "materials/QORMaterialApplication.h"
+#include "materials/QORVisAppliedMaterial.h"
+#include "materials/VisMaterialApplication.h"
 #include "mesh/QORVizVertexBufferRep.h"
 #include "render/QORRender.h"
 #include "surfacic/QORVizUVShapePrimitives.h"
@@ -41,6 +44,23 @@ bool IsLost(const QORVizPrimitive* merged, Manager* manager) {
           NeedsFilling(manager, buffer, BufferSpace));
 }
 
+// Merged faces have a material, but nothing that places it.
+bool PlacesMaterials(QORVizPrimitiveSet& faces) {
+  for (unsigned i = 0; faces.WithGraphicMaterial() && i < faces.GetNumberOfPrimitives(); ++i) {
+    const QORVisAppliedMaterial* const own = faces.GetVisAppliedMaterial(i);
+    if (!own || !own->GetGraphicMaterial()) continue;
+    const VisMaterialApplication& application = *own->GetMaterialApplication()->GetVisuImpl();
+    float u, v, rotation, scale;
+    application.GetUVTranslation(u, v);
+    application.GetUVRotation(rotation);
+    application.GetUVScale(scale);
+    if (u != 0 || v != 0 || rotation != 0 || scale != 1 || !application._IsDefaultMappingInfo() ||
+        application.GetLightMapTexture())
+      return true;
+  }
+  return false;
+}
+
 }  // namespace
 
 bool Rep::DoUpdateVBOEdges(Manager* manager, QORVizUV3DStdEdgeVBO* edge) {
@@ -72,11 +92,12 @@ bool Rep::PrepareGroups(QORRender& render, QORVizPrimitiveSet& set) const {
   if (ofFaces && (render.ViewMode(QORViewOutlines) || (gpuRefines && material && material->IsShader())))
     return false;
 
-  bool isStale = ofFaces && render.ViewMode(QORViewMaterials) && MapFaces();
+  bool isStale = false;
   for (unsigned i = 0; !isStale && i < set.GetNumberOfVBOPrimitives(); ++i)
     isStale = IsLost(set.GetVBOPrimitive(i), render.GetGPUStorageManager());
   if (!isStale && set.GetNumberOfVBOPrimitives() != 0) return true;
 
+  if (ofFaces && PlacesMaterials(set)) return false;
   QORVizVBOGroupBuilder builder;
   const unsigned count =
       ofFaces ? builder.BuildFaceGroups(set, _buffer) : builder.BuildEdgeGroups(set, _buffer);

@@ -308,10 +308,7 @@ int QORRepRender::DrawRepresentation(QORRep& rep, int mode, void*& data) {
   if (_viewMode & QORViewMaterials || _support->GetViewMode() & QORViewRepModes) {
     const uint32_t drawn = rep.IsOkToDraw(*this, mode) & 3;
     word = (word & ~Drawn) | drawn << DrawnShift;
-    if (drawn)
-      PushRepLook(rep, word);
-    else if (_textureCoordinateUpdates != 0)
-      InvalidateTextureCoordinates(rep);  // it gets them when it comes into view
+    if (drawn) PushRepLook(rep, word);
   }
   entry->word = word;
   if (!(word & Drawn)) return 0;
@@ -332,8 +329,7 @@ int QORRepRender::EndDrawRepresentation(QORRep& rep, void*& data) {
   const DrawData entry = *static_cast<const DrawData*>(data);
   // Each flag of a push becomes that of its pop.
   if (entry.inheritance != 0) InheritAttributes(&rep.GetRepGAS(), entry.inheritance << 1);
-  if (entry.word & (DecalsActive | MaterialPushed | TextureCoordinatesUpdated | StyleEntered))
-    PopRepLook(data);
+  if (entry.word & (DecalsActive | MaterialPushed | StyleEntered)) PopRepLook(data);
   data = nullptr;
   FreeDrawData();
   if (entry.word & Filtered) return 1;

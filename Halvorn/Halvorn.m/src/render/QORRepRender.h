@@ -89,7 +89,6 @@ struct QORRepRenderState {
   QORMathVector _worldScale;
 
   bool _defaultMaterialPushed = false;
-  int _textureCoordinateUpdates = 0;  // reps on the path whose content needs new ones
   std::vector<UVTransform> m_uvTransformHeap;
   std::vector<QORHandler<QORMaterialIBLParameters>> m_iblParamsHeap;
   std::vector<LightingProperties> m_lightPropHeap;
@@ -360,7 +359,6 @@ class QOR_EXPORT QORRepRender : public QORRender, protected QORRepRenderState {
   enum DrawDataBit : uint32_t {
     DrawnShift = 16,
     Drawn = 3u << DrawnShift,
-    TextureCoordinatesUpdated = 1u << 18,
     MaterialPushed = 1u << 19,
     UVTransformPushed = 1u << 20,
     IBLParametersPushed = 1u << 21,
@@ -382,8 +380,7 @@ class QOR_EXPORT QORRepRender : public QORRender, protected QORRepRenderState {
   QORMaterialStack& GetMaterialStack();
   void PushRepLook(QORRep& rep, uint32_t& word);
   void PopRepLook(void*& data);
-  void UpdateTextureCoordinates(QORRep& rep, uint32_t& word);
-  static void InvalidateTextureCoordinates(QORRep& rep);
+  void UpdateTextureCoordinates(QORRep& rep);
   bool IsMaterialLocked() const { return _style.GetMeshMaterial(); }
   void BeginRenderingStyles(QORViewpoint& viewpoint);
   void EndRenderingStyles();

@@ -12,6 +12,7 @@
 #include "materials/QORMaterialStack.h"
 #include "mesh/QORVisTextureCoordinateSet.h"
 #include "render/QORRepRender.h"
+#include "reps/QOR3DRep.h"
 #include "support/QORSupport.h"
 #include "support/l_QORSupport.h"
 #include "viewpoint/QORViewpoint.h"
@@ -54,7 +55,7 @@ void QORRepRender::PushRepLook(QORRep& rep, uint32_t& word) {
   if (!IsMaterialLocked()) PushRepMaterial(rep, applications, word);
   if (!shading) return;
   if (applications.Size() != 0 || m_DecalStack) PushRepDecals(rep, applications, word);
-  if (_textureCoordinateUpdates != 0 || !rep.GetIsValidTC()) UpdateTextureCoordinates(rep, word);
+  if (!rep.GetIsValidTC()) UpdateTextureCoordinates(rep);
 }
 
 void QORRepRender::PopRepLook(void*& data) {
@@ -65,15 +66,14 @@ void QORRepRender::PopRepLook(void*& data) {
     if (m_DecalStack->IsOutside()) m_DecalStack.reset();
   }
   if (word & MaterialPushed) PopMaterial(data);
-  if (word & TextureCoordinatesUpdated) --_textureCoordinateUpdates;
   if (word & StyleEntered) {
     _inStyledRep = false;
     SetCurrentPLMRenderingStlye(0);
   }
 }
 
-// A rep that does not make its coordinates valid by itself is a bag: all below it get new ones.
-void QORRepRender::UpdateTextureCoordinates(QORRep& rep, uint32_t& word) {
+// All below a bag get new ones as well, whenever they are drawn.
+void QORRepRender::UpdateTextureCoordinates(QORRep& rep) {
   static const auto& defaultSet = *new QORUnicodeString(QORVisTextureCoordinateSet::s_DefaultTCSet);
   constexpr auto slot = VisMaterialEnum::eUVSlot_Default;
   const QORMaterialStackEntry& top = GetMaterialStack().Top();
@@ -82,18 +82,13 @@ void QORRepRender::UpdateTextureCoordinates(QORRep& rep, uint32_t& word) {
   const auto set = std::ranges::find(top.mappings, slot, &UVKeyPair::slot);
 
   const std::lock_guard lock(textureCoordinatesMutex);
+  if (rep.GetIsValidTC()) return;
   rep.UpdateTextureCoordinatesWithLegacy(mapping, top.layer, top.inheritance,
                                          set != top.mappings.end() ? set->mapping : defaultSet);
-  if (rep.GetIsValidTC()) return;
+  const list<QORRep>* const children = rep.GetChildren();
+  for (int i = 0; QORRep* const child = children ? (*children)[i] : nullptr; ++i)
+    if (auto* const part = QORSysDynamicCast<QOR3DRep>(child)) part->ForgetTextureCoordinates();
   rep.SetIsValidTC(1);
-  ++_textureCoordinateUpdates;
-  word |= TextureCoordinatesUpdated;
-}
-
-void QORRepRender::InvalidateTextureCoordinates(QORRep& rep) {
-  if (!rep.GetIsValidTC()) return;
-  const std::lock_guard lock(textureCoordinatesMutex);
-  rep.SetIsValidTC(0);
 }
 
 QORMaterialStack& QORRepRender::GetMaterialStack() {

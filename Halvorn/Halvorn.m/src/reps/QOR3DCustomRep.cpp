@@ -23,7 +23,6 @@ namespace {
 
 // What observers hear about the geometry, and the render property that texts bring along.
 constexpr uint32_t PrimitivesChanged = 1;
-constexpr uint32_t TextureCoordinatesChanged = 3;
 constexpr uint32_t TextProperty = 5;
 
 // What observers must know of primitives beyond their geometry.
@@ -149,6 +148,7 @@ void QOR3DCustomRep::UpdateSupport(int first, int count, bool hasLost) {
 
 void QOR3DCustomRep::GPsChanged(QORGraphicPrimitive* const* added, int addedCount,
                                 QORGraphicPrimitive* const* removed, int removedCount) {
+  ForgetTextureCoordinates();
   ClearDrawInformation(0, true);
   if (!GetObserverHook()) return;
   VisGPFeatureCollector features;
@@ -256,10 +256,7 @@ void QOR3DCustomRep::SetPickMode(unsigned unpickable) {
 void QOR3DCustomRep::UpdateTextureCoordinates(QORMappingOperator* mapping) {
   if (!mapping) return;
   for (int i = _count - 1; i >= 0; --i) Slots()[i].gp->ComputeTextureCoordinates(*mapping);
-  if (GetIsValidTC()) return;
-  ClearDrawInformation(0, true);
-  NotifyObservers(TextureCoordinatesChanged);
-  SetIsValidTC(1);
+  TextureCoordinatesChanged();
 }
 
 vDrawInformation* QOR3DCustomRep::GetDrawInformation() {

@@ -89,8 +89,7 @@ void QOR3DMirrorRep::EmptyMirroredRep() {
 void QOR3DMirrorRep::UpdateTextureCoordinates(QORMappingOperator* mapping) {
   if (!mapping || !_gp) return;
   _gp->ComputeTextureCoordinates(mapping, nullptr);
-  NotifyObservers(QORShapeDrawing::TextureCoordinates);
-  VisSGNotifyChange(*this, VisSGFeature_Material);
+  TextureCoordinatesChanged();
 }
 
 void QOR3DMirrorRep::DrawShading(QORRender& render, int inside) {

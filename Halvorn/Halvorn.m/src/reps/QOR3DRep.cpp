@@ -12,6 +12,7 @@
 #include "graph/QORGraphRevision.h"
 #include "materials/QORDecalProjector.h"
 #include "materials/QORMaterialApplicationOperations.h"
+#include "materials/VisMaterialApplication.h"
 #include "occurrence/VisSGOccurrenceHook.h"
 #include "render/QORRender.h"
 
@@ -35,6 +36,11 @@ void Send(QORRep& rep, VisSGFeatureType kind, uint32_t parameter) {
   change.kind = kind;
   change.parameter = parameter;
   VisSGOccurrenceHook::FeatureModified(rep, change);
+}
+
+void TellOfMaterials(QORRep& rep) {
+  Send(rep, VisSGFeature_Material, 0);
+  Send(rep, VisSGFeature_RenderProperties, MaterialProperty);
 }
 
 // The projector of a decal that is laid from this rep, or null.
@@ -80,6 +86,26 @@ int RemoveViewMode(int current, int mode) {
 
 }  // namespace
 
+// Edits of an application that hosts get from the rep are told like those of the rep.
+class QOR3DRep::HeldApplication final : public QORMaterialApplication {
+ public:
+  HeldApplication(const QORMaterialApplication& source, QOR3DRep& rep)
+      : QORMaterialApplication(new Implementation(*source.GetVisuImpl(), rep)) {}
+  // Observers may keep the implementation.
+  ~HeldApplication() override { static_cast<Implementation*>(GetVisuImpl())->rep = nullptr; }
+
+ private:
+  struct Implementation final : VisMaterialApplication {
+    Implementation(const VisMaterialApplication& source, QOR3DRep& holder)
+        : VisMaterialApplication(source), rep(&holder) {}
+    void MaterialApplicationModified(QORMaterialNotificationType type) override {
+      VisMaterialApplication::MaterialApplicationModified(type);
+      if (rep) TellOfMaterials(*rep);
+    }
+    QOR3DRep* rep;
+  };
+};
+
 QOR3DRep::QOR3DRep() = default;
 QOR3DRep::QOR3DRep(QORModelIdentificator& identificator, void* unused) : QORRep(identificator, unused) {}
 
@@ -101,7 +127,7 @@ QOR3DRep& QOR3DRep::operator=(const QOR3DRep& source) {
   RemoveApplications([](const QORMaterialApplication&) { return true; });
   for (const QORMaterialApplication* application : source.GetListOfMaterialApplication()) {
     if (!_materials) _materials = new list<QORMaterialApplication>;
-    _materials->AppendItem(new QORMaterialApplication(*application));
+    _materials->AppendItem(new HeldApplication(*application, *this));
   }
   return *this;
 }
@@ -209,8 +235,8 @@ int QOR3DRep::OkToDraw(QORRender& render, int* inside) {
 // Materials.
 
 void QOR3DRep::SendMaterialChange() {
-  Send(*this, VisSGFeature_Material, 0);
-  Send(*this, VisSGFeature_RenderProperties, MaterialProperty);
+  ForgetTextureCoordinates();
+  TellOfMaterials(*this);
 }
 
 const list<QORMaterialApplication>& QOR3DRep::GetListOfMaterialApplication() const {
@@ -225,7 +251,7 @@ void QOR3DRep::StoreApplication(const QORMaterialApplication& application) {
   if (!_materials) _materials = new list<QORMaterialApplication>;
   int place = 0;
   while (place < _materials->Size() && !IsAbove(*(*_materials)[place], application)) ++place;
-  _materials->InsertItem(place, new QORMaterialApplication(application));
+  _materials->InsertItem(place, new HeldApplication(application, *this));
 }
 
 void QOR3DRep::AddMaterialApplication(const QORMaterialApplication& application) {
@@ -325,7 +351,6 @@ void QOR3DRep::SetMaterialInheritance(int inheritance) {
   if (!_materials) AddMaterialApplication(QORMaterialApplication(nullptr, inheritance, NoMaterialLayer));
   if (GetMaterialInheritance() == inheritance) return;
   GetMaterialApplication()->SetMaterialInheritance(inheritance);
-  SendMaterialChange();
 }
 
 int QOR3DRep::GetMaterialInheritance() {
@@ -337,7 +362,6 @@ void QOR3DRep::SetTopMaterialLayer(unsigned layer) {
   QORMaterialApplication* const top = GetMaterialApplication();
   if (!top || top->GetLayer() == layer) return;
   top->SetLayer(layer);
-  SendMaterialChange();
 }
 
 unsigned QOR3DRep::GetTopMaterialLayer() const {
@@ -360,33 +384,40 @@ void QOR3DRep::SetUVRotation(float rotation) {
   GetUVRotation(current);
   if (!GetMaterialApplication() || current == rotation) return;
   GetMaterialApplication()->SetUVRotation(rotation);
-  SendMaterialChange();
 }
 void QOR3DRep::SetUVScale(float scale) {
   float current = scale;
   GetUVScale(current);
   if (!GetMaterialApplication() || current == scale) return;
   GetMaterialApplication()->SetUVScale(scale);
-  SendMaterialChange();
 }
 void QOR3DRep::SetUVTranslation(float u, float v) {
   float currentU = u, currentV = v;
   GetUVTranslation(currentU, currentV);
   if (!GetMaterialApplication() || (currentU == u && currentV == v)) return;
   GetMaterialApplication()->SetUVTranslation(u, v);
-  SendMaterialChange();
 }
 
 void QOR3DRep::SetIsValidTC(int valid) {
   if (valid & 1) {
+    for (const QORMaterialApplication* const held : GetListOfMaterialApplication())
+      held->GetVisuImpl()->SetMapped();
     _modes |= ValidTC;
   } else {
-    _modes &= PickModes;
-    NotifyObservers(2);
+    ForgetTextureCoordinates();
+    NotifyObservers(VisSGGeometry_TCInvalid);
   }
 }
 int QOR3DRep::GetIsValidTC() {
-  return (_modes.load(std::memory_order_acquire) & ValidTC) != 0;
+  if (!(_modes.load(std::memory_order_acquire) & ValidTC)) return 0;
+  return !_materials || std::ranges::all_of(*_materials, [](const QORMaterialApplication* held) {
+    return held->GetVisuImpl()->IsMapped();
+  });
+}
+void QOR3DRep::TextureCoordinatesChanged() {
+  ClearDrawInformation();
+  NotifyObservers(VisSGGeometry_TCValid);
+  NotifyObservers(VisSGGeometry_Shape);
 }
 int QOR3DRep::IsUVMeshToCompute() const {
   return 0;

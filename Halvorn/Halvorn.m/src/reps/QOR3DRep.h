@@ -80,8 +80,11 @@ class QOR_EXPORT QOR3DRep : public QORRep {
   void SetUVRotation(float rotation);
   void SetUVScale(float scale);
   void SetUVTranslation(float u, float v);
+  // Texture coordinates are computed when a frame next needs them. Hosts need not ask for it: new primitives
+  // and materials do, and changed mapping operators.
   void SetIsValidTC(int valid) override;
   int GetIsValidTC() override;
+  void ForgetTextureCoordinates() { _modes &= PickModes; }
   virtual int IsUVMeshToCompute() const;
 
   // Settings.
@@ -108,6 +111,8 @@ class QOR_EXPORT QOR3DRep : public QORRep {
   // Whether the render wants the rep: drawable, in view, and not too small. `inside` tells that the parent
   // lies whole in the view, and becomes 1 when the rep does.
   int OkToDraw(QORRender& render, int* inside);
+  // For those who have computed them: tells everybody.
+  void TextureCoordinatesChanged();
   // The bounds as they are, to be changed.
   QOR3DBoundingSphere& GetSphere() { return _sphere; }
   // For reps that hold others: adds what the child has of a content, and tells whether something is hidden
@@ -121,6 +126,7 @@ class QOR_EXPORT QOR3DRep : public QORRep {
 
  private:
   static constexpr uint32_t NoLayer = 0xFFFF;
+  class HeldApplication;
 
   QOR3DBoundingSphere& GetKeptSphere(QORContent content) const {
     return static_cast<QOR3DBoundingSphere&>(GetKeptBounds(content));

@@ -55,6 +55,7 @@ void QOR3DCuboidRep::Modify(const QORMathPointf& corner, const QORMathVectorf& u
   _corner = corner;
   _edges[0] = u, _edges[1] = v, _edges[2] = w;
   BuildFaces();
+  ForgetTextureCoordinates();
   GeometryChanged(*this, Primitives);
 }
 
@@ -127,10 +128,10 @@ std::vector<QORGraphicPrimitive*> QOR3DCuboidRep::GetShownElements() const {
 
 void QOR3DCuboidRep::UpdateTextureCoordinates(QORMappingOperator* mapping) {
   if (!mapping) return;
-  if (GetGraphicMaterial()) GeometryChanged(*this, TextureCoordinates);
   for (const auto& face : _faces) {
     if (face) face->ComputeTextureCoordinates(*mapping);
   }
+  TextureCoordinatesChanged();
 }
 
 vDrawInformation* QOR3DCuboidRep::GetDrawInformation() {

@@ -129,10 +129,7 @@ void QOR3DSimpleSphereRep::BuildFaces(const QORMathPointf& center, float radius,
 void QOR3DSimpleSphereRep::UpdateTextureCoordinates(QORMappingOperator* mapping) {
   if (!mapping || !_face) return;
   _face->ComputeTextureCoordinates(*mapping);
-  GeometryChanged(*this, TextureCoordinates);
-  VisSGOccurrenceUpdateData change;
-  change.kind = VisSGFeature_Material;
-  VisSGOccurrenceHook::FeatureModified(*this, change);
+  TextureCoordinatesChanged();
 }
 
 vDrawInformation* QOR3DSimpleSphereRep::GetDrawInformation() {

@@ -71,6 +71,7 @@ QOROutlineBuilder* QOR3DTubeRep::GetOutlineBuilder() {
 
 void QOR3DTubeRep::LevelsChanged() {
   _outlineBuilder.reset();
+  ForgetTextureCoordinates();
   if (UsesRenderEngine()) GeometryChanged(*this, Levels);
 }
 
@@ -89,10 +90,10 @@ QOR3DLineGP* QOR3DTubeRep::GetLastLod() const {
 
 void QOR3DTubeRep::UpdateTextureCoordinates(QORMappingOperator* mapping) {
   if (!mapping) return;
-  if (UsesRenderEngine() && GetGraphicMaterial()) GeometryChanged(*this, TextureCoordinates);
   for (int i = _levelCount - 2; i >= 0; --i) {
     if (_levels[i]) _levels[i]->ComputeTextureCoordinates(*mapping);
   }
+  TextureCoordinatesChanged();
 }
 
 vDrawInformation* QOR3DTubeRep::GetDrawInformation() {

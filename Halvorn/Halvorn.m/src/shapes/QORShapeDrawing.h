@@ -12,7 +12,7 @@ struct DrawRecord;
 namespace QORShapeDrawing {
 
 // What VisSGOccurrenceUpdateData says has changed of the geometry.
-enum Change : uint32_t { Levels = 0, Primitives = 1, TextureCoordinates = 3 };
+enum Change : uint32_t { Levels = 0, Primitives = 1 };
 
 // False when QORDevForOVL is 1: cylinders and pipes then have neither draw information nor observers.
 bool UsesRenderEngine();

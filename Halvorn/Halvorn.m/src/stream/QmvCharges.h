@@ -13,6 +13,7 @@ constexpr uint64_t Primitive = 256;
 constexpr uint64_t PrimitiveOfSet = 128;
 constexpr uint64_t EntryOfGroup = 32;
 constexpr uint64_t GroupOfFaces = 256;
+constexpr uint64_t FaceOfGroup = 48;
 constexpr uint64_t MaterialApplication = 256;
 constexpr uint64_t TextureCoordinateSet = 128;
 constexpr uint64_t SharedObject = 96;

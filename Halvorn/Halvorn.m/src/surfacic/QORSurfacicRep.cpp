@@ -150,6 +150,7 @@ HRESULT QORSurfacicRep::ContentChanged(HRESULT result) {
   if (FAILED(result)) return result;
   if (_extras) _extras->outlineBuilder.reset();
   SetInvalid();
+  ForgetTextureCoordinates();
   GeometryChanged();
   return result;
 }
@@ -257,6 +258,10 @@ const QORGraphicAttributeSet* QORSurfacicRep::DominantAttribute() const {
 // Materials of faces.
 
 QORVisAppliedMaterial* QORSurfacicRep::FindMaterials(int face) const {
+  return _extras ? _extras->ofGroups.Find(face, FindOwnMaterials(face)) : nullptr;
+}
+
+QORVisAppliedMaterial* QORSurfacicRep::FindOwnMaterials(int face) const {
   return _extras && static_cast<size_t>(face) < _extras->materials.size() ? _extras->materials[face].get()
                                                                           : nullptr;
 }
@@ -269,8 +274,8 @@ QORVisAppliedMaterial& QORSurfacicRep::NeedMaterials(int face) {
 }
 
 bool QORSurfacicRep::HasGeomFaceMaterials() const {
-  return _extras && std::ranges::any_of(_extras->materials,
-                                        [](const auto& own) { return own && own->GetGraphicMaterial(); });
+  const auto hasMaterial = [](const auto& own) { return own && own->GetGraphicMaterial(); };
+  return _extras && (!_extras->ofGroups.IsEmpty() || std::ranges::any_of(_extras->materials, hasMaterial));
 }
 
 HRESULT QORSurfacicRep::GetGeomFaceMaterial(int index, QORGraphicMaterial*& material) const {
@@ -293,7 +298,7 @@ HRESULT QORSurfacicRep::SetGeomFaceMaterial(int index, QORGraphicMaterial* mater
     QORVisAppliedMaterial& own = rep.NeedMaterials(index);
     own.RemoveAllMaterialApplication();
     material ? static_cast<void>(own.AddMaterialApplication(application)) : own.SetMappingOperator(nullptr);
-    rep.MappingChanged(index);
+    rep.AttributesChanged();
     rep.NotifyObservers(VisSGGeometry_Materials);
     return S_OK;
   });
@@ -308,14 +313,9 @@ HRESULT QORSurfacicRep::SetGeomFaceMappingOperator(int index, QORMappingOperator
   return ChangeWithAlternate([&](QORSurfacicRep& rep) {
     if (!rep.GeomFace(index)) return E_FAIL;
     rep.NeedMaterials(index).SetMappingOperator(mapping);
-    rep.MappingChanged(index);
+    rep.AttributesChanged();
     return S_OK;
   });
-}
-
-void QORSurfacicRep::MappingChanged(int face) {
-  if (QORVizVertexBuffer* const buffer = GeomFace(face)->GetVertexBuffer()) buffer->SetTCsHaveBeenUpdated(0);
-  AttributesChanged();
 }
 
 HRESULT QORSurfacicRep::GetGeomFaceMaterialApplication(int index,
@@ -338,7 +338,8 @@ HRESULT QORSurfacicRep::AddGroupOfFacesWithMaterials(const QORGroupOfFacesWithMa
     auto copy = std::make_unique<QORGroupOfFacesWithMaterials>(group->GetName());
     copy->SetListOfFaces(group->GetListOfFaces());
     AddInTheirOrder(group->GetListOfMaterialApplication(), *copy);
-    rep.NeedExtras().groups.push_back(std::move(copy));
+    rep.NeedExtras().ofGroups.Add(*copy);
+    rep._extras->groups.push_back(std::move(copy));
     rep.AttributesChanged();
     rep.NotifyObservers(VisSGGeometry_Materials);
     return S_OK;

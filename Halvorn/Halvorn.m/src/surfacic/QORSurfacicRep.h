@@ -71,7 +71,7 @@ class QOR_EXPORT QORSurfacicRep : public QOR3DGeomRep {
   HRESULT GetGeomFaceMaterialApplication(int index, QORMaterialApplication*& application) const override;
   HRESULT GetGeomFaceListOfMaterialApplication(int index,
                                                list<QORMaterialApplication>& applications) const override;
-  // It stores a copy.
+  // It stores a copy, whose materials show on the faces that have none of their own.
   virtual HRESULT AddGroupOfFacesWithMaterials(const QORGroupOfFacesWithMaterials* group);
   unsigned GetNumberOfGroups() const override;
   HRESULT GetGroupOfFacesWithMaterials(unsigned index, QORGroupOfFacesWithMaterials*& group) const override;
@@ -79,6 +79,8 @@ class QOR_EXPORT QORSurfacicRep : public QOR3DGeomRep {
   void UpdateTextureCoordinates(QORMappingOperator* mapping) override;
   void UpdateTextureCoordinatesWithLegacy(QORMappingOperator* mapping, unsigned layer, unsigned inheritance,
                                           const QORUnicodeString& set) override;
+  void SetIsValidTC(int valid) override;
+  int GetIsValidTC() override;
 
   HRESULT AddGeomEdge(QORGraphicPrimitive* edge) override;
   int GeomNumberOfEdges() const override { return _edges->GetSize(); }
@@ -172,7 +174,9 @@ class QOR_EXPORT QORSurfacicRep : public QOR3DGeomRep {
   QORGeomGPSet* FindSet(QORGeomType type) const { return _elements ? _elements->Get(type) : nullptr; }
   QORGeomGPSet* FindIso(int index) const;
   QORGeomGPSet* FindLevels() const;
+  // What the face shows, also when only a group gives it.
   QORVisAppliedMaterial* FindMaterials(int face) const;
+  QORVisAppliedMaterial* FindOwnMaterials(int face) const;
   QORVisAppliedMaterial& NeedMaterials(int face);
   // In the order of the numbering; null after the last.
   QORGeomGPSet* GetSetAfter(const QORGeomGPSet& set) const;
@@ -191,7 +195,6 @@ class QOR_EXPORT QORSurfacicRep : public QOR3DGeomRep {
   HRESULT SetAttributes(Place place, const Attributes& attributes);
   // Makes the change on the alternate rep and on the one of that, then on this one.
   HRESULT ChangeWithAlternate(auto&& change);
-  void MappingChanged(int face);
   HRESULT MergeLines(const QORGeomGPSet* set, bool sameAttribute);
 
   std::vector<QORVizEditModeList_> ListFaces() const;

@@ -118,13 +118,6 @@ QORGraphicAttributeSet MarkFace(const QORGraphicAttributeSet& attributes, const 
   return indices ? Mark(attributes, QORVizFace, indices->GetNormalReadOnly() != nullptr) : attributes;
 }
 
-// For the face's own material.
-bool MapOnce(QOR3DFaceGP& face, const QORMappingOperator& mapping) {
-  QORVizVertexBuffer* const buffer = face.GetVertexBuffer();
-  return buffer && buffer->GetShareCount() == 1 &&
-         QORBodyLook::MapOnce(*buffer, [&] { face.ComputeTextureCoordinates(mapping); });
-}
-
 }  // namespace
 
 bool QORSurfacicRep::Painter::HasEdges() const {
@@ -148,17 +141,8 @@ bool QORSurfacicRep::Painter::IsClippedAway() const {
   return _rep.GeomNumberOfFaces() != 0 || !reachesIn(_rep.FindLevels());
 }
 
-// Coordinates for the materials of single faces are computed late, and must get into the streams.
 const vDrawInformation* QORSurfacicRep::Painter::FindDrawInformation() const {
-  if (!QORBodyReplay::IsWanted(_render)) return nullptr;
-  if (_rep.HasGeomFaceMaterials() && _render.ViewMode(QORViewMaterials)) {
-    for (int i = 0; i < _rep.GeomNumberOfFaces(); ++i) {
-      const QORVisAppliedMaterial* const own = _rep.FindMaterials(i);
-      if (own && own->GetMappingOperator() && MapOnce(*_rep.GeomFace(i), *own->GetMappingOperator()))
-        _rep.ClearDrawInformation();
-    }
-  }
-  return _rep.GetDrawInformation();
+  return QORBodyReplay::IsWanted(_render) ? _rep.GetDrawInformation() : nullptr;
 }
 
 QORSurfacicRep::Painter::Painter(QORSurfacicRep& rep, QORRender& render)
@@ -263,7 +247,6 @@ void QORSurfacicRep::Painter::DrawWithMaterial(QOR3DFaceGP& face, int index) con
   const QORVisAppliedMaterial* const own = _rep.FindMaterials(index);
   if (!own || !own->GetGraphicMaterial()) return face.Draw(GetTarget(QORVizFace, index));
   const OwnMaterial material(_render, own);
-  if (own->GetMappingOperator()) MapOnce(face, *own->GetMappingOperator());
   face.Draw(_render);
 }
 

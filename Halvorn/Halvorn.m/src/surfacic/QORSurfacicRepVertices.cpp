@@ -196,22 +196,33 @@ void QORSurfacicRep::UpdateTextureCoordinates(QORMappingOperator* mapping) {
 
 void QORSurfacicRep::UpdateTextureCoordinatesWithLegacy(QORMappingOperator* mapping, unsigned, unsigned,
                                                         const QORUnicodeString& set) {
-  constexpr unsigned TextureCoordinatesChanged = 3, AllChanged = 1;
-  if (!mapping || GeomNumberOfFaces() + NumberOfLODs() == 0) return;
-  // A frame may be under way, which asks for no further one.
-  if (!EditMode() && FAILED(ExplodeGeometry(0))) return;
-  const auto map = [&](QOR3DFaceGP& face, const QORMappingOperator& chosen) {
-    face.ComputeTextureCoordinates(chosen, set);
-    if (QORVizVertexBuffer* const buffer = face.GetVertexBuffer()) buffer->SetTCsHaveBeenUpdated(1);
+  std::vector<std::pair<QOR3DFaceGP*, const QORMappingOperator*>> mapped;
+  const auto add = [&](QOR3DFaceGP* face, const QORMappingOperator* chosen) {
+    if (chosen) mapped.emplace_back(face, chosen);
   };
-  for (int i = 0; i < GeomNumberOfFaces(); ++i) {
-    const QORVisAppliedMaterial* const own = FindMaterials(i);
-    map(*GeomFace(i), own && own->GetMappingOperator() ? *own->GetMappingOperator() : *mapping);
+  for (int i = 0; i < GeomNumberOfFaces(); ++i)
+    add(GeomFace(i), QORVisAppliedMaterial::ChooseMapping(FindMaterials(i), mapping));
+  for (int i = 0; i < NumberOfLODs(); ++i) add(LODFace(i), mapping);
+  // A frame may be under way, which asks for no further one.
+  if (mapped.empty() || (!EditMode() && FAILED(ExplodeGeometry(0)))) return;
+  for (const auto& [face, chosen] : mapped) {
+    face->ComputeTextureCoordinates(*chosen, set);
+    if (QORVizVertexBuffer* const buffer = face->GetVertexBuffer()) buffer->SetTCsHaveBeenUpdated(1);
   }
-  for (int i = 0; i < NumberOfLODs(); ++i) map(*LODFace(i), *mapping);
-  ClearDrawInformation(0);
-  NotifyObservers(TextureCoordinatesChanged);
-  NotifyObservers(AllChanged);
+  TextureCoordinatesChanged();
+}
+
+void QORSurfacicRep::SetIsValidTC(int valid) {
+  for (int i = 0; valid & 1 && _extras && i < GeomNumberOfFaces(); ++i)
+    if (QORVisAppliedMaterial* const own = FindMaterials(i)) own->SetMapped();
+  QOR3DGeomRep::SetIsValidTC(valid);
+}
+
+int QORSurfacicRep::GetIsValidTC() {
+  if (!QOR3DGeomRep::GetIsValidTC()) return 0;
+  return !_extras ||
+         (std::ranges::all_of(_extras->materials, [](auto& own) { return !own || own->IsMapped(); }) &&
+          std::ranges::all_of(_extras->groups, [](auto& group) { return group->GetMaterials().IsMapped(); }));
 }
 
 // All faces as one.

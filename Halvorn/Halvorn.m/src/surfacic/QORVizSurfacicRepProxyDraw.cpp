@@ -41,11 +41,8 @@ void Proxy::DrawIsopars(QORRender& render) const {
   }
 }
 
-// The coordinates for the materials of single faces must be there before the streams are sized.
 const vDrawInformation* Proxy::FindDrawInformation(QORRender& render) {
-  if (!QORBodyReplay::IsWanted(render)) return nullptr;
-  if (render.ViewMode(QORViewMaterials) && !vImplDrawableUtils::GetRepDrawInformation(*this, 0)) MapFaces();
-  return GetDrawInformation();
+  return QORBodyReplay::IsWanted(render) ? GetDrawInformation() : nullptr;
 }
 
 void Proxy::DrawShading(QORRender& render, int inherited) {

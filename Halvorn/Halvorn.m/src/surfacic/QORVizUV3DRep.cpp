@@ -338,7 +338,6 @@ HRESULT QORVizUV3DRep::RealExplode() {
 }
 
 void QORVizUV3DRep::UpdateTextureCoordinates(QORMappingOperator* mapping) {
-  constexpr unsigned TextureCoordinatesChanged = 3, AllChanged = 1;
   if (!GetVertexBuffer() || !GetSet(QORVizFace) || (mapping && FAILED(Explode()))) return;
   QORVizVertexBuffer& buffer = *GetVertexBuffer();
   if (!buffer.GetTexturesReadOnly()) return;
@@ -360,9 +359,7 @@ void QORVizUV3DRep::UpdateTextureCoordinates(QORMappingOperator* mapping) {
   buffer.SetTCsHaveBeenUpdated(1);
   if (!mapping) return;
   DropGroups();
-  ClearDrawInformation(0);
-  NotifyObservers(TextureCoordinatesChanged);
-  NotifyObservers(AllChanged);
+  TextureCoordinatesChanged();
 }
 
 HRESULT QORVizUV3DRep::GetIndex(uint32_t id, unsigned& index) {

@@ -151,3 +151,10 @@ bool MergeRules::IsProjected(const VisMaterialApplication* application) {
   return material->GetMappingFunction() != QORNoMapping ||
          (mapping >= 0 && application->GetMapping(mapping).m_ImplicitMOP != VisMaterialEnum::eMappingNone);
 }
+
+bool MergeRules::HasOperator(const VisMaterialApplication* application) {
+  if (!application) return false;
+  const QORGraphicMaterial* const material = application->GetGraphicMaterial();
+  return (material && material->GetMappingOperator()) ||
+         application->GetExplicitMappingOperator(VisMaterialEnum::eUVSlot_Default);
+}

@@ -13,5 +13,7 @@ namespace MergeRules {
 const char* RefuseContent(QORRep& bag, bool mayCopy);
 // Whether textures lie by the place of the geometry in its own frame, which a moved part has no more.
 bool IsProjected(const VisMaterialApplication* application);
+// Whether an operator computes the texture coordinates, which happens when a part is drawn by itself.
+bool HasOperator(const VisMaterialApplication* application);
 
 }  // namespace MergeRules

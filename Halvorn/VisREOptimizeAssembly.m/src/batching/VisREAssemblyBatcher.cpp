@@ -174,11 +174,10 @@ static QOR4x4Matrix Translate(const QORMathVector& by) {
   return QOR4x4Matrix(QORMathVector(1, 0, 0), QORMathVector(0, 1, 0), QORMathVector(0, 0, 1), by);
 }
 
-static bool HasProjection(const BatchPart& part) {
-  return MergeRules::IsProjected(part.material) ||
+static bool HasMaterial(const BatchPart& part, bool (*isSuch)(const VisMaterialApplication*)) {
+  return isSuch(part.material) ||
          (part.info->GetPoolSize(DrawRecord::MaterialPool) != 0 &&
-          std::ranges::any_of(part.info->GetMaterialPool(), MergeRules::IsProjected,
-                              &vGfxAttribMat::GetMaterial));
+          std::ranges::any_of(part.info->GetMaterialPool(), isSuch, &vGfxAttribMat::GetMaterial));
 }
 
 bool Batcher::Collect(const Occurrence& occurrence, UnmovedInfos& unmoved) {
@@ -225,7 +224,9 @@ bool Batcher::Collect(const Occurrence& occurrence, UnmovedInfos& unmoved) {
     if (!isMoved) unmoved[&rep] = part.info;
     if (!BatchPlan::CanMerge(*info)) return Refuse("some parts are symbols or instances");
   }
-  if (isMoved && HasProjection(part))
+  if (!rep.GetIsValidTC() && HasMaterial(part, MergeRules::HasOperator))
+    return Refuse("some parts have yet to get their texture coordinates");
+  if (isMoved && HasMaterial(part, MergeRules::IsProjected))
     return Refuse("textures that are projected on moved parts would lie elsewhere");
   _plan->Add(std::move(part), place);
   return true;

@@ -348,12 +348,7 @@ QOR3x3Matrix ComputeUVTransform(const VisMaterialApplication& application, const
                                 const QOR3x3Matrix& sampler) {
   const uint32_t semantic = application.GetUVTrfSemantic();
   if (semantic == VisMaterialEnum::eUVTrfSemanticDefault) return PlaceMapping(application, info) * sampler;
-  // The others add the origins, about (0, 0) or about the middle.
-  const QOR3x3Matrix& mapping = info.m_UVTransform;
-  const QORMathVector2Df centre = semantic == 2 ? QORMathVector2Df(0.5f, 0.5f) : QORMathVector2Df(0, 0);
-  QOR3x3Matrix result = sampler * mapping;
-  result.SetTranslation(result * (mapping.GetTranslation() + sampler.GetTranslation() - centre) + centre);
-  return GetPlacement(application) * result;
+  return GetPlacement(application) * VisMaterialMapping::Combine(semantic, info.m_UVTransform, sampler);
 }
 
 MaterialApplication StreamMaterialApplication(const QORMaterialApplication& given) {
