@@ -59,8 +59,6 @@ bool SaveStorage(const QORCompoundFile::Storage& storage, GsfOutfile* target) {
 }  // namespace
 
 size_t QORSaveCompoundFile(const QORCompoundFile::Storage& root, FILE* stream) {
-  static const bool initialised = (gsf_init(), true);  // never shut down: other libraries may use it
-  static_cast<void>(initialised);
   int entries = 0;
   if (!IsStorable(root, 0, entries)) return 0;
   const Handle<GsfOutput> sink(gsf_output_stdio_new_FILE("", stream, TRUE));

@@ -15,8 +15,6 @@ class XMLParser final : public QORXMLParser {
   XMLParser(const QORUnicodeString& path, QORXMLEvent& event) : _event(event), _file(QOROpenFile(path, "r")) {
     // No entities are replaced, no document types loaded, and the parser's own limits stay on.
     constexpr int options = XML_PARSE_NONET | XML_PARSE_NOERROR | XML_PARSE_NOWARNING;
-    static const bool initialised = (xmlInitParser(), true);
-    if (!initialised) return;
     if (_file) _reader = xmlReaderForFd(fileno(_file), nullptr, nullptr, options);
   }
   ~XMLParser() override {

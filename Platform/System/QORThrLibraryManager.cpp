@@ -44,12 +44,19 @@ class ForkGuard {
  private:
   ForkGuard() { pthread_atfork(Prepare, GoOn, BeginChild); }
 
-  static void Prepare() { _isHeld = Opening().try_lock_for(std::chrono::seconds(1)); }
+  static void Prepare() {
+    _isHeld = Opening().try_lock_for(std::chrono::seconds(1));
+    TheLibraries().mutex.lock();
+  }
   static void GoOn() {
+    TheLibraries().mutex.unlock();
     if (_isHeld) Opening().unlock();
   }
   // The lock knows its thread by a number that the child doesn't have.
-  static void BeginChild() { new (&Opening()) std::shared_timed_mutex; }
+  static void BeginChild() {
+    TheLibraries().mutex.unlock();
+    new (&Opening()) std::shared_timed_mutex;
+  }
 
   static thread_local bool _isHeld;
   std::shared_timed_mutex _opening;
@@ -71,8 +78,11 @@ void* OpenFile(std::string_view name) {
   const std::string folder = QORGetLibraryDirectory();
   if (folder.empty()) return nullptr;
   const std::string path = (folder + "/lib").append(name).append(".so");
-  const std::shared_lock opening(ForkGuard::Opening());
+  std::shared_lock opening(ForkGuard::Opening());
   void* const file = dlopen(path.c_str(), RTLD_NOW | RTLD_LOCAL);
+  void* const begin = file ? dlsym(file, "QORBeginLibrary") : nullptr;
+  if (begin) reinterpret_cast<void (*)()>(begin)();
+  opening.unlock();
   // Libraries may be missing. One that lies there lacks something.
   if (!file && access(path.c_str(), F_OK) == 0)
     QORSendReport({QORReportKind::TraceError, dlerror(), nullptr, 0, "QORThrLibraryManager"});
