@@ -60,7 +60,8 @@ enum QORFillMode : int { QOROutlined = 0, QORFilled = 1 };
 enum QORPointsMode : int { QORBorrowPoints = 0, QORCopyPoints = 1 };
 
 // The same for the arrays of a face, as bits. An array is borrowed unless it is copied or adopted; adopted
-// ones come from malloc.
+// ones come from malloc. A host that moves the vertices of a borrowed one tells it through an edit helper of
+// the primitive: picks look for them where they were before.
 enum QORFaceArraysMode : char {
   QORCopyPositions = 0x01,
   QORAdoptPositions = 0x02,
