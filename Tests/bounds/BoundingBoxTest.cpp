@@ -327,7 +327,9 @@ TEST_F(BoundingBox, OneFilterCutsForSeveralThreads) {
     scene->AddChild(*bag);
   }
   // Nobody waits for a render that has planes of its own and is at rest.
-  VisClipPlaneDesc plane{.count = 1, .points = {{1, 0, 0}}, .normals = {{1, 0, 0}}};
+  VisClipPlaneDesc plane{};
+  plane.count = 1;
+  plane.points[0][0] = plane.normals[0][0] = 1;
   Render idle(*support, QORMathTransformation(), Render::BoxOnly, false);
   idle.AddClippingPlanes(reinterpret_cast<float*>(&plane));
   QORRunOnThreads(8, [&] {

@@ -283,7 +283,9 @@ void CheckLargeScene(bool converts) {
   const std::string file = Save(*scene.root);
   ASSERT_GT(file.size(), 1u << 20);
   constexpr int PaddedVersion = 210042530;
-  if (converts) EXPECT_LT(2 * file.size(), Save(*scene.root, PaddedVersion).size());
+  if (converts) {
+    EXPECT_LT(2 * file.size(), Save(*scene.root, PaddedVersion).size());
+  }
   std::filesystem::remove(scene.picture);
   QORTexturePixelImage::EmptyList();
   ReportCapture reports;

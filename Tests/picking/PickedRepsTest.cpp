@@ -155,7 +155,7 @@ TEST(PickedReps, AlongTheirPathAsByAClick) {
         ++found;
       }
     }
-    if (!(kind.traits & HelperReps::NotPickable)) EXPECT_GT(found, 0) << kind.name;
+    EXPECT_EQ(found > 0, !(kind.traits & HelperReps::NotPickable)) << kind.name;
   }
 }
 
@@ -199,7 +199,9 @@ TEST(PickedReps, EachElementOnceAndVisibleWhenAlone) {
       ++counts[{GetLeaf(*hit), hit->GetCurrentSubElement()}];
     }
     EXPECT_GT(visible, 0) << kind.name;
-    if (counts.size() == 1) EXPECT_EQ(visible, hits.GetPathCount()) << kind.name;
+    if (counts.size() == 1) {
+      EXPECT_EQ(visible, hits.GetPathCount()) << kind.name;
+    }
     const bool isRepeated = kind.name == std::string_view("lattice");
     for (const auto& [element, count] : counts) EXPECT_EQ(count, isRepeated ? 5 : 1) << kind.name;
   }

@@ -82,7 +82,9 @@ TEST(ProductBags, KeepFiveStylesAndTellWhetherTheyAreObserved) {
   EXPECT_EQ(copy->GetPLMRenderingStyle(4), 7u);
   EXPECT_EQ(copy->GetPLMRenderingStyle(5), 0u);
   EXPECT_TRUE(bag->IsObservable() && bag->IsAKindOf("QOR3DFilterBagRep"));
-  EXPECT_FALSE(Own<QORRep>(QOR3DNoOccObsPLMBagRep::CreateRep())->IsObservable());
+  const Own<QORRep> unobserved(QOR3DNoOccObsPLMBagRep::CreateRep());
+  ASSERT_TRUE(unobserved);
+  EXPECT_FALSE(unobserved->IsObservable());
   const Own<QOR3DLightSourceRep> light(QOR3DLightSourceRep::CreateRep());
   EXPECT_TRUE(Own<QORRep>(QOR3DFinalLightSourceRep::CreateRep(*light))->IsObservable());
 }
