@@ -86,7 +86,9 @@ TEST(ProductBags, KeepFiveStylesAndTellWhetherTheyAreObserved) {
   ASSERT_TRUE(unobserved);
   EXPECT_FALSE(unobserved->IsObservable());
   const Own<QOR3DLightSourceRep> light(QOR3DLightSourceRep::CreateRep());
-  EXPECT_TRUE(Own<QORRep>(QOR3DFinalLightSourceRep::CreateRep(*light))->IsObservable());
+  const Own<QORRep> observed(QOR3DFinalLightSourceRep::CreateRep(*light));
+  ASSERT_TRUE(observed);
+  EXPECT_TRUE(observed->IsObservable());
 }
 
 TEST(LoadHandlingReps, HaveTheirBoxWithoutContent) {
