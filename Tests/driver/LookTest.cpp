@@ -28,6 +28,7 @@
 #include "settings/QORLinetypeRepository.h"
 #include "settings/QORThicknessRepository.h"
 #include "shapes/QOR3DCylinderGP.h"
+#include "support/Held.h"
 #include "support/Stage.h"
 #include "textures/IVisTexture.h"
 #include "textures/VisTextureFactory.h"
@@ -108,12 +109,12 @@ TEST(Look, AViewersOwnThicknessesReplaceThoseOfTheSettings) {
   uint16_t pixels[55], visible[55] = {};
   float millimetres[55] = {};
   std::ranges::fill(pixels, uint16_t{9});
-  auto* const context = new QORVizDisplayContext;
+  const Held<QORVizDisplayContext> context(new QORVizDisplayContext);
   context->SetThicknessTable(pixels, millimetres, visible);
   QORGraphicAttributeSet look = LineLook(Yellow);
   look.SetThickness(3);
   Stage stage;
-  stage.GetSupport().SetDisplayContext(context);
+  stage.GetSupport().SetDisplayContext(context.get());
   stage.Add(MakeLine(-1, 0, 0, 1, 0, 0, look));
   stage.Draw();
   int lit = 0;
