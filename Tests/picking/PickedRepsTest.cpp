@@ -85,7 +85,7 @@ std::vector<HelperReps::Kind> GetKinds() {
        []() -> Rep {
          QORMonoWireRep* const wire = QORMonoWireRep::CreateRep();
          wire->AddGeomElt(QORWireEdge, new QOR3DLineGP(Segment, 2, 1, 1),
-                          new QORGraphicAttributeSet(LineLook(0xFF8040FF)));
+                          QORAllocateAttributes(LineLook(0xFF8040FF)));
          return wire;
        }},
       {"levels of detail",
