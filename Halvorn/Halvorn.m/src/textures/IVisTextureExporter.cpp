@@ -1,7 +1,6 @@
 #include "textures/IVisTextureExporter.h"
 
 #include <algorithm>
-#include <cmath>
 #include <cstring>
 #include <memory>
 #include <new>
@@ -12,6 +11,7 @@
 #include "textures/IVisTexturePtr.h"
 #include "textures/QORVizCubicEnvMap.h"
 #include "textures/QORVizTextureWithMipMap.h"
+#include "textures/QORWideTexels.h"
 #include "textures/VisTexture.h"
 #include "textures/vDDSExporter.h"
 
@@ -21,14 +21,6 @@ struct Free {
   void operator()(void* block) const { ::operator delete(block); }
 };
 using Block = std::unique_ptr<void, Free>;
-
-float FromHalf(uint16_t half) {
-  const int exponent = half >> 10 & 0x1F, fraction = half & 0x3FF;
-  const float size = exponent == 0x1F ? (fraction ? NAN : INFINITY)
-                     : exponent == 0  ? std::ldexp(static_cast<float>(fraction), -24)
-                                      : std::ldexp(static_cast<float>(fraction + 0x400), exponent - 25);
-  return half >> 15 ? -size : size;
-}
 
 // What DDS files have no format for takes a wider one, texel by texel.
 struct Widening {
@@ -43,7 +35,7 @@ constexpr Widening widenings[] = {
     {IVisTextureFormat::eR16F, IVisTextureFormat::eR32F, [](const uint8_t* in, uint8_t* out) {
        uint16_t half;
        std::memcpy(&half, in, sizeof half);
-       const float value = FromHalf(half);
+       const float value = QORWideTexels::FromHalf(half);
        std::memcpy(out, &value, sizeof value);
      }}};
 

@@ -18,10 +18,8 @@ float ReadShort(const unsigned char* bytes) {
 
 // What is negative stays so, and what is infinite large.
 float ReadHalf(const unsigned char* bytes) {
-  const int exponent = bytes[1] >> 2 & 31, fraction = (bytes[1] & 3) << 8 | bytes[0];
-  const float size =
-      std::ldexp(static_cast<float>(exponent == 0 ? 2 * fraction : 1024 + fraction), exponent - 25);
-  return bytes[1] & 128 ? -size : size;
+  const float value = QORWideTexels::FromHalf(static_cast<uint16_t>(bytes[0] | bytes[1] << 8));
+  return std::isfinite(value) ? value : std::copysign(0x1p16f, value);
 }
 
 constexpr QORWideTexels Formats[] = {
@@ -34,6 +32,14 @@ constexpr QORWideTexels Formats[] = {
 const QORWideTexels* QORWideTexels::Find(QORPixelImageFormat format) {
   const auto found = std::ranges::find(Formats, format, &QORWideTexels::format);
   return found != std::end(Formats) ? found : nullptr;
+}
+
+float QORWideTexels::FromHalf(uint16_t half) {
+  const int exponent = half >> 10 & 0x1F, fraction = half & 0x3FF;
+  const float size = exponent == 0x1F ? (fraction ? NAN : INFINITY)
+                     : exponent == 0  ? std::ldexp(static_cast<float>(fraction), -24)
+                                      : std::ldexp(static_cast<float>(fraction + 0x400), exponent - 25);
+  return half >> 15 ? -size : size;
 }
 
 std::array<float, 4> QORWideTexels::Read(const unsigned char* pixel) const {

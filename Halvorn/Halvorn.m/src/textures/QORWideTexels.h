@@ -1,6 +1,7 @@
 #pragma once
 
 #include <array>
+#include <cstdint>
 
 #include "Image/QORPixelImage.h"
 
@@ -8,6 +9,8 @@
 struct QOR_EXPORT QORWideTexels {
   // Null for other formats.
   static const QORWideTexels* Find(QORPixelImageFormat format);
+  // A number of 16 bits, which may be infinite or none.
+  static float FromHalf(uint16_t half);
 
   size_t GetSize() const { return channelCount * channelSize; }
   // Red, green, blue and alpha. A single channel is grey.

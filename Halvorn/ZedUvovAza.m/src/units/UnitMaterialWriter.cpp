@@ -59,7 +59,6 @@ std::optional<Matrix4> ToTransform(const QOR4x4Matrix& matrix) {
   return matrix.IsIdentity() ? std::nullopt : std::optional(ToNumbers(matrix));
 }
 
-// Scaled, turned, then moved.
 // Fills records from a material. A parameter that the material lacks gets its preset.
 class MaterialWriter {
  public:
@@ -331,6 +330,7 @@ void ConvertToModel(VisMaterialApplication& application) {
       QORHolder<QORGraphicMaterial>(VisMaterialFactory().CreateGraphicMaterialWrapper(material.get())).get());
 }
 
+// Scaled, turned, then moved.
 static QOR3x3Matrix GetPlacement(const VisMaterialApplication& application) {
   float u, v, angle, scale;
   application.GetUVTranslation(u, v);
