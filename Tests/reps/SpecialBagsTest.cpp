@@ -57,6 +57,20 @@ TEST(LodReps, ChangeLevelWhereTheirSagsSay) {
   }
 }
 
+TEST(LodReps, TheHiddenSpaceFramesLevelsOfABagWithoutChildren) {
+  QOR3DLodBagRep* const bag = QOR3DLodBagRep::CreateRep();
+  QOR3DRep* const level = MakeSquare(5, 0, 0, 1, Red);
+  level->SetShowMode(1, 0);
+  bag->AddLodRep(level, 1);
+  Stage stage;
+  stage.Add(bag);
+  QOR3DViewpoint& viewpoint = stage.GetViewpoint();
+  viewpoint.SetShowSpace(0);
+  viewpoint.Reframe(200, 150, 4, 1);
+  EXPECT_NEAR(viewpoint.GetEyePosition().x + viewpoint.GetSightDirection().x * viewpoint.GetFocusDistance(),
+              5, 1e-3);
+}
+
 // A pick runs through the finest level, whichever is shown.
 TEST(LodReps, APathShowsTheLevelOfTheViewInItsPlace) {
   for (const auto& [sag, row] : {std::pair(1e9f, 50), {1e-9f, 100}}) {

@@ -1,22 +1,16 @@
 #include "format/QORQMVRep.h"
 
-#include <algorithm>
 #include <cstdio>
 #include <cstdlib>
 #include <deque>
 #include <unordered_set>
-#include <utility>
 
-#include "Engine/VisSGTypes.h"
 #include "System/QORGetEnv.h"
 #include "System/QORILockBytes2.h"
-#include "System/QORUuid.h"
 #include "format/BodySource.h"
 #include "format/RepSubstitutes.h"
-#include "geometry/QOR4x4Matrix.h"
 #include "graph/QORSceneWalk.h"
 #include "io/QORVizReadQMVDescriptor.h"
-#include "materials/QORMaterialApplication.h"
 #include "occurrence/VisSGObservableStatus.h"
 #include "reps/QORReplaceReps.h"
 #include "stream/QORStreamer.h"

@@ -1,7 +1,6 @@
 #include "format/RepSubstitutes.h"
 
-#include <unordered_set>
-
+#include "graph/QORSceneWalk.h"
 #include "mesh/QORViz3DLine.h"
 #include "mesh/QORVizUVRStreamOptions.h"
 #include "primitives/QOR3DEdgeGP.h"
@@ -92,11 +91,11 @@ bool IsSurfacicRep(QORRep& rep) {
 
 std::vector<QORRep*> FindBodies(QORRep& root, const std::function<bool(QORRep&)>& isBody) {
   std::vector<QORRep*> bodies, pending{&root};
-  std::unordered_set<QORRep*> shared;
+  QORSharedReps shared;
   while (!pending.empty()) {
     QORRep* const rep = pending.back();
     pending.pop_back();
-    if (rep->GetNbParents() > 1 && !shared.insert(rep).second) continue;
+    if (!shared.IsNew(*rep)) continue;
     if (isBody(*rep)) bodies.push_back(rep);
     if (const list<QORRep>* const children = rep->GetChildren())
       pending.insert(pending.end(), children->begin(), children->end());

@@ -5,7 +5,6 @@
 #include "materials/QORMaterialApplication.h"
 #include "materials/QORVisAppliedMaterial.h"
 #include "materials/VisMaterialApplication.h"
-#include "mesh/QORVizVertexBuffer.h"
 #include "render/QORRepRender.h"
 #include "settings/QORVisualizationSettings.h"
 

@@ -1,7 +1,6 @@
 #include "primitives/QOR3DArrowGP.h"
 
 #include <cmath>
-#include <cstdlib>
 #include <cstring>
 
 #include "primitives/QORArrowShape.h"

@@ -1,7 +1,6 @@
 #include "primitives/QOR3DFixedArrowGP.h"
 
 #include <cmath>
-#include <cstdlib>
 #include <cstring>
 #include <string>
 

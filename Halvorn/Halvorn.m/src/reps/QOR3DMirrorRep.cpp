@@ -4,7 +4,6 @@
 #include <vector>
 
 #include "graph/QORRepPath.h"
-#include "occurrence/VisSGFeatureChange.h"
 #include "primitives/QOR3DMirrorGP.h"
 #include "primitives/QORPrimitiveStream.h"
 #include "reps/QOR3DBagRep.h"

@@ -8,7 +8,6 @@
 #include "System/QORGetEnv.h"
 #include "drawinfo/vImplDrawableUtils.h"
 #include "graph/QORSupportTypes.h"
-#include "occurrence/VisSGOccurrenceHook.h"
 #include "shapes/QORShapeDrawing.h"
 
 QORImplementClass(QOR3DSimpleConeRep, QOR3DRep);

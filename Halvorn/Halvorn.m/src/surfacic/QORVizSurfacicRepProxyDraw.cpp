@@ -1,6 +1,5 @@
 // How renders draw a proxy: by its draw information where they take that, else as any vertex-buffer rep.
 #include "composites/QORSGDrawOverride.h"
-#include "drawinfo/vImplDrawableUtils.h"
 #include "graph/QORRepPath.h"
 #include "mesh/QORBodyLook.h"
 #include "mesh/QORBodyReplay.h"

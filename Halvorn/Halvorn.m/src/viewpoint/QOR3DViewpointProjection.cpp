@@ -14,40 +14,29 @@
 
 namespace {
 
-// Bounds in eye coordinates.
-struct Frustum {
-  double left, right, bottom, top, nearPlane, farPlane;
-
-  explicit Frustum(const float bounds[6])
-      : left(bounds[0]),
-        right(bounds[1]),
-        bottom(bounds[2]),
-        top(bounds[3]),
-        nearPlane(bounds[4]),
-        farPlane(bounds[5]) {}
-
-  // From eye to clip coordinates, with the translation in the last row.
-  void GetProjection(bool perspective, double p[4][4]) const {
-    const double width = right - left, height = top - bottom, depth = farPlane - nearPlane;
-    std::fill_n(p[0], 16, 0.0);
-    const double scale = perspective ? 2 * nearPlane : 2;
-    double* const shift = perspective ? p[2] : p[3];
-    const double sign = perspective ? 1 : -1;
-    p[0][0] = scale / width;
-    p[1][1] = scale / height;
-    shift[0] = sign * (right + left) / width;
-    shift[1] = sign * (top + bottom) / height;
-    if (perspective) {
-      p[2][2] = -(farPlane + nearPlane) / depth;
-      p[2][3] = -1;
-      p[3][2] = -2 * farPlane * nearPlane / depth;
-    } else {
-      p[2][2] = -2 / depth;
-      p[3][2] = -(farPlane + nearPlane) / depth;
-      p[3][3] = 1;
-    }
+// From eye to clip coordinates, with the translation in the last row.
+void GetProjection(const float frustum[6], bool perspective, double p[4][4]) {
+  const double left = frustum[0], right = frustum[1], bottom = frustum[2], top = frustum[3];
+  const double nearPlane = frustum[4], farPlane = frustum[5];
+  const double width = right - left, height = top - bottom, depth = farPlane - nearPlane;
+  std::fill_n(p[0], 16, 0.0);
+  const double scale = perspective ? 2 * nearPlane : 2;
+  double* const shift = perspective ? p[2] : p[3];
+  const double sign = perspective ? 1 : -1;
+  p[0][0] = scale / width;
+  p[1][1] = scale / height;
+  shift[0] = sign * (right + left) / width;
+  shift[1] = sign * (top + bottom) / height;
+  if (perspective) {
+    p[2][2] = -(farPlane + nearPlane) / depth;
+    p[2][3] = -1;
+    p[3][2] = -2 * farPlane * nearPlane / depth;
+  } else {
+    p[2][2] = -2 / depth;
+    p[3][2] = -(farPlane + nearPlane) / depth;
+    p[3][3] = 1;
   }
-};
+}
 
 // The near plane that keeps the depth buffer precise for a view of this size.
 float SuitableNear(float size) {
@@ -219,7 +208,7 @@ void QOR3DViewpoint::ComputeProjectionMatrix(float width, float height, float ra
   GetFrustum(width, height, 1, ratio, &b[0], &b[1], &b[2], &b[3], &b[4], &b[5]);
   if (b[0] == b[1] || b[2] == b[3] || b[4] == b[5]) return;
   double elements[4][4];
-  Frustum(b).GetProjection(IsPerspective(), elements);
+  GetProjection(b, IsPerspective(), elements);
   projection.SetElements(elements[0]);
 }
 

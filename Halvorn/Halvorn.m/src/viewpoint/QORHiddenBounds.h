@@ -19,7 +19,8 @@ class QORHiddenBounds {
     const QORBagNesting nesting;
     if (!rep.HasHiddenContent() || nesting.IsTooDeep()) return {};
     const list<QORRep>* const children = rep.GetChildren();
-    if (!children || (*children)[0]->IsA3DRep() != rep.IsA3DRep()) return whole;
+    QORRep* const first = children ? (*children)[0] : nullptr;  // a bag may have nothing but levels
+    if (!first || first->IsA3DRep() != rep.IsA3DRep()) return whole;
     if (const auto known = _known.find(&rep); known != _known.end()) return known->second;
     Bounds content;
     for (QORRep* const child : *children) content += Get(static_cast<Rep&>(*child));
