@@ -10,7 +10,7 @@
 // A material on the faces at hand: their own, or that of a decal.
 class SoftLayer {
  public:
-  // Fills in where the texture of a parameter lies, up to its sampler's transform. False without coordinates.
+  // Fills in where the texture of a parameter lies, which its sampler moves last. False without coordinates.
   using Placer = std::function<bool(int parameter, const SoftMatrix& sampler, SoftMapping& mapping)>;
 
   // Lighting and sight outlive it. The colour is that of the attributes, with the alpha of all.

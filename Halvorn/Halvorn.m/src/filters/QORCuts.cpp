@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
+#include <numeric>
 #include <optional>
 #include <ranges>
 
@@ -15,6 +16,7 @@
 #include "filters/l_QORVisCurveClippingFilter.h"
 #include "geometry/QORBoxTree.h"
 #include "geometry/QORPredicates.h"
+#include "geometry/QORToMatrix.h"
 #include "graph/QORVizElementType.h"
 
 // What a filter keeps, in the frame where its geometry is given.
@@ -71,7 +73,7 @@ class QORCuts::Volumes final : public Region {
       }
     }
     std::vector<unsigned> numbers(_triangles.size());
-    std::ranges::copy(std::views::iota(0u, static_cast<unsigned>(numbers.size())), numbers.begin());
+    std::iota(numbers.begin(), numbers.end(), 0);
     _tree.emplace(std::move(numbers), [&](unsigned i) {
       QORBoxTree::Box box;
       for (const QORMathPoint& corner : _triangles[i]) {
@@ -165,11 +167,9 @@ void QORCuts::AddPlanes(const QOR3DViewport& planes, bool cutsOverlays) {
 
 // Below a matrix that flattens nothing is cut, as in the picture.
 void QORCuts::Push(const auto& letter, std::shared_ptr<const Region> region, const QOR4x4Matrix& placement) {
-  QOR4x4Matrix toRegion;
-  placement.GetInvertedMatrix(toRegion);
   const bool cutsOverlays =
       QORDrawRender::IsClippingAllowed(QORVizDefaultElements, letter.GetClippingDescFlags(), false);
-  _regions.push_back({&letter, std::move(region), toRegion, cutsOverlays});
+  _regions.push_back({&letter, std::move(region), QORInverse(placement), cutsOverlays});
 }
 
 void QORCuts::Push(const l_QORVisClippingSectionsFilter& letter, const QOR4x4Matrix& placement) {

@@ -54,6 +54,12 @@ class PlacedFilter final : public QORVisFilter {
 QORVisHLRClippingVolume::QORVisHLRClippingVolume(const QOR3DBoundingSphere& sphere) : _sphere(sphere) {}
 QORVisHLRClippingVolume::~QORVisHLRClippingVolume() = default;
 
+HRESULT QORVisHLRClippingVolume::ComputeEquivalentFilter(QORVisFilter*& filter, QOR3DBoundingSphere& sphere) {
+  sphere = _sphere;
+  filter = QORHold(_filter.get()).release();
+  return S_OK;
+}
+
 HRESULT QORVisHLRClippingVolume::ComputeBoundingBox(QOR3DRep* rep, const QOR4x4Matrix* matrix,
                                                     QORMathBox& box) {
   if (!rep || rep->GetBoundingElement().GetRadius() == 0) return E_FAIL;
@@ -119,9 +125,7 @@ HRESULT QORVisHLRClippingVolumeByPlanes::ComputeEquivalentFilter(QORVisFilter*& 
                                      _identifiers.empty() ? nullptr : _identifiers.data(),
                                      VisClipPlaneDesc::CutsAllLines | VisClipPlaneDesc::SparesUncut));
   }
-  sphere = _sphere;
-  filter = QORHold(_filter.get()).release();
-  return S_OK;
+  return QORVisHLRClippingVolume::ComputeEquivalentFilter(filter, sphere);
 }
 
 QORVisHLRClippingVolumeBy2DProfile::QORVisHLRClippingVolumeBy2DProfile(unsigned count, const float* points,
@@ -190,9 +194,7 @@ HRESULT QORVisHLRClippingVolumeBy2DProfile::ComputeEquivalentFilter(QORVisFilter
                                                        QORMathDirectionf(u), QORMathDirectionf(v),
                                                        QORGraphicAttributeSet()));
   }
-  sphere = _sphere;
-  filter = QORHold(_filter.get()).release();
-  return S_OK;
+  return QORVisHLRClippingVolume::ComputeEquivalentFilter(filter, sphere);
 }
 
 HRESULT QORVisHLRClippingVolumeBy2DProfile::ComputeVertex(float*& vertices, int& count) {
@@ -224,10 +226,3 @@ QORVisHLRClippingVolumeByLetter::QORVisHLRClippingVolumeByLetter(l_QORVisFilter&
 }
 
 QORVisHLRClippingVolumeByLetter::~QORVisHLRClippingVolumeByLetter() = default;
-
-HRESULT QORVisHLRClippingVolumeByLetter::ComputeEquivalentFilter(QORVisFilter*& filter,
-                                                                 QOR3DBoundingSphere& sphere) {
-  sphere = _sphere;
-  filter = QORHold(_filter.get()).release();
-  return S_OK;
-}

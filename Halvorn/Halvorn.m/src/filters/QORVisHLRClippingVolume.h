@@ -25,7 +25,7 @@ class QOR_EXPORT QORVisHLRClippingVolume : public QORBaseUnknown {
   // The matrix, which may be null, leads from the rep's frame to that of the volume.
   virtual HRESULT Visibility(QOR3DRep* rep, const QOR4x4Matrix* matrix, int& place) = 0;
   // The filter is made once, and comes with a reference for the caller; null where nothing is cut.
-  virtual HRESULT ComputeEquivalentFilter(QORVisFilter*& filter, QOR3DBoundingSphere& sphere) = 0;
+  virtual HRESULT ComputeEquivalentFilter(QORVisFilter*& filter, QOR3DBoundingSphere& sphere);
   const QOR3DBoundingSphere& GetBoundingSphere() const { return _sphere; }
 
  protected:
@@ -100,7 +100,6 @@ class QOR_EXPORT QORVisHLRClippingVolumeByLetter : public QORVisHLRClippingVolum
   HRESULT Visibility(QOR3DRep*, const QOR4x4Matrix*, int& place) override {
     return place = AcrossOrUnknown, S_OK;
   }
-  HRESULT ComputeEquivalentFilter(QORVisFilter*& filter, QOR3DBoundingSphere& sphere) override;
 
  protected:
   ~QORVisHLRClippingVolumeByLetter() override;

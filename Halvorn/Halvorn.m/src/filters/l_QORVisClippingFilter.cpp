@@ -11,6 +11,7 @@
 #include "filters/QORVisFiltersStack.h"
 #include "filters/QORVisPublisher.h"
 #include "filters/QORVisVisitorQueries.h"
+#include "geometry/QORToMatrix.h"
 #include "geometry/VisPrimitiveContainer.h"
 #include "picking/QORPickingRender.h"
 #include "stream/QORStreamer.h"
@@ -96,17 +97,12 @@ void l_QORVisClippingFilter::GetClippingPlane(int** count, float** points, float
   if (options) *options = _planes.options;
 }
 
-// Normals go through the cofactors, so that they stay across their planes under an uneven scale. One without
-// a direction cuts nothing.
+// A plane whose normal has no direction cuts nothing.
 void l_QORVisClippingFilter::TransformPlanes(const QOR4x4Matrix& matrix) {
   _placedPlanes.clear();
-  QORMathVector u, v, w;
-  QORMathPoint origin;
-  matrix.GetComponents(u, v, w, origin);
   for (int i = 0; i < _planes.count; ++i) {
-    const QORMathVector own(_planes.normals[i]);
-    QORMathVector normal = (v ^ w) * own.x + (w ^ u) * own.y + (u ^ v) * own.z;
-    normal = normal / (matrix.GetDeterminant() < 0 ? -normal.Norm() : normal.Norm());
+    QORMathVector normal = QORMoveNormal(matrix, QORMathVector(_planes.normals[i]));
+    normal = normal / normal.Norm();
     const double offset = normal * QORMathVector(matrix * QORMathPoint(_planes.points[i]));
     if (std::isfinite(offset)) _placedPlanes.emplace_back(-normal.x, -normal.y, -normal.z, offset);
   }

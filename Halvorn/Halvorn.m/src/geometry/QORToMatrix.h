@@ -14,3 +14,13 @@ inline QOR4x4Matrix QORInverse(const QOR4x4Matrix& matrix) {
   matrix.GetInvertedMatrix(inverse);
   return inverse;
 }
+
+// Where the matrix turns the normal of a plane, which is not where it turns the directions in the plane. Of
+// any length. What points outwards does so in a mirror, too.
+inline QORMathVector QORMoveNormal(const QOR4x4Matrix& matrix, const QORMathVector& normal) {
+  QORMathVector u, v, w;
+  QORMathPoint origin;
+  matrix.GetComponents(u, v, w, origin);
+  const QORMathVector moved = (v ^ w) * normal.x + (w ^ u) * normal.y + (u ^ v) * normal.z;
+  return matrix.GetDeterminant() < 0 ? -moved : moved;
+}

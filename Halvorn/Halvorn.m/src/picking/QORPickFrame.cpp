@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <new>
 
+#include "geometry/QORToMatrix.h"
+
 namespace {
 
 QOR4x4Matrix* Copy(const QOR4x4Matrix& matrix) {
@@ -71,11 +73,6 @@ QORMathDirectionf QORPickFrame::operator*(const QORMathDirectionf& direction) co
 
 QORMathDirectionf QORPickFrame::MoveNormal(const QORMathDirectionf& normal) const {
   const QOR4x4Matrix* const matrix = Find();
-  if (!matrix) return *this * normal;
-  QORMathVector u, v, w;
-  QORMathPoint origin;
-  matrix->GetComponents(u, v, w, origin);
-  const QORMathVector vw = v ^ w, wu = w ^ u, uv = u ^ v;
-  const double side = u * vw < 0 ? -1 : 1;  // mirrors leave what points outwards outside
-  return QORMathDirectionf(QORMathDirection((vw * normal.x + wu * normal.y + uv * normal.z) * side));
+  return matrix ? QORMathDirectionf(QORMathDirection(QORMoveNormal(*matrix, QORMathVector(normal))))
+                : *this * normal;
 }
