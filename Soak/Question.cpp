@@ -59,6 +59,12 @@ int CountStrange(const Picture& a, const Picture& b, int width) {
   return std::max(CountStrangeIn(a, b, width), CountStrangeIn(b, a, width));
 }
 
+Answer Compare(const NamedPicture& a, const NamedPicture& b, const std::string& where, int width) {
+  const int strange = CountStrange(a.second, b.second, width);
+  if (strange <= StrangeAtMost) return Answer();
+  return Answer{std::to_string(strange) + " pixels differ" + where, {a, b}};
+}
+
 uint32_t GetPlainColor(const Stage& stage, int x, int y) {
   const uint32_t color = stage.At(x, y);
   for (int i = -2; i <= 2; ++i)

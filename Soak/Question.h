@@ -9,10 +9,12 @@
 
 using Picture = std::vector<uint32_t>;  // of a Stage
 
+using NamedPicture = std::pair<std::string, Picture>;
+
 // What was found: nothing when all is right.
 struct Answer {
   std::string difference;
-  std::vector<std::pair<std::string, Picture>> pictures;
+  std::vector<NamedPicture> pictures;
 };
 
 // Something that holds for any scene. Each has a source in questions/, which says
@@ -31,6 +33,8 @@ struct Question {
 int CountStrange(const Picture& a, const Picture& b, int width = 1);
 // Rims may lie beside their place, and slivers be left out.
 inline constexpr int StrangeAtMost = 8;
+// Tells when there are more; `where` ends the sentence.
+Answer Compare(const NamedPicture& a, const NamedPicture& b, const std::string& where = "", int width = 1);
 
 // The colour that a pixel and those around it have, 0 for several.
 uint32_t GetPlainColor(const Stage& stage, int x, int y);

@@ -203,3 +203,9 @@ int Scene::FindPart(const QORPickPath& path) const {
       if (node.holder && node.holder == path[i]) return place;
   return 0;
 }
+
+int Scene::FindPart(uint32_t color) const {
+  for (const auto& [place, node] : _nodes)
+    if (node.holder && GetColorOf(place) == color) return place;
+  return 0;
+}

@@ -62,6 +62,8 @@ class Scene {
   void ColorParts();
   // The place of the part that a path leads through, or 0.
   int FindPart(const QORPickPath& path) const;
+  // That of the part with such a colour, or 0.
+  int FindPart(uint32_t color) const;
   static uint32_t GetColorOf(int place) { return (place * 0x3B1D07u ^ 0x9A5C61u) << 8 | 0xFF; }
 
   Stage stage;

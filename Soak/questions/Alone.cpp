@@ -35,10 +35,9 @@ const Question alone("alone", [](const Calls& calls) {
       if (count == 1) expected[i] = (*std::ranges::find_if(pictures, shows))[i];
     }
     // Which of two lines or edge-on faces wins depends on how far the scene reaches.
-    const int strange = CountStrange(together, expected, 2);
-    if (strange > StrangeAtMost)
-      return Answer{std::to_string(strange) + " pixels differ by " + roadNames[road],
-                    {{"together", together}, {"alone", expected}}};
+    const Answer answer =
+        Compare({"together", together}, {"alone", expected}, std::string(" by ") + roadNames[road], 2);
+    if (!answer.difference.empty()) return answer;
   }
   return Answer();
 });

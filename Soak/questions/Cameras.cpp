@@ -21,10 +21,8 @@ const Question worldScale("worldScale", [](const Calls& calls) {
                              QORMathVector(0, 0, height), QORMathVector());
   root.SetMatrix(root.GetMatrix() ? *root.GetMatrix() * scaling : scaling);
   for (Scene* const scene : {&byCamera, &byBag}) scene->stage.Draw();
-  const int strange = CountStrange(byBag.stage.GetPixels(), byCamera.stage.GetPixels());
-  if (strange <= StrangeAtMost) return Answer();
-  return Answer{std::to_string(strange) + " pixels differ in a world scaled by " + std::to_string(size),
-                {{"bag", byBag.stage.GetPixels()}, {"camera", byCamera.stage.GetPixels()}}};
+  return Compare({"bag", byBag.stage.GetPixels()}, {"camera", byCamera.stage.GetPixels()},
+                 " in a world scaled by " + std::to_string(size));
 });
 
 // After "fit all in" nothing reaches the rim of the window.
@@ -36,12 +34,11 @@ const Question framed("framed", [](const Calls& calls) {
                                support.GetRatioWH());
   stage.Draw();
   const Window window = GetWindow(stage);
-  constexpr uint32_t Black = 0xFF;
   int atRim = 0;
   for (int y = window.top; y < window.bottom; ++y)
     for (int x = window.left; x < window.right; ++x)
       atRim += (x == window.left || x == window.right - 1 || y == window.top || y == window.bottom - 1) &&
-               stage.At(x, y) != Black;
+               stage.At(x, y) != Nothing;
   return atRim == 0
              ? Answer()
              : Answer{std::to_string(atRim) + " pixels are lit at the rim", {{"picture", stage.GetPixels()}}};

@@ -25,14 +25,11 @@ const Question clicks("clicks", [](const Calls& calls) {
   scene.ColorParts();
   QORSupport& support = scene.stage.GetSupport();
   scene.stage.Draw();
-  const auto& nodes = scene.GetNodes();
   for (int y = 2; y < Stage::Height - 2; y += 6)
     for (int x = 2; x < Stage::Width - 2; x += 6) {
       const uint32_t shown = GetPlainColor(scene.stage, x, y);
-      const auto part = std::ranges::find_if(nodes, [&](const auto& node) {
-        return node.second.holder && Scene::GetColorOf(node.first) == shown;
-      });
-      if (shown != Nothing && part == nodes.end()) continue;  // several, or mixed
+      const int part = scene.FindPart(shown);
+      if (shown != Nothing && part == 0) continue;  // several, or mixed
       // Thick edges are found from beside them only, and slivers not in the picture from there.
       const auto answers = [&](float halfSize) {
         const Pick pick(support, static_cast<float>(x) + 0.5f, static_cast<float>(y) + 0.5f, halfSize);
@@ -40,7 +37,7 @@ const Question clicks("clicks", [](const Calls& calls) {
       };
       if (answers(0) || answers(1.5f)) continue;
       return Answer{"a click at " + std::to_string(x) + ", " + std::to_string(y) + " doesn't answer " +
-                        (shown == Nothing ? "nothing" : "part " + std::to_string(part->first)),
+                        (shown == Nothing ? "nothing" : "part " + std::to_string(part)),
                     {{"picture", scene.stage.GetPixels()}}};
     }
   return Answer();

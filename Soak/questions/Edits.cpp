@@ -16,10 +16,9 @@ const Question edits("edits", [](const Calls& calls) {
     }
     Take(fresh.stage, road);
     fresh.stage.Draw();
-    const int strange = CountStrange(edited.stage.GetPixels(), fresh.stage.GetPixels());
-    if (strange > StrangeAtMost)
-      return Answer{std::to_string(strange) + " pixels differ by " + roadNames[road],
-                    {{"edited", edited.stage.GetPixels()}, {"new", fresh.stage.GetPixels()}}};
+    const Answer answer = Compare({"edited", edited.stage.GetPixels()}, {"new", fresh.stage.GetPixels()},
+                                  std::string(" by ") + roadNames[road]);
+    if (!answer.difference.empty()) return answer;
   }
   return Answer();
 });

@@ -56,10 +56,8 @@ const Question files("files", [](const Calls& calls) {
   const std::unique_ptr<Scene> again = scene.OpenWindow();
   again->GetRoot().AddChild(*opened.root);
   again->stage.Draw();
-  const int strange = CountStrange(scene.stage.GetPixels(), again->stage.GetPixels());
-  if (!isWhole || strange <= StrangeAtMost) return Answer();
-  return Answer{std::to_string(strange) + " pixels differ",
-                {{"saved", scene.stage.GetPixels()}, {"opened", again->stage.GetPixels()}}};
+  if (!isWhole) return Answer();
+  return Compare({"saved", scene.stage.GetPixels()}, {"opened", again->stage.GetPixels()});
 });
 
 }  // namespace

@@ -28,11 +28,9 @@ const Question near("near", [](const Calls& calls) {
       QORPickPathList hits;
       QORPickingNeighbourhoodRender(support, column, row, 2, hits).Draw(support.GetListOfViewpoint(), 0, 0);
       if (std::ranges::any_of(hits.GetPickPathList(), isShown)) continue;
-      for (const auto& [place, node] : scene.GetNodes())
-        if (Scene::GetColorOf(place) == shown)
-          return Answer{"part " + std::to_string(place) + " is seen at " + std::to_string(x) + ", " +
-                            std::to_string(y) + ", but not found near there",
-                        {{"picture", scene.stage.GetPixels()}}};
+      return Answer{"part " + std::to_string(scene.FindPart(shown)) + " is seen at " + std::to_string(x) +
+                        ", " + std::to_string(y) + ", but not found near there",
+                    {{"picture", scene.stage.GetPixels()}}};
     }
   return Answer();
 });

@@ -30,24 +30,22 @@ const Question opened("opened", [](const Calls& calls) {
   if (!plain) return Answer{"it can't be saved and read", {{"picture", scene.stage.GetPixels()}}};
   const Picture expected = show(*plain)->stage.GetPixels();
   const auto compare = [&](const char* when, const Picture& picture) {
-    const int strange = CountStrange(expected, picture);
-    if (strange <= StrangeAtMost) return Answer();
-    return Answer{std::to_string(strange) + " pixels differ " + when, {{"read", expected}, {"now", picture}}};
+    return Compare({"read", expected}, {"now", picture}, when);
   };
 
   int status;
   auto* const file = static_cast<QORQMVRep*>(QORReadQMVRepSync(path.c_str(), status, QORQMVCompoundStorage));
   if (!file) return Answer{"it can't be opened", {{"picture", expected}}};
   const std::unique_ptr<Scene> window = show(*file);
-  if (Answer answer = compare("with proxies", window->stage.GetPixels()); !answer.difference.empty())
+  if (Answer answer = compare(" with proxies", window->stage.GetPixels()); !answer.difference.empty())
     return answer;
   QORRep* const again = save(*file) ? read() : nullptr;
   if (!again) return Answer{"it can't be saved again", {{"picture", expected}}};
-  if (Answer answer = compare("saved again", show(*again)->stage.GetPixels()); !answer.difference.empty())
+  if (Answer answer = compare(" saved again", show(*again)->stage.GetPixels()); !answer.difference.empty())
     return answer;
   if (FAILED(file->SwitchToFull())) return Answer{"the full bodies don't come", {{"picture", expected}}};
   window->stage.Draw();
-  return compare("with full bodies", window->stage.GetPixels());
+  return compare(" with full bodies", window->stage.GetPixels());
 });
 
 }  // namespace

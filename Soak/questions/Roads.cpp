@@ -14,10 +14,9 @@ const Question roads("roads", [](const Calls& calls) {
   for (const Road road : {DrawInformation, Engine}) {
     Take(scene.stage, road);
     scene.stage.Draw();
-    const int strange = CountStrange(expected, scene.stage.GetPixels());
-    if (strange > StrangeAtMost)
-      return Answer{std::to_string(strange) + " pixels differ by " + roadNames[road],
-                    {{"lists", expected}, {"other", scene.stage.GetPixels()}}};
+    const Answer answer = Compare({"lists", expected}, {"other", scene.stage.GetPixels()},
+                                  std::string(" by ") + roadNames[road]);
+    if (!answer.difference.empty()) return answer;
   }
   return Answer();
 });

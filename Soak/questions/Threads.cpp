@@ -46,10 +46,8 @@ const Question threads("threads", [](const Calls& calls) {
   }
   const Seen expected = Look(windows[0]->stage, windows[0]->GetRoot());
   for (const Seen& each : seen) {
-    const int strange = CountStrange(expected.picture, each.picture);
-    if (strange > StrangeAtMost)
-      return Answer{std::to_string(strange) + " pixels differ",
-                    {{"later", expected.picture}, {"together", each.picture}}};
+    const Answer answer = Compare({"later", expected.picture}, {"together", each.picture});
+    if (!answer.difference.empty()) return answer;
     if (each.hits != expected.hits) return Answer{"picks differ", {{"picture", expected.picture}}};
     if (each.min != expected.min || each.max != expected.max)
       return Answer{"boxes differ", {{"picture", expected.picture}}};

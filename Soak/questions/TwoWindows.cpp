@@ -35,12 +35,10 @@ const Question twoWindows("twoWindows", [](const Calls& all) {
     freshOther->Draw();
     for (const auto& [stage, expected] :
          {std::pair(&edited.stage, &fresh.stage), std::pair(other.get(), freshOther.get())}) {
-      const int strange = CountStrange(stage->GetPixels(), expected->GetPixels());
-      if (strange > StrangeAtMost)
-        return Answer{std::to_string(strange) + " pixels differ in the " +
-                          (stage == other.get() ? "second" : "first") + " window by " + roadNames[road] +
-                          " and " + roadNames[otherRoad],
-                      {{"two", stage->GetPixels()}, {"alone", expected->GetPixels()}}};
+      const Answer answer = Compare({"two", stage->GetPixels()}, {"alone", expected->GetPixels()},
+                                    std::string(" in the ") + (stage == other.get() ? "second" : "first") +
+                                        " window by " + roadNames[road] + " and " + roadNames[otherRoad]);
+      if (!answer.difference.empty()) return answer;
     }
   }
   return Answer();

@@ -31,17 +31,15 @@ const Question windows("windows", [](const Calls& calls) {
   for (int y = 2; y < Stage::Height - 2; ++y)
     for (int x = 2; x < Stage::Width - 2; ++x) {
       const uint32_t color = GetPlainColor(scene.stage, x, y);
-      if (color == 0 || color == Nothing) continue;
+      if (scene.FindPart(color) == 0) continue;
       const bool isInside = x > Left + 2 && x < Right - 2 && y > Top + 2 && y < Bottom - 2,
                  isOutside = x < Left - 2 || x > Right + 2 || y < Top - 2 || y > Bottom + 2;
       if (isInside) seenInside.insert(color);
       if (isOutside) seenOutside.insert(color);
     }
   const auto tell = [&](uint32_t color, const char* what) {
-    for (const auto& [place, node] : scene.GetNodes())
-      if (Scene::GetColorOf(place) == color)
-        return Answer{"part " + std::to_string(place) + what, {{"picture", scene.stage.GetPixels()}}};
-    return Answer();
+    return Answer{"part " + std::to_string(scene.FindPart(color)) + what,
+                  {{"picture", scene.stage.GetPixels()}}};
   };
   const std::set<uint32_t> touching = Select<QORPickingNoOutsideRender>(scene),
                            within = Select<QORPickingInsideRender>(scene);

@@ -152,14 +152,16 @@ TEST_F(RayTracing, WhatIsNotTracedLiesOverThePicture) {
   const uint32_t highlight = stage.At(100 + static_cast<int>(1.75f * Stage::PixelsPerUnit), top);
   for (const bool byName : {true, false}) {
     SCOPED_TRACE(byName);
-    if (!byName) {
+    if (byName) {
+      Start(true);
+      stage.Draw();
+    } else {
       Manager::ActivateRayTracing(support, nullptr);
       QORRegisterComponent("YWZCorvaneRayTracerFactory", []() -> QORBaseUnknown* { return new Factory; });
       letter.EnableRTVM();
       support.SetViewMode(QORViewRayTracing, 1);
+      DrawDeferred();
     }
-    if (byName) Start(true);
-    byName ? stage.Draw() : void(DrawDeferred());
     const auto isLine = [&](float x, float y) {
       int lit = 0;
       const int row = 75 - static_cast<int>(y * Stage::PixelsPerUnit);

@@ -221,10 +221,8 @@ QOR3DFaceGP* MakeFace(std::array<int, 3> second, int normalCount) {
   constexpr float normals[] = {0, 0, 1, 0, 1, 0, 1, 0, 0, 0, 0.6f, 0.8f};
   const int triangles[] = {0, 3, 6, 3 * second[0], 3 * second[1], 3 * second[2]};
   // A single one would be that of the face.
-  auto* const face =
-      new QOR3DFaceGP(Corners, 12, normals, 3 * std::max(normalCount, 2), triangles, 2, nullptr, 0, nullptr,
-                      nullptr, 0, nullptr, nullptr, 0, QORCopyArrays, nullptr, nullptr);
-  return face;
+  return new QOR3DFaceGP(Corners, 12, normals, 3 * std::max(normalCount, 2), triangles, 2, nullptr, 0,
+                         nullptr, nullptr, 0, nullptr, nullptr, 0, QORCopyArrays, nullptr, nullptr);
 }
 
 QORRep* MakePacked(std::array<unsigned, 3> vertices) {

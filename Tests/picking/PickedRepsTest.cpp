@@ -167,9 +167,10 @@ TEST(PickedReps, InANeighbourhoodBeforeAWall) {
     QORRep* const wall = MakeSquare(0, 0, -2.5f, 3, 0x404040FF);
     stage.Add(static_cast<QOR3DRep*>(wall));
     stage.Add(rep);
-    for (float y = 15; y < 140; y += 10) {
-      for (float x = 15; x < 190; x += 10) {
-        const Pick pick(stage.GetSupport(), x, y, 0.5f);
+    bool isFound = false;
+    for (float y = 15; y < 140; y += 3) {
+      for (float x = 15; x < 190; x += 3) {
+        const Pick pick(stage.GetSupport(), x, y, 1);
         if (!pick.Count() || GetLeaf(*pick.Best()) == wall) continue;
         QORPickPathList near;
         QORPickingNeighbourhoodRender(stage.GetSupport(), x, y, 2, near)
@@ -177,8 +178,10 @@ TEST(PickedReps, InANeighbourhoodBeforeAWall) {
         EXPECT_TRUE(std::ranges::any_of(near.GetPickPathList(),
                                         [&](QORPickPath* hit) { return hit->GetTopRep() == rep; }))
             << kind.name << " at " << x << ' ' << y;
+        isFound = true;
       }
     }
+    EXPECT_TRUE(isFound || kind.traits & (HelperReps::NotPickable | HelperReps::PlacesItself)) << kind.name;
   }
 }
 
