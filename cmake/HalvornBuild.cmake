@@ -40,10 +40,7 @@ if(PROJECT_IS_TOP_LEVEL)
       CCACHE_SLOPPINESS=pch_defines,time_macros CCACHE_PCH_EXTSUM=1
       ${HALVORN_CCACHE})
   endif()
-  if(CMAKE_CXX_COMPILER_ID STREQUAL "GNU")
-    # Most sources then compile without a pass of the compiler's garbage collector.
-    add_compile_options(-pipe --param=ggc-min-heapsize=400000)
-  endif()
+  add_compile_options(-pipe)
 endif()
 
 # halvorn_precompile(TARGET HEADER): a target that holds a header of cmake/ in precompiled form.
