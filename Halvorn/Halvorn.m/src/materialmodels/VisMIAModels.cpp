@@ -213,10 +213,14 @@ constexpr VisMaterialKind::Parameter ColoredGlassParameters[] = {
     {"bump",                   eTexture,    3},
 };
 // clang-format on
-constexpr Step ColoredGlassSteps[] = {
-    FalloffColor,
-    {"refr_ior", eFresnelCoefficient, WithTexture, Reflectivity, {"reflectivity"}, Reflectance},
-    Emissive};
+constexpr Step ColoredGlassSteps[] = {FalloffColor,
+                                      {.source = "refr_ior",
+                                       .target = eFresnelCoefficient,
+                                       .passing = WithTexture,
+                                       .factor = Reflectivity,
+                                       .otherTriggers = {"reflectivity"},
+                                       .value = Reflectance},
+                                      Emissive};
 
 // clang-format off
 constexpr VisMaterialKind::Parameter FrostedGlassParameters[] = {

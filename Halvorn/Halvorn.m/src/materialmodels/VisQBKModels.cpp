@@ -134,7 +134,12 @@ void SwitchGloss(const VisTranslation& t, const Step& step) {
 }
 
 constexpr Step Gloss(decltype(Step::factor) factor, decltype(Step::otherTriggers) otherTriggers = {}) {
-  return {Glossiness, eGlossiness, WithTexture, factor, otherTriggers, nullptr, Step::PassGlossiness<1>};
+  return {.source = Glossiness,
+          .target = eGlossiness,
+          .passing = WithTexture,
+          .factor = factor,
+          .otherTriggers = otherTriggers,
+          .run = Step::PassGlossiness<1>};
 }
 
 // What kinds share.
@@ -146,8 +151,12 @@ constexpr Step UnderMetal = {
     DiffuseColor, eDiffuse, WithTexture, MetalDiffuse, {Glossiness, SpecularColor, Ior}};
 constexpr Step Emits = {EmissiveColor, eEmissive, WithTexture, Emission, {EmissiveWeight}};
 constexpr Step Transparent = {Transparency, eTransparency, WithTexture, Step::One};
-constexpr Step CutOut = {Opacity, eOpacity, WithTexture, Step::One, {}, nullptr, SetUseDiffuseAlphaForQBK,
-                         true};
+constexpr Step CutOut = {.source = Opacity,
+                         .target = eOpacity,
+                         .passing = WithTexture,
+                         .factor = Step::One,
+                         .run = SetUseDiffuseAlphaForQBK,
+                         .runsAlways = true};
 constexpr Step Volume = {VolumeColor, eDiffuse};
 constexpr Step Direction = {"default_slot_specular_anisotropy_direction", eAnisotropyAngle, WithTexture,
                             Step::One};
