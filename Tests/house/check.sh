@@ -1,6 +1,6 @@
 #!/usr/bin/env bash
-# Every area is one folder and has a layer in ARCHITECTURE.md, no header includes a higher layer, and every source
-# is laid out as clang-format would.   check.sh BUILD_FOLDER
+# Every area is one folder and has a layer in ARCHITECTURE.md, no header includes a higher layer, no name is lost that
+# others rely on, and every source is laid out as clang-format would.   check.sh BUILD_FOLDER
 set -euo pipefail
 laid_out=$1/laid-out.txt  # the sums of the files that passed last time
 cd "$(dirname "$0")/../.."
@@ -21,6 +21,11 @@ find Platform Halvorn -name '*.h' -o -name '*.cpp' | sort | xargs awk -F'[|`"/ ]
     print FILENAME ":" FNR ": includes upwards: " $0; failed = 1
   }
   END { exit failed }' ARCHITECTURE.md
+
+# Hosts, drivers and files know these: a class with its members, or a function.
+words() { grep -oE '\w+' | sort -u; }
+lost=$(comm -13 <(find Platform Halvorn -name '*.h' | xargs sed 's://.*::' | words) <(words <Tests/house/fixed-names.txt))
+[ -z "$lost" ] || { echo "no header declares these any more, which others rely on:" $lost; exit 1; }
 
 touch "$laid_out"
 find Platform Halvorn Driver Plugins Examples Benchmarks Tests Soak Fuzz -name '*.h' -o -name '*.cpp' | xargs md5sum | sort >"$laid_out.new"
