@@ -19,6 +19,7 @@
 #include "materials/VisMaterial.h"
 #include "materials/VisMaterialValues.h"
 #include "mesh/QORVizVertexBufferRep.h"
+#include "support/l_QORSupport.h"
 #include "textures/QORVisuContextManager.h"
 
 #define DRIVER_ENTRY extern "C" __attribute__((visibility("default")))
@@ -41,8 +42,11 @@ DRIVER_ENTRY QORSupport* Driver_CreateSupport(QORSupport* support, QORPixelImage
   support->GetWidthAndHeight(width, height);
   int pixelWidth = static_cast<int>(width), pixelHeight = static_cast<int>(height);
   if (image) image->GetSize(pixelWidth, pixelHeight);
-  return new SoftSupport(*support, std::clamp(pixelWidth, 1, SoftSupport::MaxSize),
-                         std::clamp(pixelHeight, 1, SoftSupport::MaxSize));
+  SoftSupport* const drawing = new SoftSupport(*support, std::clamp(pixelWidth, 1, SoftSupport::MaxSize),
+                                               std::clamp(pixelHeight, 1, SoftSupport::MaxSize));
+  // It may be the support of a window, whose view moves.
+  drawing->GetLetter().CopyDynamicQuality(support->GetLetter());
+  return drawing;
 }
 
 DRIVER_ENTRY QORSupport* Driver_CreateGPUSupport(QORSupport* support, IVisTexturePtr& target, unsigned layer,

@@ -69,11 +69,33 @@ void SoftDrawRender::Draw(list<QORViewpoint>& viewpoints, int stereoMode, float 
   ReplayRayTraced(RayTraced::Everything);
   QORDrawRender::Draw(viewpoints, stereoMode, stereoValue);
   ComposeTracedPicture();
+  if (isMain && GetSupport()->IsFogOn()) DrawFog(static_cast<QOR3DViewpoint&>(*viewpoints[0]));
   if (isMain) _environment.EndView();
   _isFurtivePass = true;
   DrawFurtive(viewpoints, stereoMode, stereoValue);
   _isFurtivePass = false;
   _presentation = nullptr;
+}
+
+// Fades what is there into the background, from the front of the scene to its back.
+void SoftDrawRender::DrawFog(QOR3DViewpoint& viewpoint) {
+  float front, back;
+  viewpoint.GetModelNearAndFarPlanes(front, back);
+  const float nearPlane = viewpoint.GetNearPlane(), farPlane = viewpoint.GetFarPlane();
+  const bool isPerspective = viewpoint.GetProjectionType() == QORProjectionPerspective;
+  front = std::max(front, nearPlane);
+  const uint32_t background = _softSupport.GetBackground() & ~SoftColor::Opaque;
+  _raster.FinishWaiting();
+  _raster.SetDepthTest(SoftRaster::DepthTest::None, false);
+  for (int y = _area.top; y < _area.bottom; ++y)
+    for (int x = _area.left; x < _area.right; ++x) {
+      const float z = _raster.GetDepths()[static_cast<size_t>(y) * _raster.GetWidth() + x];
+      if (!(z < 1)) continue;
+      const float distance = isPerspective ? nearPlane * farPlane / (farPlane - z * (farPlane - nearPlane))
+                                           : nearPlane + z * (farPlane - nearPlane),
+                  fog = std::clamp((distance - front) / (back - front), 0.0f, 1.0f);
+      _raster.Mix(x, y, z, background | static_cast<uint32_t>(fog * 255) << 24);
+    }
 }
 
 // Where the viewpoint lies in the larger picture of which this one may be a tile.
@@ -464,6 +486,10 @@ void SoftDrawRender::SetLineAttributes(const int& ownThickness, const int& ownLi
   constexpr int Stippled = 1;
   _look.lineStyle = {context ? context->GetThicknessInPixel(thickness) : QORGetPixelThickness(thickness, 0),
                      type == Stippled ? pattern : uint16_t{0xFFFF}, ratio, 0};
+  if (const auto own = _softSupport.FindOwnDashes(lineType)) {
+    _look.lineStyle.pattern = own->pattern;
+    _look.lineStyle.ratio = own->ratio;
+  }
   _lookChanged = true;
 }
 

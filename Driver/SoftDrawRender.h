@@ -206,6 +206,7 @@ class SoftDrawRender : public QORDrawRender {
   // Brings the moved view up to date; false when the current one serves.
   bool MoveView();
   void InMovedView(auto&& draw);
+  void DrawFog(QOR3DViewpoint& viewpoint);
   SoftRaster::Rectangle GetWholeArea(const QORViewpoint& viewpoint) const;
   void FollowImmediateMatrix();
   void DrawBoundingGP(const QOR3DBoundingGP& gp);

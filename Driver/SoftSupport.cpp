@@ -3,11 +3,14 @@
 #include <algorithm>
 #include <cstdlib>
 #include <cstring>
+#include <numeric>
+#include <span>
 
 #include "Image/QORPixelImage.h"
 #include "SoftColor.h"
 #include "SoftDrawRender.h"
 #include "SoftTexture.h"
+#include "base/QORVizDisplayContext.h"
 #include "filters/QORVisBeforeDrawData.h"
 #include "silhouettes/QOROutlineCullingRender.h"
 #include "support/l_QORSupport.h"
@@ -43,6 +46,29 @@ uint32_t SoftSupport::GetBackground() const {
   float color[3];
   GetBackgroundColor(&color[0], &color[1], &color[2]);
   return SoftColor::FromRGB(color, 255);
+}
+
+std::optional<SoftRaster::LineStyle> SoftSupport::FindOwnDashes(int lineType) const {
+  static const Settings initial;
+  const int row = lineType - 1;
+  if (row < 0 || row >= LinetypeCount) return {};
+  const int count = std::clamp(_settings.dashCounts[row], 0, MaxDashes);
+  const std::span<const float> dashes(_settings.dashes[row], static_cast<size_t>(count));
+  if (count == initial.dashCounts[row] && std::ranges::equal(dashes, std::span(initial.dashes[row], count)))
+    return {};
+  SoftRaster::LineStyle style;
+  const float period = std::accumulate(dashes.begin(), dashes.end(), 0.0f);
+  if (!(period > 0 && period < MaxSize)) return style;
+  constexpr int Parts = 16;
+  style.ratio = std::max(1, static_cast<int>(std::lround(period * GetMMInSupportUnit() / Parts)));
+  style.pattern = 0;
+  for (int part = 0; part < Parts; ++part) {
+    float at = (static_cast<float>(part) + 0.5f) * period / Parts;
+    size_t dash = 0;
+    while (dash + 1 < dashes.size() && at >= dashes[dash]) at -= dashes[dash++];
+    if (dash % 2 == 0) style.pattern |= 1 << part;
+  }
+  return style;
 }
 
 void SoftSupport::FitRaster() {

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <memory>
+#include <optional>
 
 #include "SoftDrawQueue.h"
 #include "SoftEngine.h"
@@ -27,6 +28,8 @@ class SoftSupport : public QORSupport {
   SoftEngine* GetEngine() const { return _engine.get(); }
   // As the raster has it.
   uint32_t GetBackground() const;
+  // Those that the host has put into the table of line types, whose lengths are millimetres.
+  std::optional<SoftRaster::LineStyle> FindOwnDashes(int lineType) const;
 
   // Lays what a ray tracer made of the next main viewpoint of the frame over what was drawn of it; false when
   // there is nothing.

@@ -9,13 +9,23 @@ namespace {
 
 using Rectangle = SoftRaster::Rectangle;
 
-// From the sheet to the clipping cube of the view. The viewpoint tells where points lie in a picture of the
-// whole size, of which a smaller view shows the middle.
-SoftMatrix GetProjection2D(QORViewpoint& viewpoint, const Rectangle& area, const SoftView::Screen& screen) {
+// The part of the picture that the view fills, of which the raster may show a tile.
+Rectangle GetPart(const QORViewpoint& viewpoint, const SoftView::Screen& screen) {
+  const int pictureWidth = static_cast<int>(screen.width), pictureHeight = static_cast<int>(screen.height);
+  int x, y, width, height;
+  viewpoint.GetGLViewport(x, y, width, height);
+  if (width == 0 || height == 0) return {0, 0, pictureWidth, pictureHeight};
+  return {x, pictureHeight - y - height, x + width, pictureHeight - y};
+}
+
+// From the sheet to the clipping cube of the view.
+SoftMatrix GetProjection2D(QORViewpoint& viewpoint, const Rectangle& part, const SoftView::Screen& screen) {
   constexpr float Distance = 1000;  // pixels, so that rounding doesn't matter
+  const float middleX = static_cast<float>(part.left + part.right) / 2,
+              middleY = static_cast<float>(part.top + part.bottom) / 2;
   QORMathPointf center, unused;
-  viewpoint.ComputeModelFromPixel(screen.width / 2, screen.height / 2, center, unused, screen.width,
-                                  screen.height, screen.mmInUnit, screen.pixelRatio);
+  viewpoint.ComputeModelFromPixel(middleX, middleY, center, unused, screen.width, screen.height,
+                                  screen.mmInUnit, screen.pixelRatio);
   const float length =
       Distance * viewpoint.GetScaleFactor(screen.width, screen.height, screen.mmInUnit, screen.pixelRatio);
   const auto project = [&](float x, float y) {
@@ -28,28 +38,22 @@ SoftMatrix GetProjection2D(QORViewpoint& viewpoint, const Rectangle& area, const
   SoftMatrix matrix;
   if (!(length > 0)) return matrix;
 
-  const double viewWidth = area.right - area.left, viewHeight = area.bottom - area.top;
-  const double toClipX = 2 * viewHeight / (screen.height * viewWidth), toClipY = -2 / double{screen.height};
+  const double toClipX = 2.0 / (part.right - part.left), toClipY = -2.0 / (part.bottom - part.top);
   matrix.m[0][0] = (right.x - origin.x) / length * toClipX;
   matrix.m[0][1] = (right.y - origin.y) / length * toClipY;
   matrix.m[1][0] = (up.x - origin.x) / length * toClipX;
   matrix.m[1][1] = (up.y - origin.y) / length * toClipY;
-  matrix.m[3][0] =
-      (origin.x - screen.width / 2) * toClipX - center.x * matrix.m[0][0] - center.y * matrix.m[1][0];
-  matrix.m[3][1] =
-      (origin.y - screen.height / 2) * toClipY - center.x * matrix.m[0][1] - center.y * matrix.m[1][1];
+  matrix.m[3][0] = (origin.x - middleX) * toClipX - center.x * matrix.m[0][0] - center.y * matrix.m[1][0];
+  matrix.m[3][1] = (origin.y - middleY) * toClipY - center.x * matrix.m[0][1] - center.y * matrix.m[1][1];
   return matrix;
 }
 
-// A clipped sheet shows only a rectangle, which the viewpoint gives in pixels of the whole picture.
-Rectangle GetSheet(QOR2DViewpoint& viewpoint, const Rectangle& area, const SoftView::Screen& screen) {
+// A clipped sheet shows only a rectangle, which the viewpoint gives in pixels of the picture.
+Rectangle GetSheet(QOR2DViewpoint& viewpoint, const Rectangle& area, const Rectangle& part) {
   QORMathPoint2Df lowerLeft, upperRight;
   if (!viewpoint.GetClippedViewport(lowerLeft, upperRight)) return area;
-  const float scale = static_cast<float>(area.bottom - area.top) / screen.height;
-  const auto toX = [&](float x) {
-    return static_cast<int>(std::lround((x - screen.width / 2) * scale) + (area.left + area.right) / 2);
-  };
-  const auto toY = [&](float y) { return static_cast<int>(std::lround(y * scale)) + area.top; };
+  const auto toX = [&](float x) { return static_cast<int>(std::lround(x)) + area.left - part.left; };
+  const auto toY = [&](float y) { return static_cast<int>(std::lround(y)) + area.top - part.top; };
   return area.Intersect({toX(lowerLeft.x), toY(upperRight.y), toX(upperRight.x), toY(lowerLeft.y)});
 }
 
@@ -58,8 +62,9 @@ Rectangle GetSheet(QOR2DViewpoint& viewpoint, const Rectangle& area, const SoftV
 SoftView::SoftView(QORViewpoint& viewpoint, const Rectangle& area, const Screen& screen)
     : area(area), shown(area) {
   if (!viewpoint.Is3D()) {
-    toClip = GetProjection2D(viewpoint, area, screen);
-    shown = GetSheet(static_cast<QOR2DViewpoint&>(viewpoint), area, screen);
+    const Rectangle part = GetPart(viewpoint, screen);
+    toClip = GetProjection2D(viewpoint, part, screen);
+    shown = GetSheet(static_cast<QOR2DViewpoint&>(viewpoint), area, part);
     return;
   }
   QOR3DViewpoint& viewpoint3D = static_cast<QOR3DViewpoint&>(viewpoint);

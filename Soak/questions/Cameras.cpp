@@ -20,6 +20,7 @@ const Question worldScale("worldScale", [](const Calls& calls) {
   const QOR4x4Matrix scaling(QORMathVector(size, 0, 0), QORMathVector(0, size, 0),
                              QORMathVector(0, 0, height), QORMathVector());
   root.SetMatrix(root.GetMatrix() ? *root.GetMatrix() * scaling : scaling);
+  byBag.stage.GetViewpoint().GetBagOnTop()->SetMatrix(scaling);
   for (Scene* const scene : {&byCamera, &byBag}) scene->stage.Draw();
   return Compare({"bag", byBag.stage.GetPixels()}, {"camera", byCamera.stage.GetPixels()},
                  " in a world scaled by " + std::to_string(size));

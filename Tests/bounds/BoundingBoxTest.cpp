@@ -14,15 +14,18 @@
 #include "filters/VisClipPlaneDesc.h"
 #include "geometry/QOR3x3Matrix.h"
 #include "graph/QORRepPath.h"
+#include "primitives/QOR3DAnnotationTextGP.h"
 #include "primitives/QOR3DFaceGP.h"
 #include "primitives/QOR3DIndexedLineGP.h"
 #include "primitives/QOR3DLineGP.h"
 #include "primitives/QOR3DMarkerGP.h"
 #include "reps/QOR3DFilterBagRep.h"
+#include "reps/QORVizVoxelRep.h"
 #include "shapes/QOR3DCylinderGP.h"
 #include "support/EnginePrimitives.h"
 #include "support/Held.h"
 #include "support/Stage.h"
+#include "support/UVCylinder.h"
 #include "twod/QOR2DBagRep.h"
 #include "twod/QOR2DCustomRep.h"
 #include "twod/QOR2DLineGP.h"
@@ -400,6 +403,27 @@ TEST_F(BoundingBox, CloudsAndSheetsArePlacedLikeAllElse) {
   render.SetEnable2DReps(1);
   scene->Draw(render, 0);
   ExpectBox(render, {{0, 0, 0}, {5, 8, 2}});
+}
+
+TEST_F(BoundingBox, HoldsWhatIsMadeOnlyForAFrame) {
+  Scene(UVCylinder::MakeCylinder())->Draw(render, 0);  // its mesh has six sides
+  QORMathPointf min, max;
+  ASSERT_EQ(render.GetBoundingBox(min, max), S_OK);
+  for (const float value : {-min.x, -min.y, max.x, max.y}) EXPECT_NEAR(value, 1, 0.005f);
+
+  render.Reset();
+  auto* const level = new _QORVizOctreeLevel;
+  level->size = 1;
+  level->bytes = new uint8_t[1]{0x80};  // one cube of eight
+  QORVizPtrList<_QORVizOctreeLevel> levels;
+  levels.AppendItem(level);
+  Scene(QORVizVoxelRep::CreateRep({0, 0, 0}, 2, levels))->Draw(render, 0);
+  ASSERT_EQ(render.GetBoundingBox(min, max), S_OK);
+  EXPECT_EQ(max - min, QORMathVectorf(2, 2, 2));
+
+  render.Reset();
+  Scene(MakeRep(new QOR3DAnnotationTextGP({3, 4, 5}, "Text", BASECENTER, 0, 0, 0), {}))->Draw(render, 0);
+  ExpectBox(render, {{3, 4, 5}, {3, 4, 5}});
 }
 
 TEST_F(BoundingBox, KnowsTheKindOfItsMatrix) {

@@ -478,6 +478,10 @@ TEST_F(CullingTest, TheLightSourceRenderRecordsOnlyLights) {
   QOR3DBagRep* const bag = Place(MakeRep(Volume, 3), 1, 1, 0);
   bag->AddChild(QOR3DLightSourceRep::CreateRep());
   viewpoint->AddRep(bag);
+  QOR3DBagRep* const farAway = QOR3DBagRep::CreateRep();
+  farAway->SetMatrix(QOR4x4Matrix(QORMathVectorf(1e5f, 0, 0)));
+  farAway->AddChild(QOR3DLightSourceRep::CreateRep());
+  viewpoint->AddRep(farAway);
   QORLightSourceRender render(*support);
   render.Draw(*viewpoint);
   QORDisplayList& list = *viewpoint->GetFilledDisplayList()[0];
@@ -486,5 +490,5 @@ TEST_F(CullingTest, TheLightSourceRenderRecordsOnlyLights) {
     EXPECT_EQ(Count(list, type, Code::Face3D), 0);
     lights += Count(list, type, Code::LightSource);
   }
-  EXPECT_EQ(lights, 1);
+  EXPECT_EQ(lights, 2);
 }

@@ -122,6 +122,45 @@ TEST(Look, AViewersOwnThicknessesReplaceThoseOfTheSettings) {
   EXPECT_EQ(lit, 9);
 }
 
+TEST(Look, ASupportsOwnLineTypesReplaceThoseOfTheSettings) {
+  constexpr int Period = 16;  // pixels, of which three quarters are drawn
+  Stage stage;
+  QORSupport& support = stage.GetSupport();
+  int counts[QORSupport::LinetypeCount];
+  float lengths[QORSupport::LinetypeCount][QORSupport::MaxDashes];
+  support.GetLinetypeTable(counts, lengths);
+  counts[2] = 2;
+  lengths[2][0] = 0.75f * Period / support.GetMMInSupportUnit();
+  lengths[2][1] = lengths[2][0] / 3;
+  support.SetLinetypeTable(counts, lengths);
+  QORGraphicAttributeSet look = LineLook(Yellow);
+  look.SetLineType(3);
+  stage.Add(MakeLine(-1.598f, 0.005f, 0, 1.6f, 0.005f, 0, look));
+  stage.Draw();
+  int lit = 0;
+  for (int x = 20; x < 20 + 8 * Period; ++x)
+    for (int y = 0; y < Stage::Height; ++y) lit += stage.At(x, y) == Yellow;
+  EXPECT_EQ(lit, 6 * Period);
+}
+
+TEST(Look, FogTakesPartsIntoTheBackground) {
+  for (const QORProjectionType projection : {QORProjectionParallel, QORProjectionPerspective}) {
+    Stage stage;
+    stage.GetViewpoint().SetMain3DViewpoint(1);
+    stage.GetViewpoint().SetProjectionType(projection);
+    stage.GetSupport().DisableLighting(1);
+    stage.GetSupport().SetFogMode(1);
+    for (const int i : {-1, 0, 1})
+      stage.Add(MakeSquare(static_cast<float>(i), 0, static_cast<float>(-i), 0.3f, Yellow));
+    stage.Draw();
+    const auto getRed = [&](int x) { return stage.At(CenterX + x, CenterY) >> 24; };
+    EXPECT_GT(getRed(-45), 180);
+    EXPECT_NEAR(getRed(0), 128, 8);
+    EXPECT_LT(getRed(45), 75);
+    EXPECT_GT(getRed(45), 0);
+  }
+}
+
 TEST(Look, DashesBeginAnewWithEachSegmentOfAnIndexedLine) {
   const float points[] = {-1.5f, 1, 0, 1.53f, 1, 0, -1.5f, 0, 0, 1.53f, 0, 0};
   const unsigned indices[] = {0, 1, 2, 3};

@@ -259,6 +259,7 @@ TEST_F(Letter, ACopiedSupportDrawsTheSameBytes) {
     EXPECT_TRUE(stage.GetPixels() != before) << i;
     before = stage.GetPixels();
     const QORHolder<QORSupport> copy(createSupport(&support, nullptr, nullptr));
+    EXPECT_TRUE(copy->GetLetter().GetCurrentQuality(false) == letter.GetCurrentQuality(false)) << i;
     copy->Draw();
     const QORHolder<QORPixelImage> picture(
         copy->GrabPixelImage(0, 0, Stage::Width, Stage::Height, nullptr, 0)),

@@ -23,6 +23,7 @@
 #include "reps/QOR3DFilterBagRep.h"
 #include "reps/QOR3DSemanticBagRep.h"
 #include "shapes/QOR3DCuboidRep.h"
+#include "shapes/QOR3DSimpleShapeReps.h"
 #include "silhouettes/QORHLRCullingRender.h"
 #include "silhouettes/QORHLROutputMaker.h"
 #include "silhouettes/QORHLRPlaneView.h"
@@ -153,9 +154,11 @@ TEST(HiddenLines, ACubeShowsTheEdgesOfItsNearSides) {
 }
 
 TEST(HiddenLines, ARoundBodyShowsItsOutlineWhereNothingLiesBeforeIt) {
-  for (const bool isHalfHidden : {false, true}) {
+  for (const int i : {0, 1, 2, 3}) {
+    const bool isHalfHidden = i & 1, isSimple = i & 2;
     Stage stage;
-    stage.Add(MakeBall(0, 0, 0, 1, 0xFF0000FF));
+    stage.Add(isSimple ? static_cast<QOR3DRep*>(QOR3DSimpleSphereRep::CreateRep({}, 1, 48))
+                       : MakeBall(0, 0, 0, 1, 0xFF0000FF));
     if (isHalfHidden) stage.Add(MakeSquare(2, 0, 2, 2, 0x00FF00FF));
     double length = 0;
     for (const Line& line : FindLines(stage).lines) {

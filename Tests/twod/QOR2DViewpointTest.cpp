@@ -60,11 +60,14 @@ TEST_F(SheetView, PixelsAndPointsAgree) {
       other.SetZoomType(type);
       other.SetAnchor(static_cast<QOR2DViewpoint::Anchor>(anchor));
       other *= turned;
-      float x = 0, y = 0, pixelX = 0, pixelY = 0;
-      other.ComputeModelFromPixel(30, 12, x, y, Width, Height, PixelsPerMM, Ratio);
-      other.ComputePixelFromModel(x, y, pixelX, pixelY, Width, Height, PixelsPerMM, Ratio);
-      EXPECT_NEAR(pixelX, 30, 1e-3) << type << " " << anchor;
-      EXPECT_NEAR(pixelY, 12, 1e-3) << type << " " << anchor;
+      for (const int part : {0, 20}) {
+        other.SetGLViewport(part, part, 2 * part, part);
+        float x = 0, y = 0, pixelX = 0, pixelY = 0;
+        other.ComputeModelFromPixel(30, 12, x, y, Width, Height, PixelsPerMM, Ratio);
+        other.ComputePixelFromModel(x, y, pixelX, pixelY, Width, Height, PixelsPerMM, Ratio);
+        EXPECT_NEAR(pixelX, 30, 1e-3) << type << " " << anchor << " " << part;
+        EXPECT_NEAR(pixelY, 12, 1e-3) << type << " " << anchor << " " << part;
+      }
       other.Release();
     }
 }
@@ -75,6 +78,9 @@ TEST_F(SheetView, PartsOfTheDrawingShowTheMiddle) {
   EXPECT_EQ(GetPoint(75, 12.5f), QORMathPoint2Df(10, 20));
   EXPECT_EQ(GetPoint(75, 0), QORMathPoint2Df(10, 32.5f));
   EXPECT_EQ(GetPoint(0, 12.5f), GetPoint(50, 12.5f)) << "pixels beside it are moved to its rim";
+  viewpoint.SetGLViewport(50, 0, 20, 50);
+  viewpoint.SetAnchor(QOR2DViewpoint::Left);
+  EXPECT_EQ(GetPoint(50, 0).x, 10) << "the anchor lies where it is seen";
 }
 
 TEST_F(SheetView, FramesWhatItIsGiven) {

@@ -181,6 +181,10 @@ class QOR_EXPORT QOR3DBoundingBoxRender : public QORRepRender {
   void Draw3DFace(QOR3DFaceGP& gp) override;
   void Draw3DPlanarFace(QOR3DPlanarFaceGP& gp) override;
   void DrawQORViz3DFace(QORViz3DFace* face) override;
+  // As fine as the nearest eye sees it.
+  using QORRepRender::DrawQORVizUV3DFace;
+  void DrawQORVizUV3DFace(QORVizUV3DFace* face) override;
+  void DrawQORVizVoxel(QORVizVoxelGP* gp) override;
   void Draw3DCylinder(QOR3DCylinderGP& gp, int facing) override;
   void Draw3DCurvedPipe(QOR3DCurvedPipeGP& gp) override;
   void Draw3DEdges(QOR3DEdgeGP**, int, int) override {}
@@ -200,8 +204,8 @@ class QOR_EXPORT QOR3DBoundingBoxRender : public QORRepRender {
   void Draw2DLine(QOR2DLineGP& gp) override;
   void Draw2DRectangle(QOR2DRectangleGP& gp) override;
   void Draw2DPolygon(QOR2DPolygonGP& gp) override;
-  // Of those that depend on the view, only geometric texts and packed primitives count, and only with 2D
-  // reps.
+  // Of those that depend on the view, what has a size in the model counts; annotations do in a viewpoint, and
+  // have only a position without one. Geometric texts and packed primitives count with 2D reps.
   void DrawDynamicGP(QORDynamicGP& gp) override;
   void DrawQORVizDynamicPrimitive(QORVizDynamicPrimitive& primitive) override;
 
@@ -284,6 +288,7 @@ class QOR_EXPORT QOR3DBoundingBoxRender : public QORRepRender {
   void AddPoints(const float* points, int count, Kind kind);
   void Add2DPoints(const float* points, int count);
   void AddPixels(float left, float bottom, float width, float height);
+  void AddQuadrangle(const float corners[4][3]);
   void AddLine(const float* points, int count, int lineKind, Kind kind);
   void AddTriangles(const QORMeasuredSurface& surface);
   void AddVertices(const QORMeasuredSurface& surface);

@@ -5,11 +5,15 @@
 #include "bounds/QOR3DBoundingBoxRender.h"
 #include "bounds/QORMeasuredSurface.h"
 #include "clouds/QOR3DBlockCloudRep.h"
+#include "fonts/QORVizFontCriticalSection.h"
 #include "mesh/QORViz3DLine.h"
 #include "mesh/QORViz3DMarker.h"
+#include "mesh/QORVizArrays.h"
 #include "mesh/QORVizDynamicPrimitive.h"
 #include "mesh/QORVizIndexed3DMarker.h"
+#include "mesh/QORVizUV3DPrimitives.h"
 #include "mesh/QORVizVertexBuffer.h"
+#include "primitives/QOR3DAnnotationTextGP.h"
 #include "primitives/QOR3DArcEllipseGP.h"
 #include "primitives/QOR3DArrowGP.h"
 #include "primitives/QOR3DIndexedLineGP.h"
@@ -17,9 +21,12 @@
 #include "primitives/QOR3DLineGP.h"
 #include "primitives/QOR3DMarkerGP.h"
 #include "primitives/QOR3DPlanarFaceGP.h"
+#include "primitives/QORFreeTypeTextGP.h"
+#include "primitives/QORVizVoxelGP.h"
 #include "primitives/VisPrimitiveRuns.h"
 #include "shapes/QOR3DCurvedPipeGP.h"
 #include "shapes/QOR3DCylinderGP.h"
+#include "surfacic/QORRefinementEngine.h"
 #include "twod/QOR2DGeometricTextGP.h"
 #include "twod/QOR2DPolygonGP.h"
 #include "twod/QOR2DRectangleGP.h"
@@ -88,6 +95,44 @@ void QOR3DBoundingBoxRender::DrawQORViz3DFace(QORViz3DFace* face) {
   if (!IsFirstLook()) return;
   const QORMeasuredSurface surface(face, GetCurrentVertexBuffer());
   if (!DrawQORViz3DFace_MT(face, surface.GetSize())) AddSurface(surface);
+}
+
+// A refined face reaches no farther beyond the coarse one than that is large.
+void QOR3DBoundingBoxRender::DrawQORVizUV3DFace(QORVizUV3DFace* face) {
+  if (!IsFirstLook()) return;
+  const QORMeasuredSurface coarse(face, GetCurrentVertexBuffer());
+  const QORExtent extent = coarse.GetExtent(Here().matrix);
+  const double size = (extent.max - extent.min).Norm();
+  const QORMathVector beyond(size, size, size);
+  if (IsInsideGlobalBox({extent.min - beyond, extent.max + beyond}, Surface)) return;
+  constexpr float Steps = 8;  // for each segment
+  const auto measure = [this](const QORRefinementEngine::_MeshCBData_& mesh) {
+    if (!GetfiltersComputing()) return AddPoints(mesh.vertices, static_cast<int>(mesh.vertexCount), Surface);
+    const auto corner = [&](unsigned i) {
+      return mesh.vertices + size_t{3} * QORVizIndices::Get(mesh.indices, mesh.indexType, i);
+    };
+    for (unsigned i = 0; i < 3 * mesh.triangleCount; i += 3)
+      EvaluateAsExtremityTriangle(corner(i), corner(i + 1), corner(i + 2));
+  };
+  QORVizVertexBuffer* const own = face->GetVertexBuffer();
+  if (!QORRefinementEngine::Refine(face, own ? own : GetCurrentVertexBuffer(),
+                                   Steps * Steps * QORVizGetUVQuality(), measure))
+    AddSurface(coarse);
+}
+
+void QOR3DBoundingBoxRender::DrawQORVizVoxel(QORVizVoxelGP* gp) {
+  if (!IsFirstLook() || !gp || !gp->GetOctree()) return;
+  const auto watch = [this](const double* center, const double* halfEdges, bool isLast) {
+    QORExtent cube;
+    for (int i = 0; i < 8; ++i) {
+      QORMathPoint corner(center);
+      for (int axis = 0; axis < 3; ++axis) corner[axis] += (i >> axis & 1 ? 1 : -1) * halfEdges[4 * axis];
+      if (isLast) AddPoint(corner, Surface);
+      cube.Add(Here().matrix * corner);
+    }
+    return !IsInsideGlobalBox(cube, Surface);
+  };
+  QORVizOctreeIterator(gp->GetOctree(), nullptr).VisitCubes(watch);
 }
 
 void QOR3DBoundingBoxRender::Draw3DCanonicalRep(QOR3DCanonicalRep& rep) {
@@ -240,18 +285,36 @@ static bool DrawModelLine(QORRender& render, QORDynamicGP& gp) {
   return true;
 }
 
-void QOR3DBoundingBoxRender::DrawDynamicGP(QORDynamicGP& gp) {
-  if (_options.hasDynamics && _options.hasLines && DrawModelLine(*this, gp)) return;
-  if (!IsFirstLook() || !_options.hasDynamics || !_options.has2DReps ||
-      !gp.GetMetaObject()->IsAKindOf(QOR2DGeometricTextGP::MetaObject()))
-    return;
-  float flat[8];
-  static_cast<QOR2DGeometricTextGP&>(gp).GetBoundingBox(flat);
-  const float corners[4][3] = {
-      {flat[0], flat[1]}, {flat[2], flat[3]}, {flat[4], flat[5]}, {flat[6], flat[7]}};
-  if (!GetfiltersComputing()) return Add2DPoints(flat, 4);
+void QOR3DBoundingBoxRender::AddQuadrangle(const float corners[4][3]) {
+  if (!GetfiltersComputing()) return AddPoints(corners[0], 4, Surface);
   EvaluateAsExtremityTriangle(corners[0], corners[1], corners[2]);
   EvaluateAsExtremityTriangle(corners[0], corners[2], corners[3]);
+}
+
+void QOR3DBoundingBoxRender::DrawDynamicGP(QORDynamicGP& gp) {
+  if (!_options.hasDynamics || (_options.hasLines && DrawModelLine(*this, gp)) || !IsFirstLook()) return;
+  if (auto* const note = QORSysDynamicCast<QOR3DAnnotationTextGP>(&gp)) {
+    if (Get3DViewpoint())
+      note->ImmediateDraw(*this, GetViewpoint(), GetViewport());
+    else
+      AddPoint(QORMathPoint(note->GetPosition()), Marker);
+  } else if (const auto* const text = QORSysDynamicCast<QORFreeTypeTextGP>(&gp)) {
+    QORMathPointf low, high;
+    {
+      const QORVizFontCriticalSection lock;
+      text->GetBoundingBox(low, high);
+    }
+    const float corners[4][3] = {
+        {low.x, low.y, low.z}, {high.x, low.y, low.z}, {high.x, high.y, low.z}, {low.x, high.y, low.z}};
+    AddQuadrangle(corners);
+  } else if (auto* const flatText = QORSysDynamicCast<QOR2DGeometricTextGP>(&gp);
+             flatText && _options.has2DReps) {
+    float flat[8];
+    flatText->GetBoundingBox(flat);
+    const float corners[4][3] = {
+        {flat[0], flat[1]}, {flat[2], flat[3]}, {flat[4], flat[5]}, {flat[6], flat[7]}};
+    AddQuadrangle(corners);
+  }
 }
 
 void QOR3DBoundingBoxRender::DrawQORVizDynamicPrimitive(QORVizDynamicPrimitive& primitive) {

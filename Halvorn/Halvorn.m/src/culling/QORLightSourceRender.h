@@ -15,6 +15,15 @@ class QOR_EXPORT QORLightSourceRender : public QORCullingRender {
   static void SetFlag(unsigned flag);
   static void ResetFlag() { SetFlag(0); }
 
+  // A light has no bounds, and shines from wherever it is.
+  using QORCullingRender::IsDrawable;
+  int IsDrawable(const QORGraphicAttributeSet& attributes, const QOR3DBoundingSphere&, const QORRep& rep,
+                 QORGraphicMaterial* material) override {
+    return IsDrawable(attributes, rep, material);
+  }
+  using QORCullingRender::IsToSmall;
+  int IsToSmall(const QOR3DBoundingSphere&) override { return 0; }
+
   // States that mean nothing to a light.
   void SetScissor(int x, int y, int width, int height) override {
     QORRepRender::SetScissor(x, y, width, height);

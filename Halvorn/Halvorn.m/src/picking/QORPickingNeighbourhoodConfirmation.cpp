@@ -32,6 +32,7 @@ class QORPickingNeighbourhoodRender::Confirmation {
     for (size_t i = 0; i < _paths.size(); ++i) {
       if (const auto found = extents.find(_paths[i]); found != extents.end()) _extents[i] = found->second;
       std::vector<const QORRep*> way;
+      if (_paths[i]->IsOnTop()) way.push_back(nullptr);
       for (int k = 0; k < _paths[i]->Size(); ++k) way.push_back((*_paths[i])[k]);
       _ways.push_back(ways.try_emplace(std::move(way), static_cast<int>(ways.size())).first->second);
     }
@@ -60,7 +61,7 @@ class QORPickingNeighbourhoodRender::Confirmation {
   using Indices = std::vector<int>;
   using Pixel = std::pair<float, float>;
   // The candidates that are near a pixel, the first one in front. One may come more than once.
-  using Key = std::tuple<float, float, float>;
+  using Key = std::tuple<bool, float, float, float>;
   struct Hit {
     Key key;
     int path;
@@ -187,14 +188,14 @@ class QORPickingNeighbourhoodRender::Confirmation {
     Hits found;
     QORPickPathList& hits = _render._pickPathList;
     _render._pickWindow = {pixel.first, radius, pixel.second, radius};
-    for (QORViewpoint* const viewpoint : _viewpoints) {
+    const auto look = [&](QORViewpoint& viewpoint, bool isOnTop) {
       const auto isHere = [&](int i) {
         return _extents[i].IsNear({pixel.first, pixel.second}, radius + Rounding) &&
-               _paths[i]->GetViewpoint() == viewpoint;
+               _paths[i]->GetViewpoint() == &viewpoint && _paths[i]->IsOnTop() == isOnTop;
       };
-      if (std::ranges::none_of(candidates, isHere)) continue;
-      _render._showSpace = viewpoint->IsShowSpace();
-      _render.BeginDraw(*viewpoint, 0);
+      if (std::ranges::none_of(candidates, isHere)) return;
+      _render._showSpace = viewpoint.IsShowSpace();
+      isOnTop ? _render.BeginDrawOnTop(viewpoint) : _render.BeginDraw(viewpoint, 0);
       // One look at a rep finds all its elements.
       std::map<int, std::multimap<int, std::pair<Key, float>>> seen;
       for (const int i : candidates) {
@@ -211,8 +212,9 @@ class QORPickingNeighbourhoodRender::Confirmation {
         for (const auto& [key, distance] : std::ranges::subrange(first, last) | std::views::values)
           found.push_back({key, i, distance});
       }
-      _render.EndDraw(*viewpoint);
-    }
+      isOnTop ? _render.EndDrawOnTop() : _render.EndDraw(viewpoint);
+    };
+    for (QORViewpoint* const viewpoint : _viewpoints) look(*viewpoint, false), look(*viewpoint, true);
     std::ranges::stable_sort(found, {}, &Hit::key);
     return found;
   }
@@ -222,7 +224,9 @@ class QORPickingNeighbourhoodRender::Confirmation {
     constexpr float Step = 1e-5f;
     const float dimension = hit.GetDimension(), priority = static_cast<float>(hit.GetPriority());
     const float depth = hit.GetDeep() - (dimension < 0.5f ? 2 * Step : dimension < 1.5f ? Step : 0);
-    return _thinnestFirst ? std::tuple(dimension, priority, depth) : std::tuple(depth, priority, dimension);
+    const bool isBelow = !hit.IsOnTop();
+    return _thinnestFirst ? Key(isBelow, dimension, priority, depth)
+                          : Key(isBelow, depth, priority, dimension);
   }
 
   void Rebuild(const Indices& visible, const Indices& hidden) {

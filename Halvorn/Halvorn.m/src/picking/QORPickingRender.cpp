@@ -259,11 +259,22 @@ void QORPickingRender::EndDraw(QORViewpoint& viewpoint) {
 }
 
 void QORPickingRender::DrawOnTopReps(QORViewpoint& viewpoint) {
-  _current_path->SetOnTop(true);
-  BeginDraw(viewpoint);
+  BeginDrawOnTop(viewpoint);
   DrawRepList(viewpoint.GetOnTopRepList());
-  EndDraw(viewpoint);
+  EndDrawOnTop();
+}
+
+void QORPickingRender::BeginDrawOnTop(QORViewpoint& viewpoint) {
+  _viewpointForTop.reset(viewpoint.CloneCameraForTop());
+  _current_path->SetOnTop(true);
+  BeginDraw(*_viewpointForTop);
+  _current_path->SetViewpoint(&viewpoint);
+}
+
+void QORPickingRender::EndDrawOnTop() {
+  EndDraw(*_viewpointForTop);
   _current_path->SetOnTop(false);
+  _viewpointForTop.reset();
 }
 
 int QORPickingRender::DrawRepresentation(QORRep& rep, int mode, void*& data) {

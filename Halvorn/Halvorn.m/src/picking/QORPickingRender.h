@@ -4,6 +4,7 @@
 #include <optional>
 #include <vector>
 
+#include "System/QORHolder.h"
 #include "filters/QORCuts.h"
 #include "filters/VisClipPlaneDesc.h"
 #include "geometry/QOR3DViewport.h"
@@ -280,6 +281,9 @@ class QOR_EXPORT QORPickingRender : public QORRepRender, protected QORPickingRen
 
  protected:
   void DrawOnTopReps(QORViewpoint& viewpoint) override;
+  // In place of BeginDraw and EndDraw, around visits of what lies on top of the viewpoint.
+  void BeginDrawOnTop(QORViewpoint& viewpoint);
+  void EndDrawOnTop();
   void Draw3DCanonicalRep(QOR3DCanonicalRep& rep) override;
 
   // True in renders that want reps outside the window too: bags then pass over none of their children.
@@ -417,6 +421,7 @@ class QOR_EXPORT QORPickingRender : public QORRepRender, protected QORPickingRen
 
   QORPickPathList& _pickPathList;
   QORPickPath* _current_path;
+  QORHolder<QORViewpoint> _viewpointForTop;  // while what lies on top is visited
   // The normals of the vertices of the face under test, three floats each, or null; and where in there those
   // of the corners of the triangle under test lie.
   const float* _vertexNormals = nullptr;

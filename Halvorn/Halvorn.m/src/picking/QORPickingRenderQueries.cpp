@@ -268,15 +268,7 @@ QORMathPoint2Df QORPickingRender::PlacedToPixel(const QORMathPointf& point) cons
   const QORMathVector2Df size = GetPictureSize();
   (IsFlattened() ? GetOuterViewpoint() : GetViewpoint())
       ->ComputePixelFromModel(point, pixel, size.x, size.y, _mmInSupportUnit, _pixelRatioWH);
-  if (!IsOnSheet()) return pixel;
-  // A sheet takes no notice of the part of the picture in which it lies.
-  int x, y, width, height;
-  GetOuterViewpoint()->GetGLViewport(x, y, width, height);
-  if (width < 1 || height < 1) return pixel;
-  const float partWidth = static_cast<float>(width), partHeight = static_cast<float>(height),
-              scale = size.y / partHeight;
-  return {(pixel.x - size.x / 2) / scale + partWidth / 2 + static_cast<float>(x),
-          pixel.y / scale + size.y - partHeight - static_cast<float>(y)};
+  return pixel;
 }
 
 bool QORPickingRender::IsPixelOutsideScissorPolygon(const QORMathPoint2Df& pixel) const {

@@ -35,14 +35,14 @@ void QORSubEltsColorCullingRender::DrawPickPaths(std::span<QORPickPath* const> p
   _root = {};
   for (size_t i = 0; i < paths.size(); ++i) {
     const QORPickPath& path = *paths[i];
-    if (path.GetViewpoint() != &viewpoint) continue;
+    if (path.GetViewpoint() != &viewpoint || path.IsOnTop() != clone.IsForTop()) continue;
     Node* node = &_root;
     for (int k = 0; k < path.Size(); ++k) node = &node->children[path[k]];
     // What is told by one path and one number, as the cells of a lattice are, is seen together.
     colors[i] = node->subEltColors.try_emplace(path.GetCurrentSubElement(), colors[i]).first->second;
   }
   _way.assign(1, &_root);
-  _topReps = &viewpoint.GetRepList();
+  _topReps = &(clone.IsForTop() ? viewpoint.GetOnTopRepList() : viewpoint.GetRepList());
   list<QORViewpoint> one;
   one.AppendItem(&clone);
   Draw(one, 0, 0);

@@ -66,10 +66,11 @@ void DrawPickPaths(QORSupport& support, const list<QORViewpoint>& viewpoints,
   render.SetScissor(left, bottom, right - left + 2, top - bottom + 2);
   list<QORViewpoint> clones;
   for (QORViewpoint* const viewpoint : viewpoints) {
-    QORViewpoint* const clone = viewpoint->FullClone();
-    if (!clone) continue;
-    clones.AppendItem(clone);
-    render.DrawPickPaths(paths, colors, *viewpoint, *clone);
+    for (QORViewpoint* const clone : {viewpoint->FullClone(), viewpoint->CloneOnTop()}) {
+      if (!clone) continue;
+      clones.AppendItem(clone);
+      render.DrawPickPaths(paths, colors, *viewpoint, *clone);
+    }
   }
   l_QORSupport& letter = support.GetLetter();
   letter.SetCullingRenderEnabled(false);

@@ -22,6 +22,7 @@ class QOR_EXPORT QOR3DAnnotationTextGP : public QOR3DDynamicGP {
            int* option) const;
   const QORUnicodeString& GetText() const { return _text; }
   // Of QORCharacterFont: a style from 0 to 4, and a size from 1 to 7 that replaces the height, or 0.
+  const QORMathPointf& GetPosition() const { return _position; }
   void SetAnnotationTextFont(int font, int height);
   void GetAnnotationTextFont(int& font, int& height) const;
   int IsDepthTestEnabled() const { return _depthTest; }

@@ -138,7 +138,10 @@ void QORRepRender::Draw(list<QORViewpoint>& viewpoints, int, float) {
 }
 
 void QORRepRender::DrawViewpointReps(QORViewpoint& viewpoint) {
+  // The engines draw nothing of what lies on top.
+  const auto leavesOut = std::exchange(_ignoreCompiledRep, _ignoreCompiledRep && !viewpoint.IsForTop());
   DrawRepList(viewpoint.GetRepList());
+  _ignoreCompiledRep = leavesOut;
 }
 
 void QORRepRender::DrawRepList(list<QORRep>& reps) {
@@ -246,8 +249,8 @@ void QORRepRender::BeginDraw(QORViewpoint& viewpoint) {
   if (_defaultMaterialPushed) PushDefaultMaterial(material);
   if (!IsDisabled(RenderingStyle)) BeginRenderingStyles(viewpoint);
   PushViewpointFilters(viewpoint);
-  if (!IsMain3D(viewpoint)) return;
-  const QORMathVector& scale = static_cast<QOR3DViewpoint&>(viewpoint).GetWorldScale();
+  if (!viewpoint.Is3D()) return;
+  const QORMathVector& scale = static_cast<QOR3DViewpoint&>(viewpoint).GetDrawnWorldScale();
   if (!_applyWorldScale) {
     _worldScaled = false;
   } else if (!(scale == QORNoWorldScale)) {
@@ -260,7 +263,7 @@ void QORRepRender::EndDraw(QORViewpoint& viewpoint) {
   EndRenderingStyles();
   if (std::exchange(_defaultMaterialPushed, false)) PopDefaultMaterial();
   PopViewpointFilters(viewpoint);
-  if (_applyWorldScale && _worldScaled && IsMain3D(viewpoint)) SetWorldScale(QORNoWorldScale);
+  if (_applyWorldScale && _worldScaled) SetWorldScale(QORNoWorldScale);
   LeaveMatrices();
   QORRender::EndDraw(viewpoint);
 }

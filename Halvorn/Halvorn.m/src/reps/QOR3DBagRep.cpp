@@ -300,11 +300,15 @@ bool QOR3DBagRep::MeasureContent(QORContent content) {
   ResetBoundingElement();
   QOR3DRep::ComputeBoundingElement(1);
   const QORBagNesting nesting;
-  if (nesting.IsTooDeep()) return false;
-  bool hasHidden = false;
-  for (int i = 0; QORRep* const child = _children[i]; ++i) hasHidden |= AddBoundsOf(As3D(child), content);
+  const bool hasHidden = !nesting.IsTooDeep() && AddContent(content);
   if (IsMoved()) GetSphere() *= *_matrix;
   GetSphere().SetValid();
+  return hasHidden;
+}
+
+bool QOR3DBagRep::AddContent(QORContent content) {
+  bool hasHidden = false;
+  for (int i = 0; QORRep* const child = _children[i]; ++i) hasHidden |= AddBoundsOf(As3D(child), content);
   return hasHidden;
 }
 

@@ -74,6 +74,8 @@ class QOR_EXPORT QOR3DBagRep : public QOR3DRep {
 
   // Sets the bounds to those of one content, and tells whether something in it is hidden.
   virtual bool MeasureContent(QORContent content);
+  // A part of that: adds what the bag holds, in its own frame.
+  virtual bool AddContent(QORContent content);
   // Widens the bounds of the bag and of those above it by a sphere in the children's frame.
   void UpdateBoundingElement(const QOR3DBoundingSphere& sphere);
 

@@ -77,16 +77,9 @@ unsigned QOR3DLodBagRep::GetSizeInBytes(int mode) {
                         [this](int m) { return QOR3DBagRep::GetSizeInBytes(m); });
 }
 
-bool QOR3DLodBagRep::MeasureContent(QORContent content) {
-  bool hasHidden = QOR3DBagRep::MeasureContent(content);
-  for (QOR3DRep* const level : _levels.GetReps()) {
-    if (!level) continue;
-    const bool hidden = level->IsHidden();
-    QOR3DBoundingSphere sphere = level->GetBoundsOf(content);
-    if (_matrix) sphere *= *_matrix;
-    if (!hidden || content == QORContent::Whole) AddBoundingElement(sphere);
-    hasHidden = hasHidden || hidden || level->HasHiddenContent();
-  }
+bool QOR3DLodBagRep::AddContent(QORContent content) {
+  bool hasHidden = QOR3DBagRep::AddContent(content);
+  for (QOR3DRep* const level : _levels.GetReps()) hasHidden |= level && AddBoundsOf(*level, content);
   return hasHidden;
 }
 

@@ -32,7 +32,7 @@ class QOR_EXPORT QOR3DLodBagRep : public QOR3DBagRep {
   QOR3DLodBagRep() = default;
   ~QOR3DLodBagRep() override;
 
-  bool MeasureContent(QORContent content) override;
+  bool AddContent(QORContent content) override;
 
  private:
   void CheckIndex(unsigned iIndex) const;

@@ -28,7 +28,7 @@ bool IsFinite(const QORMathPointf& a, const QORMathPointf& b, float radius) {
 }  // namespace
 
 void QOR3DSimpleShapeRep::DrawFace(QORRender& render) {
-  if (_face && render.ViewMode(QORViewFaces)) _face->Draw(render);
+  if (_face && render.ViewMode(QORViewFaces | QORViewHiddenLines)) _face->Draw(render);
 }
 
 QOR3DSimpleConeRep::QOR3DSimpleConeRep(const QORMathPointf& base, const QORMathPointf& apex, float radius,

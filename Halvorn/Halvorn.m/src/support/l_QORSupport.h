@@ -194,6 +194,8 @@ class QOR_EXPORT l_QORSupport : public QOREventSubscriber {
   // What the moving view leaves out; until it is set, as all supports do.
   void SetDynamicRenderingQuality(const QORVisDynamicRenderingQualityData& quality);
   const QORVisDynamicRenderingQualityData& GetDynamicRenderingQuality() const;
+  // Copy leaves them out.
+  void CopyDynamicQuality(const l_QORSupport& source);
   void SetDefaultDynamicRenderingQuality();
   int IsDefaultDynamicRenderingQuality() const { return _usesDefaultDynamicQuality; }
   bool IsOutlineAllowed() const;

@@ -241,6 +241,12 @@ const QORVisDynamicRenderingQualityData& l_QORSupport::GetDynamicRenderingQualit
                                     : _dynamicQuality;
 }
 
+void l_QORSupport::CopyDynamicQuality(const l_QORSupport& source) {
+  CopyQualityData(source);
+  _dynamicQuality = source._dynamicQuality;
+  _usesDefaultDynamicQuality = source._usesDefaultDynamicQuality;
+}
+
 void l_QORSupport::ModifyDynamicQuality(const QORVisDynamicRenderingQualityData& limits) {
   const VisQualityData& still = GetCurrentQuality(true);
   VisQualityData moving = GetCurrentQuality(false);

@@ -165,16 +165,11 @@ bool QOR2DBagRep::MeasureContent(QORContent content) {
   GetBox() = QOR2DBoundingBox();
   const QORBagNesting nesting;
   bool hasHidden = false;
-  for (int i = 0; QORRep* const item = nesting.IsTooDeep() ? nullptr : _children[i]; ++i) {
-    QOR2DRep& child = As2D(item);
-    child.ComputeIfInvalid();
-    const bool hidden = child.IsHidden();
-    hasHidden = hasHidden || hidden || child.HasHiddenContent();
-    if (hidden && content == QORContent::Shown) continue;
-    QOR2DBoundingBox box = child.GetBoundsOf(content);
-    if (_matrix) box *= *_matrix;
-    AddBoundingElement(box);
-  }
+  for (int i = 0; QORRep* const child = nesting.IsTooDeep() ? nullptr : _children[i]; ++i)
+    hasHidden |= As2D(child).HandBounds(content, [this](QOR2DBoundingBox box) {
+      if (_matrix) box *= *_matrix;
+      AddBoundingElement(box);
+    });
   GetBox().SetValid();
   return hasHidden;
 }

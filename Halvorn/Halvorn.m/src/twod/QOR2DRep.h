@@ -38,6 +38,13 @@ class QOR_EXPORT QOR2DRep : public QORRep {
   int IsInvalid() override;
   void SetInvalid() override;
   void ComputeBoundingElement(int show) override;
+  // To the rep that holds it, what it has of a content. Tells whether something is hidden there.
+  bool HandBounds(QORContent content, auto&& add) {
+    ComputeIfInvalid();
+    const bool hidden = IsHidden();
+    if (!hidden || content == QORContent::Whole) add(GetBoundsOf(content));
+    return hidden || HasHiddenContent();
+  }
   virtual void SetBoundingElement(const QOR2DBoundingBox& box);
   virtual void AddBoundingElement(const QOR2DBoundingBox& box);
 

@@ -39,18 +39,11 @@ HRESULT QOR2DTo3DRep::AddChildren(QORRep& child) {
   return AddChild(&child);
 }
 
-bool QOR2DTo3DRep::MeasureContent(QORContent content) {
-  ResetBoundingElement();
+bool QOR2DTo3DRep::AddContent(QORContent content) {
   bool hasHidden = false;
-  for (int i = 0; QORRep* const item = _children[i]; ++i) {
-    QOR2DRep& child = *static_cast<QOR2DRep*>(item);
-    const bool hidden = child.IsHidden();
-    if (!hidden || content == QORContent::Whole)
-      AddBoundingElement(QOR3DBoundingSphere(child.GetBoundsOf(content)));
-    hasHidden = hasHidden || hidden || child.HasHiddenContent();
-  }
-  if (GetMatrix()) GetSphere() *= *GetMatrix();
-  GetSphere().SetValid();
+  for (int i = 0; QORRep* const child = _children[i]; ++i)
+    hasHidden |= static_cast<QOR2DRep*>(child)->HandBounds(
+        content, [this](const QOR2DBoundingBox& box) { AddBoundingElement(QOR3DBoundingSphere(box)); });
   return hasHidden;
 }
 

@@ -80,7 +80,7 @@ QOR2DViewpoint* QOR2DViewpoint::FullClone() {
 
 QOR2DViewpoint* QOR2DViewpoint::CloneOnTop() {
   if (_bags[OnTop]->GetChildren()->Size() == 0) return nullptr;
-  QOR2DViewpoint* const clone = Clone();
+  QOR2DViewpoint* const clone = static_cast<QOR2DViewpoint*>(CloneCameraForTop());
   clone->ShareBag(*clone->_bags[Main], *_bags[OnTop]);
   clone->SetDisplayListPool(GetDisplayListPool());
   return clone;

@@ -142,9 +142,17 @@ class QOR_EXPORT QOR2DViewpoint : public QORViewpoint {
     QORMathPoint2Df origin;
   };
 
+  // A view in a part of the drawing shows the middle of what it would show in all of it. This leads from
+  // pixels there to those of a view of the whole size: (pixel - corner) * scale, and the margin on the left.
+  struct Window {
+    double left = 0, top = 0;
+    double scale = 1, margin = 0;
+  };
+
   void CreateBags();
   QOR2DBagRep* GetBagOf(QORVisRepresentationRole role) const;
   void CopyFilters(const QOR2DViewpoint& source);
+  Window GetWindow(float width, float height) const;
   Mapping GetMapping(float width, float height, float pixelsPerMM, float ratio) const;
   // The place of the anchor in a rectangle; without one the coordinate stays.
   void PlaceAnchor(float left, float right, float bottom, float top, float& x, float& y) const;

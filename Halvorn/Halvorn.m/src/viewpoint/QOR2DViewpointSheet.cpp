@@ -91,14 +91,28 @@ void QOR2DViewpoint::PlaceAnchor(float left, float right, float bottom, float to
   if (upDown != Vertical) y = upDown == Top ? top : upDown == Bottom ? bottom : (bottom + top) * 0.5f;
 }
 
+QOR2DViewpoint::Window QOR2DViewpoint::GetWindow(float width, float height) const {
+  const double viewWidth = _glViewport[2], viewHeight = _glViewport[3];
+  if (!(width > 0 && height > 0 && viewWidth > 0 && viewHeight > 0)) return {};
+  const double scale = height / viewHeight;
+  return {double(_glViewport[0]), height - (_glViewport[1] + viewHeight), scale,
+          (width - viewWidth * scale) / 2};
+}
+
 QOR2DViewpoint::Mapping QOR2DViewpoint::GetMapping(float width, float height, float pixelsPerMM,
                                                    float ratio) const {
   float anchorX = 0, anchorY = 0;
+  const Window window = GetWindow(width, height);
+  const auto toX = [&](float x) {
+    return static_cast<float>((x - window.left) * window.scale + window.margin);
+  };
+  const auto toY = [&](float y) { return static_cast<float>((y - window.top) * window.scale); };
   const QORMathPoint2Df &corner = _sheet.clippedCorners[0], &opposite = _sheet.clippedCorners[1];
   if (_sheet.clippedMode >= 2)
-    PlaceAnchor(corner.x, opposite.x, corner.y, opposite.y, anchorX, anchorY);
+    PlaceAnchor(toX(corner.x), toX(opposite.x), toY(corner.y), toY(opposite.y), anchorX, anchorY);
   else
-    PlaceAnchor(0, width, height, 0, anchorX, anchorY);
+    PlaceAnchor(static_cast<float>(window.margin), static_cast<float>(width - window.margin), height, 0,
+                anchorX, anchorY);
 
   double unitX = 0, unitY = 0;  // pixels for a zoom of 1
   switch (_sheet.zoomType) {
@@ -125,17 +139,14 @@ QOR2DViewpoint::Mapping QOR2DViewpoint::GetMapping(float width, float height, fl
 
 QORMathPoint2Df QOR2DViewpoint::ToSheet(const Mapping& mapping, QORMathPoint2Df pixel, float width,
                                         float height) const {
-  const float left = static_cast<float>(_glViewport[0]), viewWidth = static_cast<float>(_glViewport[2]),
-              viewHeight = static_cast<float>(_glViewport[3]);
-  if (width > 0 && height > 0 && viewWidth > 0 && viewHeight > 0) {
-    // A view in a part of the drawing shows the middle of what it would show in all of it.
-    const float top = height - (static_cast<float>(_glViewport[1]) + viewHeight), scale = height / viewHeight;
-    pixel.x =
-        (std::clamp(pixel.x, left, left + viewWidth) - left) * scale + (width - viewWidth * scale) * 0.5f;
-    pixel.y = (std::clamp(pixel.y, top, top + viewHeight) - top) * scale;
+  const Window window = GetWindow(width, height);
+  double x = pixel.x, y = pixel.y;
+  if (window.scale != 1 || window.margin != 0) {
+    x = std::clamp(x - window.left, 0.0, double(_glViewport[2])) * window.scale + window.margin;
+    y = std::clamp(y - window.top, 0.0, double(_glViewport[3])) * window.scale;
   }
-  return {static_cast<float>((pixel.x - mapping.anchorX) / mapping.scaleX + mapping.origin.x),
-          static_cast<float>((mapping.anchorY - pixel.y) / mapping.scaleY + mapping.origin.y)};
+  return {static_cast<float>((x - mapping.anchorX) / mapping.scaleX + mapping.origin.x),
+          static_cast<float>((mapping.anchorY - y) / mapping.scaleY + mapping.origin.y)};
 }
 
 void QOR2DViewpoint::ComputeModelFromPixel(float pixelX, float pixelY, float& x, float& y, const float& width,
@@ -170,10 +181,11 @@ void QOR2DViewpoint::ComputePixelFromModel(float x, float y, float& pixelX, floa
   const Mapping mapping = GetMapping(width, height, pixelsPerMM, ratio);
   if (mapping.scaleX == 0 || mapping.scaleY == 0) return;
   const QORMathPoint2Df point = GetInverseMatrix() * QORMathPoint2Df(x, y);
-  pixelX = static_cast<float>((static_cast<double>(point.x) - mapping.origin.x) * mapping.scaleX +
-                              mapping.anchorX);
-  pixelY = static_cast<float>((static_cast<double>(mapping.origin.y) - point.y) * mapping.scaleY +
-                              mapping.anchorY);
+  const Window window = GetWindow(width, height);
+  const double wholeX = (double{point.x} - mapping.origin.x) * mapping.scaleX + mapping.anchorX,
+               wholeY = (double{mapping.origin.y} - point.y) * mapping.scaleY + mapping.anchorY;
+  pixelX = static_cast<float>((wholeX - window.margin) / window.scale + window.left);
+  pixelY = static_cast<float>(wholeY / window.scale + window.top);
 }
 
 void QOR2DViewpoint::ComputePixelFromModel(const QORMathPointf& point, QORMathPoint2Df& pixel, float width,

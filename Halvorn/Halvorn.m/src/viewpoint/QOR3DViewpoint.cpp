@@ -8,6 +8,7 @@
 #include "geometry/QOR3DBoundingSphere.h"
 #include "geometry/QOR3DViewport.h"
 #include "render/QORWorldScale.h"
+#include "reps/QOR3DLodBagRep.h"
 #include "reps/QORSorted3DBagRep.h"
 #include "scenegraph/QORSceneGraph.h"
 #include "scenegraph/QORSceneGraphImpl.h"
@@ -173,13 +174,17 @@ QOR3DViewpoint* QOR3DViewpoint::FullClone() {
   return clone;
 }
 
-// The background, the filters and the cuts of a main viewpoint are those of its scene.
+// Near and far planes are those of the reps.
+QOR3DViewpoint* QOR3DViewpoint::CloneCameraForTop() {
+  QOR3DViewpoint* const clone = static_cast<QOR3DViewpoint*>(QORViewpoint::CloneCameraForTop());
+  clone->_bag->SetBoundingElement(_onTopBag->GetBoundsOf(GetDrawnContent()));
+  return clone;
+}
+
 QOR3DViewpoint* QOR3DViewpoint::CloneOnTop() {
   if (_onTopBag->GetChildren()->Size() == 0) return nullptr;
-  QOR3DViewpoint* const clone = Clone();
-  clone->_main3D = 0;
+  QOR3DViewpoint* const clone = CloneCameraForTop();
   clone->ShareBag(*clone->_bag, *_onTopBag);
-  if (_main3D && !(_worldScale == QORNoWorldScale)) clone->_bag->SetMatrix(QORMakeWorldScaling(_worldScale));
   clone->SetDisplayListPool(GetDisplayListPool());
   return clone;
 }
@@ -442,6 +447,10 @@ QOR3DBoundingSphere QOR3DViewpoint::GetBoundingSphere() {
 QOR3DBoundingSphere QOR3DViewpoint::GetShownSphere() {
   if (IsShowSpace()) return GetBoundingSphere();
   QORHiddenBounds<QOR3DRep, QOR3DBoundingSphere> hidden([](QOR3DRep& bag, QOR3DBoundingSphere& sphere) {
+    if (auto* const withLevels = QORSysDynamicCast<QOR3DLodBagRep>(&bag))
+      for (QOR3DRep* const level : withLevels->GetLevels().GetReps())
+        if (level && (level->IsHidden() || level->HasHiddenContent()))
+          sphere += level->GetBoundsOf(QORContent::Whole);
     if (const QOR4x4Matrix* const placement = bag.GetPlacement()) sphere *= *placement;
   });
   QOR3DBoundingSphere sphere = hidden.Get(*_bag);
@@ -451,5 +460,6 @@ QOR3DBoundingSphere QOR3DViewpoint::GetShownSphere() {
 }
 
 void QOR3DViewpoint::ScaleWithWorld(QOR3DBoundingSphere& sphere) const {
-  if (_main3D && !(_worldScale == QORNoWorldScale)) sphere *= QORMakeWorldScaling(_worldScale);
+  const QORMathVector& scale = GetDrawnWorldScale();
+  if (!(scale == QORNoWorldScale)) sphere *= QORMakeWorldScaling(scale);
 }

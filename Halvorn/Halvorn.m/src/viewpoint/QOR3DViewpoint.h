@@ -39,6 +39,7 @@ class QOR_EXPORT QOR3DViewpoint : public QORViewpoint {
   QOR3DViewpoint* Clone() override;
   QOR3DViewpoint* FullClone() override;
   QOR3DViewpoint* CloneOnTop() override;
+  QOR3DViewpoint* CloneCameraForTop() override;
   void Stretch(int x1, int y1, int x2, int y2) override;
   void ComputeModelFromPixel(float x, float y, QORMathPoint& nearPoint, QORMathPoint& farPoint, float width,
                              float height, float pixelsPerMM, float ratio) override;
@@ -115,7 +116,7 @@ class QOR_EXPORT QOR3DViewpoint : public QORViewpoint {
 
   // The viewpoint, if it is a main 3D one.
   static QOR3DViewpoint* AsMain(QORViewpoint* viewpoint);
-  int IsMain3DViewpoint() const { return _main3D; }
+  int IsMain3DViewpoint() const { return _main3D && !_isForTop; }
   void SetMain3DViewpoint(int main) { _main3D = main; }
   void Orthogonalize();
   void CopyForSynchro(const QOR3DViewpoint& source);
@@ -123,6 +124,8 @@ class QOR_EXPORT QOR3DViewpoint : public QORViewpoint {
   const QOR4x4Matrix& GetInverseMatrix() const { return _inverseMatrix; }
   const QORMathVector& GetWorldScale() const { return _worldScale; }
   void SetWorldScale(const QORMathVector& scale);
+  // Only main viewpoints scale their world, and what lies on top of it.
+  const QORMathVector& GetDrawnWorldScale() const;
   int IsWorldUniformlyScaled() const;
 
   QORProjectionType GetProjectionType() const { return _camera.projectionType; }

@@ -10,6 +10,7 @@
 #include "base/QORTimeStampedEvent.h"
 #include "geometry/QOR3DBoundingSphere.h"
 #include "geometry/QORVectorAngles.h"
+#include "render/QORWorldScale.h"
 #include "support/QORSupport.h"
 #include "viewpoint/QOR3DViewpoint.h"
 
@@ -126,6 +127,10 @@ void QOR3DViewpoint::SetIndirectAxisMode() {
   _camera.indirectAxisMode = 1;
   Orthogonalize();
   Modify();
+}
+
+const QORMathVector& QOR3DViewpoint::GetDrawnWorldScale() const {
+  return _main3D ? _worldScale : QORNoWorldScale;
 }
 
 void QOR3DViewpoint::SetWorldScale(const QORMathVector& scale) {

@@ -86,11 +86,10 @@ void QOR3DViewpoint::SetNearFar(float, float height, float pixelsPerMM) {
 
   const double distance =
       (QORMathPoint(sphere.GetCenter()) - _camera.eyePosition) * QORMathVector(_camera.sight);
-  double pixel = 1;  // in model units, at that distance
-  if (distance != 0) {
-    const float pixels = _glViewport[3] > 0 ? static_cast<float>(_glViewport[3]) : height;
-    pixel = std::fabs(distance) * _camera.angleTangent / (pixels / 2);
-  }
+  // In model units, where what keeps its size on the screen is largest.
+  const float pixels = _glViewport[3] > 0 ? static_cast<float>(_glViewport[3]) : height;
+  const double depth = std::fabs(distance) + sphere.GetRadius(),
+               pixel = depth > 0 ? GetHalfHeight() * GetSpread(depth) / (pixels / 2) : 1;
   double margin = (sphere.GetRadiusMM() * pixelsPerMM * pixel + sphere.GetRadius()) * 1.05;
   if (margin < QORGetDefaultTolerance().GetEpsilon()) margin = pixel * pixelsPerMM;
   _camera.modelNear = static_cast<float>(distance - margin);

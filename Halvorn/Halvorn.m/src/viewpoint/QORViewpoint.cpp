@@ -49,6 +49,7 @@ QORViewpoint::QORViewpoint(const QORViewpoint& source)
       _plmViewMode(source._plmViewMode),
       _mainDialog(source._mainDialog),
       _v3d(source._v3d),
+      _isForTop(source._isForTop),
       _algo{source._algo[0], source._algo[1], source._algo[2]} {
   std::copy_n(source._glViewport, 4, _glViewport);
   std::copy_n(source._accurateGLViewport, 4, _accurateGLViewport);
@@ -107,6 +108,12 @@ QORViewpoint* QORViewpoint::CloneBytes(QORViewpoint** block) {
   clone->_filledDisplayLists = nullptr;
   // Changes of the clone are nobody's business.
   clone->m_manager.store(nullptr, std::memory_order_relaxed);
+  return clone;
+}
+
+QORViewpoint* QORViewpoint::CloneCameraForTop() {
+  QORViewpoint* const clone = Clone();
+  clone->_isForTop = true;
   return clone;
 }
 

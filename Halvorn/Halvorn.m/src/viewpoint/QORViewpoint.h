@@ -54,6 +54,9 @@ class QOR_EXPORT QORViewpoint : public QOREventSubscriber {
   virtual QORViewpoint* FullClone() = 0;
   // One for the same frame that shows nothing but the reps on top. Null without any.
   virtual QORViewpoint* CloneOnTop() = 0;
+  // The camera for them. It is no main viewpoint: filters, cuts and background are those of a scene.
+  virtual QORViewpoint* CloneCameraForTop();
+  bool IsForTop() const { return _isForTop; }
   virtual int SizeOf() = 0;
 
   virtual QORPooledDisplayList* GetPooledDisplayList();
@@ -228,6 +231,7 @@ class QOR_EXPORT QORViewpoint : public QOREventSubscriber {
   int _plmViewMode = -1;
   unsigned char _mainDialog = 0;
   unsigned char _v3d = 0;
+  bool _isForTop = false;
   int _vidRepCount = 0;
   int _spriteUpToDate = 0;
   QORUnicodeString _algo[3];
