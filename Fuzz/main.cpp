@@ -1,4 +1,4 @@
-// readers replay FOLDER           all readers read what the library writes, and the files in FOLDER/READER
+// readers replay FOLDER [READER]  all readers read what the library writes, and the files in FOLDER/READER
 // readers write FOLDER            what the library writes goes to FOLDER/READER
 // readers guide READER OPTION ... looks for inputs that a reader fails on; only in the preset "fuzz"
 
@@ -22,7 +22,7 @@ namespace fs = std::filesystem;
 const Reader* guided;
 
 int Guide(int argc, char** argv) {
-  for (const Reader& reader : Readers)
+  for (const Reader& reader : Readers::GetAll())
     if (std::strcmp(reader.name, argv[2]) == 0) guided = &reader;
   if (!guided || !LLVMFuzzerRunDriver) {
     std::fprintf(stderr, guided ? "readers: build the preset fuzz\n" : "readers: no reader %s\n", argv[2]);
@@ -65,7 +65,7 @@ bool Write(const Reader& reader, const fs::path& folder) {
 
 int main(int argc, char** argv) {
   if (argc < 3) {
-    std::fprintf(stderr, "readers replay FOLDER | write FOLDER | guide READER OPTION ...\n");
+    std::fprintf(stderr, "readers replay FOLDER [READER] | write FOLDER | guide READER OPTION ...\n");
     return 2;
   }
   QORSetSettingRoot("");                      // not the user's settings
@@ -73,7 +73,8 @@ int main(int argc, char** argv) {
   if (std::strcmp(argv[1], "guide") == 0) return Guide(argc, argv);
   const bool isReplayed = std::strcmp(argv[1], "replay") == 0;
   bool isSound = true;
-  for (const Reader& reader : Readers)
-    isSound &= (isReplayed ? Replay : Write)(reader, fs::path(argv[2]) / reader.name);
+  for (const Reader& reader : Readers::GetAll())
+    if (argc < 4 || std::strcmp(argv[3], reader.name) == 0)
+      isSound &= (isReplayed ? Replay : Write)(reader, fs::path(argv[2]) / reader.name);
   return !isSound;
 }

@@ -19,6 +19,7 @@ const Changes changes = {
        auto* const mark = new QORVizBasePathElementRep(path.get(), 1);
        mark->SetHighlightMode(1, 0);
        scene.stage.GetViewpoint().AddRepForHighlight(mark);
+       scene.marks.push_back(mark);
      }},
 };
 

@@ -183,7 +183,8 @@ void Scene::Destroy(Node& node) {
 void Scene::ColorParts() {
   QORSupport& support = stage.GetSupport();
   support.DisableLighting(1);
-  stage.GetViewpoint().EmptyHighlightBag();
+  for (QORRep* const mark : marks) mark->Destroy();
+  marks.clear();
   support.SetViewMode(QORViewMaterials | QORViewOutlines, 0);
   for (const auto& [place, node] : _nodes)
     for (QOR3DRep* const rep : {node.rep, static_cast<QOR3DRep*>(node.holder)}) {

@@ -67,6 +67,7 @@ class Scene {
   static uint32_t GetColorOf(int place) { return (place * 0x3B1D07u ^ 0x9A5C61u) << 8 | 0xFF; }
 
   Stage stage;
+  std::vector<QORRep*> marks;  // of what is selected
 
  private:
   Calls _states;  // those that set something of the support or the camera

@@ -6,7 +6,7 @@ set -euo pipefail
 cd "$(dirname "$0")/.."
 ./scripts/setup.sh tests
 missing=()
-for package in clang-19 libclang-rt-19-dev; do
+for package in clang-19 libclang-rt-19-dev llvm-19; do
   dpkg-query -W -f '${Status}' $package 2>/dev/null | grep -q '^install ok installed' || missing+=("$package")
 done
 if [ ${#missing[@]} -gt 0 ]; then
@@ -18,15 +18,21 @@ fi
 cmake --build build/fuzz -j "${HALVORN_JOBS:-$(nproc)}" --target readersTests >build/fuzz/build.log ||
   { cat build/fuzz/build.log; exit 1; }
 
-corpus=build/fuzz/corpus
-build/fuzz/bin/readersTests write $corpus
+corpus=$PWD/build/fuzz/corpus readers=build/fuzz/bin/readersTests
+export ASAN_SYMBOLIZER_PATH=/usr/lib/llvm-19/bin/llvm-symbolizer
+TMPDIR=$(mktemp -d -p "$([ -w /dev/shm ] && echo /dev/shm || echo /tmp)")  # some readers want a file each time
+export TMPDIR QORTemp=$TMPDIR
+trap 'rm -rf "$TMPDIR"' EXIT
+$readers write "$corpus"
 status=0
-for reader in ${1:-$(ls $corpus)}; do
+for reader in ${1:-$(ls "$corpus")}; do
   mkdir -p "$corpus/$reader" "Fuzz/seeds/$reader"
   echo "== $reader"
-  build/fuzz/bin/readersTests guide "$reader" -max_total_time="${2:-60}" -timeout=20 -rss_limit_mb=4096 -max_len=65536 \
-    -print_final_stats=1 -verbosity=0 -artifact_prefix="Fuzz/seeds/$reader/" "$corpus/$reader" "Fuzz/seeds/$reader" ||
-    status=1
+  # What a reader keeps for good looks like a loss each time; so losses are looked for at the end.
+  $readers guide "$reader" -max_total_time="${2:-60}" -timeout=20 -rss_limit_mb=4096 -max_len=65536 \
+    -detect_leaks=0 -print_final_stats=1 -verbosity=0 -artifact_prefix="Fuzz/seeds/$reader/" \
+    "$corpus/$reader" "Fuzz/seeds/$reader" || status=1
+  $readers replay "$corpus" "$reader" >/dev/null || status=1
   rmdir --ignore-fail-on-non-empty "Fuzz/seeds/$reader"
 done
 exit $status

@@ -65,7 +65,13 @@ using ImageHolder = QORHolder<QORPixelImage>;
 // The part of the picture that the image covers changes, the rest stays as it was.
 ImageHolder LayOver(const QORPixelImage* below, const QORPixelImage& image, const Place& place, int width,
                     int height) {
-  ImageHolder whole(below ? below->Duplicate(RGBA) : new QORPixelImage(width, height, RGBA));
+  int belowWidth = width, belowHeight = height;
+  if (below) below->GetSize(belowWidth, belowHeight);
+  ImageHolder whole;
+  if (belowWidth != width || belowHeight != height)  // it came without a place
+    whole = LayOver(nullptr, *below, Place(), width, height);
+  else
+    whole.reset(below ? below->Duplicate(RGBA) : new QORPixelImage(width, height, RGBA));
   const ImageHolder part(image.Duplicate(RGBA));
   if (!whole || !part) return {};
   int partWidth, partHeight;

@@ -10,7 +10,6 @@ std::unique_ptr<Stage> OpenFromAside(const Scene& scene, Road road) {
   window->GetSupport().SetCullingPrecision(2);
   window->GetViewpoint().Rotate({0, 0.6f, 0}, {});
   Take(*window, road);
-  scene.GetRoot().AddRef();
   window->Add(&scene.GetRoot());
   return window;
 }

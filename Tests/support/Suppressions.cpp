@@ -4,6 +4,9 @@
 extern "C" __attribute__((visibility("default"))) const char* __lsan_default_suppressions() {
   return "leak:libfontconfig\nleak:libOSMesa\n";
 }
+extern "C" __attribute__((visibility("default"))) const char* __lsan_default_options() {
+  return "print_suppressions=0";
+}
 
 // The check for data races sees nothing of how libraries that are built without it order their threads: the
 // reference rasteriser, Embree with its oneTBB, and the C library's time zones.

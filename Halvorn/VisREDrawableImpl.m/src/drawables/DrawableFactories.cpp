@@ -53,15 +53,15 @@
   Row(VisPrimitiveGroupRep, vImplDrawable_VisPrimitiveGroupRep)
 // clang-format on
 
-#define DEFINE_FACTORY(Rep, Drawable)                                  \
-  extern "C" QOR_EXPORT QORBaseUnknown* RetrievevIDrawableFor##Rep() { \
-    return new Drawable;                                               \
+#define DEFINE_FACTORY(Rep, Drawable)                              \
+  extern "C" QOR_EXPORT vIDrawable* RetrievevIDrawableFor##Rep() { \
+    return new Drawable;                                           \
   }
 DRAWABLES(DEFINE_FACTORY)
 
 namespace {
 
-void Register(const QORMetaClass* meta, const char* entry, QORBaseUnknown* (*factory)()) {
+void Register(const QORMetaClass* meta, const char* entry, vIDrawable* (*factory)()) {
   constexpr const char* Library = "Halvorn";
   const char* const className = meta->GetMetaName();
   QORRegisterEntryPoint(Library, entry, reinterpret_cast<void*>(factory));

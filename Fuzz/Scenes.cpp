@@ -1,10 +1,10 @@
-#include "Readers.h"
+// Geometry files, their parts, and exchange packages.
 
+#include <algorithm>
 #include <cstring>
 
 #include "FileScene.h"
-#include "Image/QORPixelImage.h"
-#include "Image/QORPixelImageIO.h"
+#include "Readers.h"
 #include "System/QORCompoundFile.h"
 #include "System/QORSysCRC32.h"
 #include "System/QORUnicodeString.h"
@@ -14,19 +14,18 @@
 #include "composites/QORCompPolyhedralFlags.h"
 #include "exchange/QORExportToStrov.h"
 #include "exchange/QORStrovReader.h"
-#include "fonts/QORFontMetrics.h"
 #include "format/QmvChecksum.h"
+#include "geometry/QOR4x4Matrix.h"
 #include "materials/QORMaterialApplication.h"
+#include "mesh/QORVizUVRStreamOptions.h"
+#include "reps/QOR3DBagRep.h"
 #include "reps/QOR3DLightSourceRep.h"
-#include "scenegraph/QORSceneGraph.h"
-#include "scenegraph/QORSceneGraphImpl.h"
 #include "serialization/CompositeStreams.h"
-#include "support/FontEnvironment.h"
 #include "support/Held.h"
+#include "support/Stage.h"
 #include "support/TemporaryDirectory.h"
+#include "support/UVCylinder.h"
 #include "textures/IVisTexture.h"
-#include "textures/QORTexturePixelImage.h"
-#include "textures/QORVizDDS.h"
 #include "units/UnitImport.h"
 #include "viewpoint/QOR3DViewpoint.h"
 
@@ -44,6 +43,13 @@ void Unpack(const QORCompoundFile::Storage& storage, const std::string& path, st
     unpacked.append(content.data(), content.size());
   }
   for (const auto& child : storage.storages) Unpack(child, path + child.name + '/', unpacked);
+}
+
+std::string Unpack(const std::string& file) {
+  std::string unpacked;
+  if (QORCompoundFile compound; SUCCEEDED(compound.Load(std::span(file))))
+    Unpack(compound.GetRoot(), "", unpacked);
+  return unpacked;
 }
 
 std::string Pack(std::string_view unpacked) {
@@ -81,17 +87,28 @@ std::string Pack(std::string_view unpacked) {
 Bytes WriteScenes() {
   const FileScene scene;
   Bytes files;
-  for (QORRep* const part : *scene.root->GetChildren()) {
-    const std::string bytes = Save(*part);
-    if (QORCompoundFile file; SUCCEEDED(file.Load(std::span(bytes))))
-      Unpack(file.GetRoot(), "", files.emplace_back());
-  }
+  for (QORRep* const part : *scene.root->GetChildren()) files.push_back(Unpack(Save(*part)));
   return files;
 }
 
 bool ReadScene(std::string_view unpacked) {
   const std::string file = Pack(unpacked);
   return !file.empty() && Root(Load(file).root);
+}
+
+// Bodies in files of their own format.
+
+Bytes WriteUVBodies() {
+  const TemporaryDirectory folder;
+  const Root bodies(MakeBag(QOR4x4Matrix(), UVCylinder::MakeCylinder(true)));
+  QORWriteUV(folder.Path("bodies").c_str(), bodies.get(), 0.1f, 0);
+  return {Unpack(folder.Read("bodies"))};
+}
+
+bool ReadUVBodies(std::string_view unpacked) {
+  const TemporaryDirectory folder;
+  folder.Write("bodies", Pack(unpacked));
+  return Root(QORReadUV(folder.Path("bodies").c_str())) != nullptr;
 }
 
 Bytes WriteCompoundFiles() {
@@ -137,6 +154,8 @@ bool ReadComposites(std::string_view input) {
   return SUCCEEDED(CompositeStreams::Read(bytes, root));
 }
 
+// Exchange packages in their two forms: streams, and archives.
+
 Bytes WritePackages() {
   const FileScene scene;
   Bytes files;
@@ -154,6 +173,22 @@ Bytes WritePackages() {
 bool ReadPackage(std::string_view bytes) {
   QORRep* root = nullptr;
   QORStrovReader().Open(bytes.data(), bytes.size(), root);
+  return Root(root) != nullptr;
+}
+
+Bytes WriteArchive() {
+  const FileScene scene;
+  const TemporaryDirectory folder;
+  QORExportToStrov().Export(folder.Path("scene.zip").c_str(), &Child(*scene.root, FileScene::Surfacic),
+                            nullptr, QORStrovExportSettings());
+  return {folder.Read("scene.zip")};
+}
+
+bool ReadArchive(std::string_view bytes) {
+  const TemporaryDirectory folder;
+  folder.Write("scene.zip", std::string(bytes));
+  QORRep* root = nullptr;
+  QORStrovReader().Open(folder.Path("scene.zip").c_str(), root);
   return Root(root) != nullptr;
 }
 
@@ -184,84 +219,23 @@ bool ReadDocument(std::string_view text) {
   std::vector<QOR3DViewpoint*> views;
   std::vector<QORMaterialApplication*> materials;
   std::vector<IVisTexturePtr> textures;
-  const bool isRead = read(ambiance, nullptr) | read(lights) | read(views) | read(materials, nullptr) |
-                      read(textures, nullptr);
+  const int count = read(ambiance, nullptr) + read(lights) + read(views) + read(materials, nullptr) +
+                    read(textures, nullptr);
   if (ambiance) ambiance->Release();
   for (QOR3DLightSourceRep* const light : lights) light->Destroy();
   for (QOR3DViewpoint* const view : views) view->Release();
   for (QORMaterialApplication* const material : materials) delete material;
-  return isRead;
+  return count > 0;
 }
 
-// Pictures.
-
-Held<QORPixelImage> MakePicture() {
-  Held<QORPixelImage> picture(new QORPixelImage(7, 5, RGB));
-  for (int i = 0; i < 105; ++i) picture->GetPixelsToModify()[i] = static_cast<unsigned char>(i / 9 * 21);
-  return picture;
-}
-
-Bytes WritePictures() {
-  const TemporaryDirectory folder;
-  Bytes files;
-  for (const char* const format : {"BMP", "PNG", "JPEG", "TIFF"}) {
-    MakePicture()->WriteToFile(format, folder.Path(format).c_str());
-    files.push_back(folder.Read(format));
-  }
-  return files;
-}
-
-bool ReadPicture(std::string_view bytes) {
-  return !!Held<QORPixelImage>(ReadMemGenericPixelImage(bytes.data(), bytes.size()));
-}
-
-Bytes WriteTexture() {
-  unsigned char* bytes = nullptr;
-  int size = 0;
-  SaveTextureIntoDDSBuffer(MakePicture().get(), bytes, size);
-  const std::string file(reinterpret_cast<char*>(bytes), size);
-  ::operator delete(bytes);
-  return {file};
-}
-
-bool ReadTexture(std::string_view bytes) {
-  return !!Held<QORPixelImage>(CreateTextureFromDDSBuffer(
-      reinterpret_cast<const unsigned char*>(bytes.data()), static_cast<int>(bytes.size()), 1));
-}
-
-// Texts.
-
-Bytes WriteCity() {
-  return {
-      R"(<CityModel xmlns:gml="http://www.opengis.net/gml" xmlns:b="http://www.opengis.net/citygml/building/2.0">
-<b:Building gml:id="a"><gml:Polygon gml:id="b"><gml:exterior><gml:LinearRing><gml:posList>0 0 0 4 0 0 4 4 0 0 0 0
-</gml:posList></gml:LinearRing></gml:exterior></gml:Polygon></b:Building></CityModel>)"};
-}
-
-bool ReadCity(std::string_view text) {
-  static const TemporaryDirectory folder;
-  folder.Write("city.gml", std::string(text));
-  return SUCCEEDED(QORSceneGraph().GetImpl()->ImportFromFile(folder.Path("city.gml").c_str()));
-}
-
-bool ReadStrokeFont(std::string_view text) {
-  static FontEnvironment environment;
-  QORFont* const font = environment.AddStrokeFont("Any.font", std::string(text));
-  QORGlyphHorHeader header;
-  if (font) font->GetGlyphHorHeader(u'_', header);
-  return font != nullptr;
-}
-
-}  // namespace
-
-const std::vector<Reader> Readers = {
+const Readers readers = {
     {"scene", WriteScenes, ReadScene},
+    {"uvbodies", WriteUVBodies, ReadUVBodies},
     {"compound", WriteCompoundFiles, ReadCompoundFile},
     {"composites", WriteComposites, ReadComposites},
     {"package", WritePackages, ReadPackage},
+    {"archive", WriteArchive, ReadArchive},
     {"document", WriteDocuments, ReadDocument},
-    {"picture", WritePictures, ReadPicture},
-    {"texture", WriteTexture, ReadTexture},
-    {"city", WriteCity, ReadCity},
-    {"strokes", [] { return Bytes{PlainStrokeFont}; }, ReadStrokeFont},
 };
+
+}  // namespace
