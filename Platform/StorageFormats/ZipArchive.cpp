@@ -84,7 +84,8 @@ class ZipArchive final : public QORZipArchive {
 
   zip_t* _zip = nullptr;
   bool _writing = false;
-  bool _failed = false;  // an entry is missing
+  QORUnicodeString _path;  // that is written
+  bool _failed = false;    // an entry is missing
   std::vector<AddedEntry> _added;
   zip_file_t* _entry = nullptr;  // open for reading
   uint64_t _entrySize = 0;
@@ -134,8 +135,10 @@ HRESULT ZipArchive::Open(const QORUnicodeString& path, int mode) {
   _failed = false;
   _writing = mode == QORSysZipFile::Write;
   if (_writing) {
-    if (!CanReplace(path)) return E_FAIL;
-    _zip = zip_open(QORNativePath(QORGetRealPath(path)).c_str(), ZIP_CREATE | ZIP_TRUNCATE, nullptr);
+    _path = path;
+    if (CanReplace(path))
+      _zip = zip_open(QORNativePath(QORGetRealPath(path)).c_str(), ZIP_CREATE | ZIP_TRUNCATE, nullptr);
+    if (!_zip) QORReportNotWritten(path);
     return _zip ? S_OK : E_FAIL;
   }
 
@@ -172,6 +175,7 @@ HRESULT ZipArchive::Close() {
   CloseEntry();
   if (_writing) Deflate();
   const bool stored = !_writing || zip_close(_zip) == 0;
+  if (!stored) QORReportNotWritten(_path);
   if (!_writing || !stored) zip_discard(_zip);
   _zip = nullptr;
   _added.clear();

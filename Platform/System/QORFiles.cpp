@@ -9,8 +9,11 @@
 #include <new>
 #include <stdlib.h>
 #include <sys/stat.h>
+#include <system_error>
 #include <unistd.h>
 #include <unordered_map>
+
+#include "System/QORCheck.h"
 
 namespace {
 
@@ -123,7 +126,18 @@ std::string MakeTemporary(const std::string& target, auto make) {
 
 }  // namespace
 
+int QORReportNotWritten(const QORUnicodeString& path) {
+  const std::string why = std::string(path.CastToCharPtr()) + ": " + std::generic_category().message(errno);
+  CheckFailure__("File can't be written", __FILE__, __LINE__, why.c_str());
+  return -1;
+}
+
 QORFileReplacement::QORFileReplacement(const QORUnicodeString& path) {
+  Open(path);
+  if (!_stream) QORReportNotWritten(path);
+}
+
+void QORFileReplacement::Open(const QORUnicodeString& path) {
   _target = QORNativePath(QORGetRealPath(path));  // a link stays a link
   struct stat info;
   const bool exists = !_target.empty() && stat(_target.c_str(), &info) == 0;
@@ -158,6 +172,7 @@ int QORFileReplacement::Commit() {
   const bool closed = fclose(_stream) == 0;
   _stream = nullptr;
   if (written && closed && rename(_temporary.c_str(), _target.c_str()) == 0) return 0;
+  QORReportNotWritten(_target.c_str());
   if (!_temporary.empty()) unlink(_temporary.c_str());
   return -1;
 }

@@ -36,8 +36,11 @@ QOR_EXPORT int QORReadFile(const QORUnicodeString& path, std::vector<char>& cont
 // Gives the file this content, see QORFileReplacement.
 QOR_EXPORT int QORReplaceFile(const QORUnicodeString& path, const void* content, size_t size);
 
+// Reports that a file can't be written, with the reason that the system gave last, and answers -1.
+QOR_EXPORT int QORReportNotWritten(const QORUnicodeString& path);
+
 // New content for a file, existing or not, that takes its place all at once: whoever reads the file meets the
-// former content or the new one, also after a failure. Without Commit nothing changes.
+// former content or the new one, also after a failure, which is reported. Without Commit nothing changes.
 class QOR_EXPORT QORFileReplacement {
  public:
   explicit QORFileReplacement(const QORUnicodeString& path);
@@ -49,6 +52,8 @@ class QOR_EXPORT QORFileReplacement {
   int Commit();
 
  private:
+  void Open(const QORUnicodeString& path);
+
   FILE* _stream = nullptr;
   std::string _target;
   std::string _temporary;

@@ -13,6 +13,7 @@
 #include "stream/QmvCharges.h"
 #include "support/ForgedFile.h"
 #include "support/Held.h"
+#include "support/ReportCapture.h"
 #include "support/Stage.h"
 
 namespace {
@@ -61,12 +62,13 @@ TEST(DamagedFiles, NeitherCrashNorHang) {
       byte = static_cast<char>(random() % 2 ? byte ^ 1 << random() % 8 : random() % 2 ? 255 : random());
     }
   };
-  const auto load = [](const std::string& damaged) {
+  ReportCapture reports;  // one tells why a file is refused
+  const auto load = [&](const std::string& damaged) {
     const qmvFileStatus read = Load(damaged, 2);
     EXPECT_EQ(read.status == 0, read.root != nullptr);
+    EXPECT_EQ(reports.Take().size(), read.root ? 0u : 1u);
     return Root(read.root);
   };
-  testing::internal::CaptureStderr();
   for (size_t i = 0; i < 50; ++i) EXPECT_FALSE(load(file.substr(0, i * file.size() / 50)));
   for (int round = 0; round < 300; ++round) {
     std::string damaged = file;
@@ -74,7 +76,6 @@ TEST(DamagedFiles, NeitherCrashNorHang) {
     const Root root = load(damaged);
     EXPECT_TRUE(!root || Save(*root) == file);
   }
-  EXPECT_EQ(testing::internal::GetCapturedStderr(), "");
   int accepted = 0;
   for (int round = 0; round < 300; ++round) {
     const Root root = load(Forge(file, [&](const std::string& path, std::string& bytes) {

@@ -9,6 +9,7 @@
 #include <utility>
 #include <vector>
 
+#include "System/QORCheck.h"
 #include "System/QORError.h"
 #include "System/QORGetEnv.h"
 #include "System/QORILockBytes2.h"
@@ -221,6 +222,7 @@ struct Source {
     if (buffer) return File::Open(buffer, size, status, threadCount);
     return path ? File::Open(path, status, threadCount) : nullptr;
   }
+  const char* GetName() const { return !store && !buffer && path ? path : "file in memory"; }
 };
 
 // What a caller wants besides the reps.
@@ -259,6 +261,14 @@ qmvFileStatus Read(const Source& source, int threadCount, const Extras& extras =
     return root && (!extras.sceneGraph || annotations.Read(*file, *root)) ? File::Success : File::Damaged;
   });
   if (status != File::Success) {
+    static constexpr const char* Reasons[] = {"",
+                                              "A file can't be read",
+                                              "This is no tessellated-geometry file",
+                                              "A file has a version that isn't known",
+                                              "A file is damaged",
+                                              "A file holds no scene",
+                                              "A file needs more memory than there is"};
+    CheckFailure__(Reasons[status], __FILE__, __LINE__, source.GetName());
     if (root) root->Destroy();
     return {status, nullptr};
   }
@@ -280,8 +290,7 @@ qmvFileStatus ReadAndTrace(const Source& source, int threadCount) {
   const qmvFileStatus read = Read(source, threadCount);
   if (traces) {
     const std::chrono::duration<double> taken = Clock::now() - start;
-    std::fprintf(stderr, "%s: status %d after %.3f s on %d threads\n",
-                 !source.store && !source.buffer && source.path ? source.path : "file in memory", read.status,
+    std::fprintf(stderr, "%s: status %d after %.3f s on %d threads\n", source.GetName(), read.status,
                  taken.count(), threadCount);
   }
   return read;

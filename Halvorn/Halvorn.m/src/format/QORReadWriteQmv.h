@@ -19,7 +19,8 @@ struct QORVizReadQMVSingleDescriptor;
 // has the reference of its creation. Large files are read on several threads. Arrays and blocks that are
 // handed out are freed by the caller; a file that can't be written stays as it was.
 
-// What reading and writing answer.
+// What reading and writing answer. A report says the same of files that can't be read, and tells why one
+// can't be written.
 enum QORQmvStatus : int {
   QORQmvSuccess = 0,
   QORQmvNoAccess = 1,

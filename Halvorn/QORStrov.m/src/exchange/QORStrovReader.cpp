@@ -4,6 +4,7 @@
 #include <new>
 
 #include "Engine/VisJSON.h"
+#include "System/QORCheck.h"
 #include "System/QORFiles.h"
 #include "System/QORSysZipFile.h"
 #include "ambiance/QORVisAmbiance.h"
@@ -188,13 +189,14 @@ bool QORStrovReader::WithOutputs(auto&& open, QORVisAmbiance*& ambiance, QOR3DVi
 
 bool QORStrovReader::Open(const char* path, QORRep*& root) {
   Package package(path);
-  if (!package.isZip) return OpenC(path, root);
-  return ReadScene(
-      [&](QORStrovTemplate& document) {
-        const std::string manifest = std::move(package.manifest);  // may be longer than all the rest
-        return document.ReadFromText(manifest, package.entries);
-      },
-      root);
+  const auto read = [&](QORStrovTemplate& document) {
+    const std::string manifest = std::move(package.manifest);  // may be longer than all the rest
+    return document.ReadFromText(manifest, package.entries);
+  };
+  if (package.isZip ? ReadScene(read, root) : OpenC(path, root)) return true;
+  const bool isReadable = path && QORFileAccess(path, 4) == 0;
+  return CheckFailure__(isReadable ? "This is no exchange package" : "A package can't be read", __FILE__,
+                        __LINE__, path);
 }
 
 bool QORStrovReader::OpenC(const char* path, QORRep*& root) {

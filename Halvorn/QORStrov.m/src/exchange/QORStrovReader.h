@@ -17,7 +17,8 @@ class QORVisPostEffects;
 class VisJSONValue;
 
 // Opens exchange packages, and loads single items from manifests. False means that there was no manifest to
-// read; what is wrong inside one is printed and left out. All that is handed out is the caller's.
+// read: a report says whether the file can't be read or is something else. What is wrong inside a manifest is
+// printed and left out. All that is handed out is the caller's.
 class QOR_EXPORT QORStrovReader {
  public:
   using Buffers = std::vector<QORStrovBinaryBuffer>;
