@@ -8,6 +8,7 @@
 #include <utility>
 #include <vector>
 
+#include "System/QORRunningCalls.h"
 #include "System/QORSysWeakRef.h"
 
 QORImplementClass(QORCallbackManager, QOREventSubscriber);
@@ -47,9 +48,16 @@ struct QORCallbackManager::Callbacks {
       return true;
     }
   };
+  struct Call {
+    void* subscriber;
+    int id;
+    bool operator==(const Call&) const = default;
+  };
+
   std::mutex mutex;
   std::vector<Event> events;  // few a publisher
   std::atomic<size_t> count{0};
+  QORRunningCalls<Call> calls;
 
   const Event* Find(const char* name) const {
     const auto it =
@@ -57,8 +65,7 @@ struct QORCallbackManager::Callbacks {
     return it == events.end() ? nullptr : &*it;
   }
 
-  bool Has(int id) {
-    const std::lock_guard lock(mutex);
+  bool Has(int id) const {
     return std::any_of(events.begin(), events.end(),
                        [&](const Event& e) { return e.callbacks.contains(id); });
   }
@@ -67,7 +74,7 @@ struct QORCallbackManager::Callbacks {
   // listen to one publisher, and leave one by one.
   template <class F>
   void RemoveOf(void* subscriber, F&& unwanted) {
-    const std::lock_guard lock(mutex);
+    std::unique_lock lock(mutex);
     for (Event& event : events) {
       auto next = event.subscribers.lower_bound({subscriber, 0});
       while (next != event.subscribers.end() && next->first == subscriber) {
@@ -75,6 +82,8 @@ struct QORCallbackManager::Callbacks {
         if (unwanted(event.name, event.callbacks.at(id))) count -= event.Remove(id);
       }
     }
+    // Also for those that were removed before, but not for those that stay.
+    calls.WaitFor(lock, [&](const Call& call) { return call.subscriber == subscriber && !Has(call.id); });
   }
 
   // A copy, since the handlers may change the callbacks.
@@ -108,8 +117,12 @@ void QORCallbackManager::DispatchCallbacks(const char* event, QORNotification* n
   const QORHandler<QORCallbackManager> keep(this);
   const char* const name = event ? event : notification->IsA();
   for (const auto& [id, callback] : m_callbacks->Listeners(event, notification)) {
+    std::unique_lock lock(m_callbacks->mutex);
     if (!m_callbacks->Has(id)) continue;  // a handler before it removed it
-    callback.method.call(callback.method, callback.subscriber, name, sender, notification, callback.data, id);
+    m_callbacks->calls.Run(lock, {callback.subscriber, id}, [&] {
+      callback.method.call(callback.method, callback.subscriber, name, sender, notification, callback.data,
+                           id);
+    });
   }
 }
 
@@ -129,8 +142,9 @@ int QORCallbackManager::AddCallback(void* subscriber, const char* event, const Q
 }
 
 void QORCallbackManager::RemoveCallback(int id) {
-  const std::lock_guard lock(m_callbacks->mutex);
+  std::unique_lock lock(m_callbacks->mutex);
   for (Callbacks::Event& event : m_callbacks->events) m_callbacks->count -= event.Remove(id);
+  m_callbacks->calls.WaitFor(lock, [&](const Callbacks::Call& call) { return call.id == id; });
 }
 
 void QORCallbackManager::RemoveCallbacksOn(void* subscriber, const char* event, void* data) {

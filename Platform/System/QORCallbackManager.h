@@ -25,7 +25,7 @@ class QOR_EXPORT QORCallbackManager : public QOREventSubscriber {
   using QOREventSubscriber::RemoveCallbacksOn;
   using QOREventSubscriber::RemoveSubscriberCallbacks;
   int AddCallback(void* subscriber, const char* event, const QORCallbackMethod& method, void* data) override;
-  void RemoveCallback(int id) override;
+  void RemoveCallback(int id) override;  // this and the next two wait for its calls on other threads
   void RemoveCallbacksOn(void* subscriber, const char* event, void* data) override;
   void RemoveSubscriberCallbacks(void* subscriber) override;
 

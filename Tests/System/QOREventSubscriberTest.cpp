@@ -1,6 +1,9 @@
+#include <atomic>
+#include <chrono>
 #include <functional>
 #include <gtest/gtest.h>
 #include <string>
+#include <thread>
 
 #include "System/QORCallbackManager.h"
 #include "System/QOREventSubscriber.h"
@@ -120,6 +123,28 @@ TEST_F(QOREventSubscriberTest, PublisherMayDieDuringTheDispatch) {
   AddCallback(&b, publisher, "Moved", &Listener::On);
   Dispatch("Moved");
   EXPECT_EQ(log, "a");
+}
+
+TEST_F(QOREventSubscriberTest, WhoLeavesWaitsForItsCallsOnOtherThreads) {
+  std::atomic<bool> isCalled, hasLeft;
+  a.reaction = [&](int) {
+    isCalled = true;
+    isCalled.notify_all();
+    std::this_thread::sleep_for(std::chrono::milliseconds(20));
+    hasLeft = true;
+  };
+  for (const bool byId : {true, false}) {
+    isCalled = hasLeft = false;
+    const int id = AddCallback(&a, publisher, "Moved", &Listener::On);
+    const int other = AddCallback(&a, publisher, "Turned", &Listener::On);
+    const std::jthread thread([&] { Dispatch("Moved"); });
+    isCalled.wait(false);
+    RemoveCallback(publisher, other);
+    EXPECT_FALSE(hasLeft);
+    byId ? RemoveCallback(publisher, id) : RemoveSubscriberCallbacks(&a, publisher);
+    EXPECT_TRUE(hasLeft);
+  }
+  publisher->Release();
 }
 
 TEST(QORCallbackManager, StandsInForAPublisher) {

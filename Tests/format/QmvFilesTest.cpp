@@ -114,7 +114,7 @@ TEST(QmvFiles, KeepTheListsOfSurfacicReps) {
   EXPECT_TRUE(first == rep.GeomFace(0) && second == rep.GeomFace(1));
   QORGraphicAttributeSet look;
   EXPECT_TRUE(rep.GetGeomFaceAttribut(0, look) == S_OK && look.GetSecondWord() == 0x112233FF);
-  EXPECT_EQ(rep.GetGeomFaceAttribut(1, look), E_FAIL);
+  EXPECT_TRUE(rep.GetGeomFaceAttribut(1, look) == S_OK && look.GetType() == QORTypeSkin);
   QORGraphicMaterial* material = nullptr;
   EXPECT_EQ(rep.GetGeomFaceMaterial(1, material), S_OK);
   EXPECT_STREQ(rep.GeomElt(QOROtherElement, 0)->IsA(), "QOR3DCylinderGP");

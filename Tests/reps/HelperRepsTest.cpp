@@ -398,6 +398,24 @@ TEST(HelperReps, AProjectionBagKeepsItsPixelsWhileTheCameraMoves) {
   }
 }
 
+// However little of the picture the scene beside it fills.
+TEST(HelperReps, AProjectionBagIsShownWhole) {
+  for (const auto projection : {QORProjectionParallel, QORProjectionPerspective}) {
+    std::set<size_t> sizes;
+    for (const float length : {2.f, 0.01f}) {
+      Stage stage(projection);
+      stage.Add(QOR3DLineRep::CreateRep({0, 0, 0}, {length, 0, 0}));
+      QOR3DProjectionBagRep* const bag = QOR3DProjectionBagRep::CreateRep();
+      bag->SetRelativePosition(0.75f, 0.75f), bag->SetRelativeScale(0.4f);
+      bag->AddChild(QOR3DLineRep::CreateRep({0, 0, 0}, {1, 0, 4}));
+      stage.Add(bag);
+      const Pixels lit = DrawLit(stage);
+      sizes.insert(std::ranges::count_if(lit, [](const auto& pixel) { return pixel.second > 100; }));
+    }
+    EXPECT_EQ(sizes.size(), 1u);
+  }
+}
+
 TEST(HelperReps, AScalePlaneHasABoundedNumberOfLines) {
   for (const auto& [space, primitives] :
        {std::pair(0.f, 4 + 30), {NAN, 4 + 30}, {150, 2 + 1}, {1e-30f, 4 + 2 * 9999}}) {

@@ -103,6 +103,20 @@ TEST(BodyAspects, ASolidShowsItsInsideThroughTransparentFaces) {
   QORSetBackFaceCullingMode(former);
 }
 
+TEST(BodyAspects, AFaceWithoutAttributesHidesAndIsHidden) {
+  const Held<QORSurfacicRep> body(QORSurfacicRep::CreateRep());
+  body->AddGeomFace(MakeFace(-1, 2), nullptr);
+  ForBoth(body, [&](QOR3DRep& rep) {
+    Stage stage;
+    stage.Add(&rep);
+    for (const float z : {-0.5f, 0.5f}) stage.Add(MakeSquare(z, 0, z, 0.4f, Red));
+    stage.Draw();
+    EXPECT_NE(stage.At(75, Middle), Red);
+    EXPECT_EQ(stage.At(125, Middle), Red);
+    stage.GetViewpoint().RemoveRep(&rep);
+  });
+}
+
 TEST(BodyAspects, HiddenEdgesShowThroughFaces) {
   const auto body = MakeBody();
   const float line[] = {-1.4f, 0, -1, 1.4f, 0, -1, 0, 0, 0};

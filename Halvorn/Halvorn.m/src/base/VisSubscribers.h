@@ -2,11 +2,10 @@
 
 #include <algorithm>
 #include <atomic>
-#include <condition_variable>
 #include <list>
 #include <mutex>
-#include <thread>
-#include <vector>
+
+#include "System/QORRunningCalls.h"
 
 // The subscribers of a dispatcher, each with what it wants to hear. They are called in the order of their
 // registration and without a lock, so they may do anything meanwhile. One that has left is not called again:
@@ -26,9 +25,7 @@ class VisSubscribers {
     const auto entry = std::ranges::find(_entries, subscriber, &Entry::subscriber);
     if (entry != _entries.end()) _entries.erase(entry);
     _isEmpty = _entries.empty();
-    if (std::ranges::find(_calls, Call{subscriber, std::this_thread::get_id()}) != _calls.end()) return;
-    _callEnded.wait(lock,
-                    [&] { return std::ranges::find(_calls, subscriber, &Call::subscriber) == _calls.end(); });
+    _calls.WaitFor(lock, [&](const Subscriber* called) { return called == subscriber; });
   }
 
   // Calls the function with the interest of a subscriber, if that is registered.
@@ -53,14 +50,8 @@ class VisSubscribers {
           _entries, [&](const Entry& entry) { return entry.serial > told && isWanted(entry.interest); });
       if (next == _entries.end() || next->serial > last) return;
       told = next->serial;
-      Subscriber& subscriber = *next->subscriber;
-      const Call current{&subscriber, std::this_thread::get_id()};
-      _calls.push_back(current);
-      lock.unlock();
-      call(subscriber);
-      lock.lock();
-      _calls.erase(std::ranges::find(_calls, current));
-      _callEnded.notify_all();
+      Subscriber* const subscriber = next->subscriber;
+      _calls.Run(lock, subscriber, [&] { call(*subscriber); });
     }
   }
 
@@ -70,16 +61,10 @@ class VisSubscribers {
     uint64_t serial;  // rises along the list
     Interest interest;
   };
-  struct Call {
-    const Subscriber* subscriber;
-    std::thread::id thread;
-    bool operator==(const Call&) const = default;
-  };
 
   std::mutex _mutex;
   std::list<Entry> _entries;
   uint64_t _lastSerial = 0;
   std::atomic<bool> _isEmpty{true};
-  std::vector<Call> _calls;
-  std::condition_variable _callEnded;
+  QORRunningCalls<Subscriber*> _calls;
 };

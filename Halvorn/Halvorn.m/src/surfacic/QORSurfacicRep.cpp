@@ -53,6 +53,13 @@ bool LiesInItsBuffer(const QORGraphicPrimitive& gp) {
   return !indices || indices->GetNVert() == 0 || indices->GetMaxIndex() < buffer->GetNumberOfVertices();
 }
 
+// Of a face that comes without one: it must hide what lies behind it.
+QORGraphicAttributeSet* AllocateFaceLook() {
+  QORGraphicAttributeSet look;
+  look.SetType(QORTypeSkin);
+  return QORAllocateAttributes(look);
+}
+
 // What a getter with an output that must be null answers.
 template <class T>
 HRESULT HandOut(T* found, T*& output) {
@@ -136,6 +143,7 @@ bool QORSurfacicRep::Fits(const QORGeomGPSet& set, const QORGraphicPrimitive* gp
 
 HRESULT QORSurfacicRep::Append(QORGeomGPSet& set, QORGraphicPrimitive* gp, Attributes* attributes) {
   if (!Fits(set, gp)) return Refuse(gp, attributes);
+  if (!attributes && (&set == _faces.get() || &set == FindLevels())) attributes = AllocateFaceLook();
   const int index = set.GetSize();
   set.Resize(index + 1 + set.WithBuffer());
   // A buffer stays in the last slot.

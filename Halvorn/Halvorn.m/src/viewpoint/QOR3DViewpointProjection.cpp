@@ -76,7 +76,7 @@ float QOR3DViewpoint::GetFarPlane() {
   return c.useMinimum ? std::max(c.minimumFar, farPlane) : farPlane;
 }
 
-void QOR3DViewpoint::SetNearFar(float, float height, float pixelsPerMM) {
+void QOR3DViewpoint::SetNearFar(float width, float height, float pixelsPerMM) {
   if (_camera.frustumMode == 2) return;
   QOR3DBoundingSphere sphere = GetBoundingSphere();
   _dialogBag->ComputeBoundingElement(IsShowSpace());
@@ -92,6 +92,9 @@ void QOR3DViewpoint::SetNearFar(float, float height, float pixelsPerMM) {
                pixel = depth > 0 ? GetHalfHeight() * GetSpread(depth) / (pixels / 2) : 1;
   double margin = (sphere.GetRadiusMM() * pixelsPerMM * pixel + sphere.GetRadius()) * 1.05;
   if (margin < QORGetDefaultTolerance().GetEpsilon()) margin = pixel * pixelsPerMM;
+  // What has a place in the picture only may be as deep as that is large.
+  if (sphere.IsInfinite() || sphere.IsContain())
+    margin = std::max(margin, GetHalfHeight() * GetSpread(distance) * std::max(width / height, 1.f));
   _camera.modelNear = static_cast<float>(distance - margin);
   _camera.modelFar = static_cast<float>(distance + margin);
 

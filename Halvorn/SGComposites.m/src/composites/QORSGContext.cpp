@@ -232,11 +232,16 @@ template <class Default, class Service>
 const QORCompositeTPtr<Service>& QORSGContext::Need(std::atomic<bool>& wasAsked,
                                                     QORCompositeTPtr<Service>& service) {
   if (wasAsked.load(std::memory_order_acquire)) return service;
-  const QORCompositeTPtr<Service> made = new Default;
+  const auto isMissing = [&] { return !wasAsked && !service; };
   bool isOurs;
   {
     const Lock lock(_mutex);
-    isOurs = !wasAsked && !service;
+    isOurs = isMissing();
+  }
+  const QORCompositeTPtr<Service> made = isOurs ? new Default : nullptr;
+  {
+    const Lock lock(_mutex);
+    isOurs = isOurs && isMissing();
     if (isOurs) service = made;
     wasAsked.store(true, std::memory_order_release);
   }
