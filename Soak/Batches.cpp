@@ -8,12 +8,16 @@
 namespace {
 
 const Changes changes = {
+    // The second time no more.
     {"batch",
      [](Scene::Node& node, Dice&, Scene&) {
        QOR3DBagRep* const bag = node.content ? static_cast<QOR3DBagRep*>(node.rep) : node.holder;
-       if (vImplDrawableUtils::GetComposite(*bag)) return;
-       QORSGGetRenderRing(bag, true)->AddComposite(
-           QORSGCompositeRing::CompositePtr(new QORCompDrawInformationsImpl), QORRingAnnounce);
+       const QORSGCompositeRing::Ptr ring = QORSGGetRenderRing(bag, true);
+       if (QORCompDrawInformations* const batches = vImplDrawableUtils::GetComposite(*bag))
+         ring->RemoveComposite(batches, QORRingAnnounce);
+       else
+         ring->AddComposite(QORSGCompositeRing::CompositePtr(new QORCompDrawInformationsImpl),
+                            QORRingAnnounce);
      }},
     {"ownViewMode",
      [](Scene::Node& node, Dice&, Scene&) {

@@ -67,6 +67,9 @@ struct BatchedScene {
     QORSGGetRenderRing(bag, true)->AddComposite(
         QORSGCompositeRing::CompositePtr(new QORCompDrawInformationsImpl), QORRingAnnounce);
   }
+  void EndBatch() {
+    QORSGGetRenderRing(bag, true)->RemoveComposite(vImplDrawableUtils::GetComposite(*bag), QORRingAnnounce);
+  }
   bool IsBatched() const { return vImplDrawableUtils::GetRepDrawInformation(*bag, 0); }
   void Compare() {
     lists.Draw();
@@ -191,6 +194,8 @@ TEST(Batches, FollowWhatReachesTheirParts) {
     edit(scene);
     scene.Compare();
     EXPECT_GT(CountDifferences(before, scene.lists.GetPixels()), 100);
+    scene.EndBatch();
+    scene.Compare();
   }
 }
 

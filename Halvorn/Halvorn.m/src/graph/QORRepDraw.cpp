@@ -28,6 +28,7 @@ bool QORRep::TakesPart(const QORRender& render) const {
 
 void QORRep::Draw(QORRender& render, int inside) {
   if (IsFiltered() || !TakesPart(render)) return;
+  const QORInsideHidden marker(render, _attributes.GetShowMode() && !render.IsShowSpace());
   void* context = nullptr;
   if (render.DrawRepresentation(*this, inside, context)) DrawShading(render, inside);
   render.EndDrawRepresentation(*this, context);

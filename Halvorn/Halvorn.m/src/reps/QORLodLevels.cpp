@@ -5,6 +5,7 @@
 #include "graph/QORBagNesting.h"
 #include "graph/QORDrawOnPath.h"
 #include "graph/QORGraphRevision.h"
+#include "graph/QORInsideHidden.h"
 #include "render/QORRender.h"
 #include "reps/QOR3DRep.h"
 #include "stream/QORStreamer.h"
@@ -55,6 +56,7 @@ bool QORLodLevels::IsNextOn(const QORRepPath& path) const {
 }
 
 void QORLodLevels::DrawPath(unsigned index, QORRender& render, int inside, QORRepPath& path) const {
+  const QORInsideHidden marker(render, _holder.IsHidden() && !render.IsShowSpace());
   Enter(GetRep(index), render, [&](QOR3DRep& level) {
     if (IsNextOn(path) && path.NextChildRep() == &level) return QORDrawOnPath(level, render, inside, path);
     QORRepPath whole(path);

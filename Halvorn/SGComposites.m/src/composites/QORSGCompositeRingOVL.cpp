@@ -11,11 +11,9 @@ namespace {
 constexpr int DrawInformationsTag = QORCompDrawInformations::Trait().GetTraitTag();
 constexpr int CustomPassFilterTag = QORCompCustomPassFilter::Trait().GetTraitTag();
 
-// A bag that was drawn before may be one drawable from now on.
-void TellObservers(QORRep* rep, const QORSGComposite& added) {
-  const bool isForBatches = added.GetTrait().GetTraitTag() == DrawInformationsTag &&
-                            static_cast<const QORCompDrawInformations&>(added).GetBatchingParameters();
-  if (isForBatches && rep && rep->GetObserverHook()) VisSGObservableStatus::ObserveAnew(*rep);
+bool IsForBatches(const QORSGComposite* composite) {
+  return composite && composite->GetTrait().GetTraitTag() == DrawInformationsTag &&
+         static_cast<const QORCompDrawInformations*>(composite)->GetBatchingParameters();
 }
 
 }  // namespace
@@ -53,12 +51,19 @@ QORSGComposite* QORSGCompositeRingOVL::Find(const QORTraitRawInfo& trait) {
   return slot ? slot->Get() : _composites.Find(trait.GetTraitGUID());
 }
 
+// A bag that was drawn before may be one drawable from now on, or no more.
+void QORSGCompositeRingOVL::Exchange(CompositePtr& slot, CompositePtr composite, QORERingOpMode mode) {
+  const bool isForBatches = IsForBatches(slot.Get()) || IsForBatches(composite.Get());
+  slot = std::move(composite);
+  if (isForBatches && mode != QORRingSilent && GetRep() && GetRep()->GetObserverHook())
+    VisSGObservableStatus::ObserveAnew(*GetRep());
+}
+
 HRESULT QORSGCompositeRingOVL::AddComposite(CompositePtr composite, QORERingOpMode mode) {
   if (!composite) return E_INVALIDARG;
   composite->SetOwner(nullptr);
   if (CompositePtr* const slot = GetSlot(composite->GetTrait().GetTraitTag())) {
-    *slot = std::move(composite);
-    if (mode != QORRingSilent) TellObservers(GetRep(), **slot);
+    Exchange(*slot, std::move(composite), mode);
     return S_OK;
   }
   _composites.Add(std::move(composite));
@@ -70,7 +75,7 @@ HRESULT QORSGCompositeRingOVL::RemoveComposite(CompositePtr composite, QORERingO
   if (!composite) return E_INVALIDARG;
   CompositePtr* const slot = GetSlot(composite->GetTrait().GetTraitTag());
   if (slot && *slot == composite) {
-    *slot = nullptr;
+    Exchange(*slot, nullptr, mode);
     return S_OK;
   }
   if (!_composites.Remove(composite)) return E_FAIL;

@@ -42,6 +42,7 @@ class QOR_EXPORT QORSGCompositeRingOVL
   QORSGComposite* Find(const QORTraitRawInfo& trait);
   // The slot for composites of this tag; null for the others.
   CompositePtr* GetSlot(int tag);
+  void Exchange(CompositePtr& slot, CompositePtr composite, QORERingOpMode mode);
 
   CompositePtr _drawInformations;
   CompositePtr _customPassFilter;
