@@ -34,7 +34,7 @@ const States states = {
      [](Stage& stage, Dice& dice) {
        const float half = dice.Between("half", 0.3f, 1.5f, 1);
        const float points[] = {-half, 0, 0, half, 0, 0, 0, -half, 0, 0, half, 0, 0, 0, -2, 0, 0, 2},
-                   normals[] = {1, 0, 0, -1, 0, 0, 0, 1, 0, 0, -1, 0, 0, 0, 1, 0, 0, -1};
+                   normals[] = {-1, 0, 0, 1, 0, 0, 0, -1, 0, 0, 1, 0, 0, 0, -1, 0, 0, 1};
        stage.GetViewpoint().SetMain3DViewpoint(1);
        stage.GetSupport().SetBoxPointAndNormal(6, points, normals);
      }},

@@ -4,9 +4,10 @@
 
 #include "adapters/VisSGAdapter.h"
 #include "base/QORVizMetaClass.h"
+#include "mesh/QORViz3DMarker.h"
 #include "mesh/QORVizArrays.h"
 #include "primitives/QOR3DLineGP.h"
-#include "render/QORRender.h"
+#include "render/QORRepRender.h"
 #include "stream/QORStreamer.h"
 
 namespace {
@@ -83,6 +84,17 @@ unsigned QORViz3DLine::GetRefCount() {
 
 void QORViz3DLine::Draw(QORRender& render) {
   render.DrawQORViz3DLine(this);
+}
+
+int QORViz3DLine::DetailCulling(QORRender* render) {
+  return IsInReach(render, _points, _state.count, _state.lineType);
+}
+
+int QORViz3DLine::IsInReach(QORRender* render, const float* points, unsigned count, unsigned lineType) {
+  if (QORViz3DMarker::IsInReach(render, points, count)) return 1;
+  const int openEnds = lineType == QORLineClosed ? 0 : 1;
+  return render && static_cast<QORRepRender*>(render)->CheckPolylineVersusBox(
+                       points, static_cast<int>(count), openEnds, nullptr, 0, 1, nullptr, 0) != 0;
 }
 
 void QORViz3DLine::Empty() {

@@ -41,6 +41,10 @@ class QOR_EXPORT QORViz3DLine : public QORVizPrimitive {
   IVisSG3DPolyline* GetIVisSG3DPolyline() const;
   virtual HRESULT ComputeTangents(float*& tangents, unsigned& count, unsigned& dimension, int option);
 
+  int DetailCulling(QORRender* render) override;
+  // The same for any line, in three floats a point.
+  static int IsInReach(QORRender* render, const float* points, unsigned count, unsigned lineType);
+
   void GetReadOnly(const float** points, unsigned* count, unsigned* lineType) const;
   unsigned GetLineType() const { return _state.lineType; }
   // Room for new points, which the caller fills; Empty comes first.

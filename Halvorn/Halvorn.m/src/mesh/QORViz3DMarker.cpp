@@ -1,10 +1,12 @@
 #include "mesh/QORViz3DMarker.h"
 
+#include <algorithm>
+
 #include "base/QORVizMetaClass.h"
 #include "mesh/QORVizArrays.h"
 #include "mesh/VizMarkerAdapter.h"
 #include "primitives/QOR3DMarkerGP.h"
-#include "render/QORRender.h"
+#include "render/QORRepRender.h"
 #include "stream/QORStreamer.h"
 
 namespace {
@@ -90,6 +92,23 @@ unsigned QORViz3DMarker::GetRefCount() {
 
 void QORViz3DMarker::Draw(QORRender& render) {
   render.DrawQORViz3DMarker(this);
+}
+
+int QORViz3DMarker::DetailCulling(QORRender* render) {
+  const float* points;
+  int count;
+  QORSymbolType symbol;
+  GetReadOnly(&points, &count, &symbol);
+  return IsInReach(render, points, static_cast<unsigned>(std::max(count, 0)));
+}
+
+int QORViz3DMarker::IsInReach(QORRender* render, const float* points, unsigned count) {
+  // Only these look at single points.
+  if (!render || !render->GetMetaObject()->IsAKindOf(QORRepRender::MetaObject())) return render != nullptr;
+  for (const float* p = points; p < points + size_t{3} * count; p += 3) {
+    if (static_cast<QORRepRender*>(render)->IsDrawable(p[0], p[1], p[2])) return 1;
+  }
+  return 0;
 }
 
 void QORViz3DMarker::Empty() {

@@ -35,6 +35,10 @@ class QOR_EXPORT QORViz3DMarker : public QORVizPrimitive {
   virtual IVisSGObject* GetInterface() const;
   IVisSG3DPoint* GetIVisSG3DPoint() const;
 
+  int DetailCulling(QORRender* render) override;
+  // The same for any points.
+  static int IsInReach(QORRender* render, const float* points, unsigned count);
+
   void GetReadOnly(const float** points, int* count, QORSymbolType* symbol) const;
   void SetSymbolType(QORSymbolType symbol) { _symbol = symbol; }
   QORSymbolType GetSymbolType() const { return _symbol; }

@@ -1,6 +1,8 @@
 #include "mesh/QORVizIndexed3DMarker.h"
 
 #include "base/QORVizMetaClass.h"
+#include "mesh/QORViz3DMarker.h"
+#include "mesh/QORVizVertexBuffer.h"
 #include "mesh/VizMarkerAdapter.h"
 #include "render/QORRender.h"
 #include "stream/QORStreamer.h"
@@ -59,6 +61,16 @@ unsigned QORVizIndexed3DMarker::GetRefCount() {
 
 void QORVizIndexed3DMarker::Draw(QORRender& render) {
   render.DrawQORVizIndexed3DMarker(this);
+}
+
+int QORVizIndexed3DMarker::DetailCulling(QORRender* render) {
+  const QORVizVertexBuffer* const buffer = render ? render->GetCurrentVertexBuffer() : nullptr;
+  const float* const vertices = buffer ? buffer->GetVerticesReadOnly() : nullptr;
+  unsigned index;
+  QORSymbolType symbol;
+  Get(index, &symbol);
+  return vertices && index < buffer->GetNumberOfVertices() &&
+         QORViz3DMarker::IsInReach(render, vertices + size_t{3} * index, 1);
 }
 
 void QORVizIndexed3DMarker::Stream(QORStreamer& streamer, int withId) {

@@ -32,6 +32,8 @@ class QOR_EXPORT QORVizIndexed3DMarker : public QORVizPrimitive {
   virtual IVisSGObject* GetInterface() const;
   IVisSG3DPoint* GetIVisSG3DPoint() const;
 
+  int DetailCulling(QORRender* render) override;
+
   void Get(unsigned& index, QORSymbolType* symbol) const;
   // Below 2^24.
   void SetIndex(unsigned index) { _index = index & 0xFFFFFF; }

@@ -139,6 +139,8 @@ class QOR_EXPORT QORVizVertexBufferRep : public QOR3DRep {
   virtual int ActivateRefinement(QORRender&, int) { return 0; }
 
  protected:
+  // Whether a clipping box takes away every primitive.
+  bool IsClippedAway(QORRender& render) const;
   QORVizVertexBufferRep();
   ~QORVizVertexBufferRep() override;
 
@@ -196,7 +198,6 @@ class QOR_EXPORT QORVizVertexBufferRep : public QOR3DRep {
   void StartDynamicInstance(QORRender& render);
   QORBodyLook::EdgeLook GetEdgeLook(const QORGraphicAttributeSet* attributes, QORVizGeomType type,
                                     QORRender& render);
-  bool IsClippedAway(QORRender& render) const;
 
   QORVizVertexBuffer* _buffer = nullptr;
   QORVizPrimitiveSet** _sets = nullptr;  // from malloc

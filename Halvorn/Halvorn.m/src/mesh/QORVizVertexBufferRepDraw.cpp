@@ -102,13 +102,15 @@ bool QORVizVertexBufferRep::HasEdges() const {
                      [](const QORVizPrimitiveSet* set) { return set && IsEdgeType(set->GetGeomType()); });
 }
 
-// Whether a clipping box takes away every primitive.
 bool QORVizVertexBufferRep::IsClippedAway(QORRender& render) const {
   if (!QORHasClippingBox(render)) return false;
+  render.SetCurrentVertexBuffer(_buffer);
   for (unsigned i = _setCount; i-- > 0;) {
     for (unsigned k = _sets[i] ? _sets[i]->GetNumberOfPrimitives() : 0; k-- > 0;) {
       QORVizPrimitive* const primitive = _sets[i]->GetPrimitive(k);
-      if (primitive && primitive->DetailCulling(&render)) return false;
+      const auto* const edge = dynamic_cast<const QORViz3DEdge*>(primitive);
+      const bool isShown = primitive && !(edge && edge->IsSeam());
+      if (isShown && primitive->DetailCulling(&render)) return false;
     }
   }
   return true;

@@ -181,7 +181,12 @@ bool QORPickingRender::IsOutsideSupportPlanes(const QOR3DBoundingSphere& sphere)
   if (_supportPlanesViewport.GetNbPlanes() == 0 || sphere.IsInfinite() || sphere.IsContain()) return false;
   double radius;
   const QORMathPoint center = MapToOuterFrame(sphere, radius);
-  return _supportPlanesViewport.IsOutside(center, radius);
+  if (_supportPlanesViewport.IsOutside(center, radius)) return true;
+  if (!GetTopMatrix()) return false;
+  // The sphere is wider there than its content, where the matrix stretches that.
+  QOR3DViewport planes = _supportPlanesViewport;
+  planes.MoveInto(*GetTopMatrix());
+  return planes.IsOutside(QORMathPoint(sphere.GetCenter()), sphere.GetRadius());
 }
 
 int QORPickingRender::IsInside(const QOR3DBoundingSphere& sphere) {

@@ -123,16 +123,7 @@ void QOR3DLineGP::Draw(QORRender& render) {
 }
 
 int QOR3DLineGP::DetailCulling(QORRender* render) {
-  // Only these look at single points.
-  if (!render || !render->GetMetaObject()->IsAKindOf(QORRepRender::MetaObject())) return render != nullptr;
-  auto* const repRender = static_cast<QORRepRender*>(render);
-  for (uint32_t i = 0; i < _count; ++i) {
-    const float* const p = _points + 3 * size_t{i};
-    if (repRender->IsDrawable(p[0], p[1], p[2])) return 1;
-  }
-  const int openEnds = _kind == QORLineClosed ? 0 : 1;
-  return repRender->CheckPolylineVersusBox(_points, static_cast<int>(_count), openEnds, nullptr, 0, 1,
-                                           nullptr, 0) != 0;
+  return QORViz3DLine::IsInReach(render, _points, _count, _kind);
 }
 
 void QOR3DLineGP::Visit(QORIGPVisitor& visitor) const {

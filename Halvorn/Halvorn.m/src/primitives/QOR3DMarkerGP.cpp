@@ -1,5 +1,6 @@
 #include "primitives/QOR3DMarkerGP.h"
 
+#include <algorithm>
 #include <cstdlib>
 #include <cstring>
 
@@ -111,16 +112,11 @@ void QOR3DMarkerGP::Draw(QORRender& render) {
 }
 
 int QOR3DMarkerGP::DetailCulling(QORRender* render) {
-  // Only these look at single points.
-  if (!render || !render->GetMetaObject()->IsAKindOf(QORRepRender::MetaObject())) return render != nullptr;
-  auto* const repRender = static_cast<QORRepRender*>(render);
-  const float* p;
+  const float* points;
   int count;
   QORSymbolType symbol;
-  for (GetReadOnly(&p, &count, &symbol); count > 0; --count, p += 3) {
-    if (repRender->IsDrawable(p[0], p[1], p[2])) return 1;
-  }
-  return 0;
+  GetReadOnly(&points, &count, &symbol);
+  return QORViz3DMarker::IsInReach(render, points, static_cast<unsigned>(std::max(count, 0)));
 }
 
 void QOR3DMarkerGP::Visit(QORIGPVisitor& visitor) const {

@@ -70,7 +70,8 @@ class QOR3DTubeRep::Painter {
   bool PushesLists() const { return _info && _render.GetGPUStorageManager(); }
   void PushShadedLists() const;
   void PushListsOnPath(bool furtive) const;
-  void DrawShading_Legacy(int inside) const;
+  bool IsClippedAway() const;
+  void DrawShading_Legacy() const;
   void DrawPath_Legacy(bool furtive) const;
 
  private:
@@ -195,11 +196,13 @@ void QOR3DTubeRep::Painter::DrawLevel(int level, const Attributes& look) const {
   DrawRange(*gp, std::max(level - 1, 0), level > 0);
 }
 
-void QOR3DTubeRep::Painter::DrawShading_Legacy(int inside) const {
-  if (_repRender && !inside && QORHasClippingBox(_render)) {
-    QORGraphicPrimitive* const gp = _rep._levels[FindLevel()];
-    if (!gp || !gp->DetailCulling(&_render)) return;
-  }
+bool QOR3DTubeRep::Painter::IsClippedAway() const {
+  if (!QORHasClippingBox(_render)) return false;
+  QORGraphicPrimitive* const gp = _rep._levels[FindLevel()];
+  return !gp || !gp->DetailCulling(&_render);
+}
+
+void QOR3DTubeRep::Painter::DrawShading_Legacy() const {
   FilterRayTracing(QORRepRender::RaytracingFilterOn);
   sVolatilGP.store(1, std::memory_order_relaxed);
   const Attributes lines = GetLineLook();
@@ -267,7 +270,8 @@ void QOR3DTubeRep::DrawShading(QORRender& render, int inside) {
   if (UsesRenderEngine() && QORSGDrawShadingOverride(this, &render, inside, &decision)) return;
   if (IsDegenerateFor(render) || !(decision == -1 ? OkToDraw(render, &inside) : decision)) return;
   const Painter painter(*this, render);
-  painter.PushesLists() ? painter.PushShadedLists() : painter.DrawShading_Legacy(inside);
+  if (!inside && painter.IsClippedAway()) return;
+  painter.PushesLists() ? painter.PushShadedLists() : painter.DrawShading_Legacy();
 }
 
 void QOR3DTubeRep::DrawPath(QORRender& render, int inside, QORRepPath& path) {

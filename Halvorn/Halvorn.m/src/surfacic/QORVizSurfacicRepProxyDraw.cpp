@@ -50,6 +50,7 @@ void Proxy::DrawShading(QORRender& render, int inherited) {
   if (QORBodyReplay::IsWanted(render) && !(decision == -1 ? OkToDraw(render, &inside) : decision)) return;
   const vDrawInformation* const info = FindDrawInformation(render);
   if (!info) return QORVizVertexBufferRep::DrawShading(render, inherited);
+  if (!inherited && IsClippedAway(render)) return;
   render.SetInside(inside);
   QORBodyReplay(render, *this, *info).Draw();
   DrawOutlines(render);
