@@ -153,8 +153,7 @@ void SoftRaster::Resize(int width, int height) {
     _colors.reset(new uint32_t[count + Lanes]());
     _depths.reset(new float[count + Lanes]());
   }
-  _lastFragments.clear();
-  _fragments.clear();
+  _layers.clear();
   _mask.clear();
   _maskCount = 0;
   _clip = {0, 0, _width, _height};
@@ -269,17 +268,16 @@ void SoftRaster::BeginLayers() {
   FinishWaiting();
   _keepsLayers = true;
   _isPlain = false;
-  _lastFragments.resize(static_cast<size_t>(_width) * _height);
-  _fragments.resize((_height + _bandHeight - 1) / _bandHeight, std::vector<Fragment>(1));
+  _layers.resize((_height + _bandHeight - 1) / _bandHeight);
 }
 
 void SoftRaster::EndLayers() {
   FinishWaiting();
   std::vector<size_t> bands;
   size_t count = 0;
-  for (size_t band = 0; band < _fragments.size(); ++band) {
-    if (_fragments[band].size() > 1) bands.push_back(band);
-    count += _fragments[band].size();
+  for (size_t band = 0; band < _layers.size(); ++band) {
+    if (_layers[band].fragments.size() > 1) bands.push_back(band);
+    count += _layers[band].fragments.size();
   }
   constexpr size_t LeastFragments = 1 << 14;  // that are worth the effort
   if (count >= LeastFragments)
@@ -287,8 +285,8 @@ void SoftRaster::EndLayers() {
   else
     for (const size_t band : bands) MixFragments(band);
   constexpr size_t MostKept = 1 << 18;  // for the next picture
-  for (std::vector<Fragment>& fragments : _fragments)
-    if (fragments.capacity() > MostKept) fragments = std::vector<Fragment>(1);
+  for (Layers& layers : _layers)
+    if (layers.fragments.capacity() > MostKept) layers = {};
   _keepsLayers = false;
   FindPlainState();
 }
@@ -298,28 +296,28 @@ void SoftRaster::KeepFragment(size_t place, float z, uint32_t color) {
   constexpr size_t LeastLimit = 1 << 20, MostLayers = 32;
   const uint32_t pixelCount = _width * _bandHeight;
   const size_t band = static_cast<uint32_t>(place) / pixelCount;
-  std::vector<Fragment>& fragments = _fragments[band];
+  auto& [fragments, lasts] = _layers[band];
   if (fragments.size() >= std::max(LeastLimit, MostLayers * pixelCount)) MixFragments(band);
-  uint32_t& last = _lastFragments[place];
+  if (fragments.empty()) fragments.resize(1), lasts.resize(pixelCount);
+  uint32_t& last = lasts[place - band * pixelCount];
   fragments.push_back({last, z, color});
   last = static_cast<uint32_t>(fragments.size() - 1);
 }
 
 void SoftRaster::MixFragments(size_t band) {
-  std::vector<Fragment>& fragments = _fragments[band];
+  auto& [fragments, lasts] = _layers[band];
   std::vector<Fragment> chain;
-  const size_t count = static_cast<size_t>(_width) * _bandHeight, first = band * count;
-  for (size_t place = first; place < std::min(first + count, _lastFragments.size()); ++place) {
-    uint32_t next = _lastFragments[place];
+  uint32_t* const colors = &_colors[band * _width * _bandHeight];
+  for (size_t place = 0; place < lasts.size(); ++place) {
+    uint32_t next = std::exchange(lasts[place], 0);
     if (next == 0) continue;
-    _lastFragments[place] = 0;
     chain.clear();
     for (; next != 0; next = fragments[next].next)
       chain.push_back({next, fragments[next].z, fragments[next].color});
     // Of two at one depth the later one comes to lie above; here each has its own number.
     std::ranges::sort(
         chain, [](const Fragment& a, const Fragment& b) { return a.z != b.z ? a.z > b.z : a.next < b.next; });
-    for (const Fragment& fragment : chain) _colors[place] = ::Mix(_colors[place], fragment.color);
+    for (const Fragment& fragment : chain) colors[place] = ::Mix(colors[place], fragment.color);
   }
   fragments.resize(1);
 }

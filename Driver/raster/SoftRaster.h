@@ -275,9 +275,12 @@ class SoftRaster {
   bool _keepsLayers = false;
   bool _isPlain = true;
   std::vector<int32_t> _numbers;  // of what is seen in each pixel, while triangles come in any order
-  // Of each band; the first one stands for none.
-  std::vector<std::vector<Fragment>> _fragments;
-  std::vector<uint32_t> _lastFragments;  // of each pixel
+  // Of a band, and empty until something waits there.
+  struct Layers {
+    std::vector<Fragment> fragments;  // the first one stands for none
+    std::vector<uint32_t> last;       // of each pixel
+  };
+  std::vector<Layers> _layers;
 };
 
 // The first pixel from `low` on whose centre, or other sample, lies at or behind the coordinate; `high` at
