@@ -15,8 +15,10 @@
 // The same scene and view in OpenSceneGraph, which draws through OpenGL without a window.
 class AssemblyPeer {
  public:
-  AssemblyPeer(int levels, int width, int height) : _width(width), _height(height), _root(new osg::Group) {
-    for (const AssemblyMesh& mesh : AssemblyScene::GetMeshes()) _parts.push_back(MakePart(mesh));
+  AssemblyPeer(int levels, int width, int height,
+               const std::vector<AssemblyMesh>& meshes = AssemblyScene::GetMeshes())
+      : _width(width), _height(height), _root(new osg::Group) {
+    for (const AssemblyMesh& mesh : meshes) _parts.push_back(MakePart(mesh));
     AddChildren(*_root, levels - 1);
     _view->setDefaults();
     _view->setViewport(0, 0, width, height);

@@ -2,6 +2,10 @@
 
 #include <array>
 #include <cmath>
+#include <cstring>
+#include <fstream>
+#include <iterator>
+#include <nlohmann/json.hpp>
 #include <random>
 #include <utility>
 #include <vector>
@@ -23,6 +27,7 @@
 struct AssemblyMesh {
   static constexpr float Radius = 0.55f;  // of a sphere around it
 
+  AssemblyMesh() = default;
   AssemblyMesh(int around, int across, bool isShuffled) {
     constexpr int Rings = 4, Teeth = 12;
     for (int ring = 0; ring < Rings; ++ring)
@@ -53,6 +58,50 @@ struct AssemblyMesh {
   std::array<std::vector<int>, 16> edges;
 };
 
+// Eight parts of an engine as a CAD system wrote them, of 96 to 11,000 triangles. There are none without the
+// test models that scripts/setup.sh installs.
+inline std::vector<AssemblyMesh> ReadEngineParts() {
+  std::ifstream file("/usr/share/assimp/models/glTF2/2CylinderEngine-glTF-Binary/2CylinderEngine.glb",
+                     std::ios::binary);
+  const std::vector<char> bytes{std::istreambuf_iterator(file), {}};
+  // Behind both headers, of the file and of its text.
+  constexpr size_t TextStart = 20, ChunkHeader = 8;
+  if (bytes.size() < TextStart) return {};
+  uint32_t textLength;
+  std::memcpy(&textLength, &bytes[TextStart - ChunkHeader], sizeof textLength);
+  const char* const text = &bytes[TextStart];
+  const auto json = nlohmann::json::parse(text, text + textLength);
+  const auto read = [&](const nlohmann::json& number, auto& values, size_t perItem) {
+    const auto& accessor = json["accessors"][number.get<size_t>()];
+    const auto& view = json["bufferViews"][accessor["bufferView"].get<size_t>()];
+    values.resize(perItem * accessor["count"].get<size_t>());
+    std::memcpy(
+        values.data(),
+        text + textLength + ChunkHeader + view.value("byteOffset", 0) + accessor.value("byteOffset", 0),
+        values.size() * sizeof values[0]);
+  };
+  std::vector<AssemblyMesh> meshes;
+  for (size_t part = 0; part < json["meshes"].size(); part += 4) {
+    AssemblyMesh& mesh = meshes.emplace_back();
+    const auto& primitive = json["meshes"][part]["primitives"][0];
+    read(primitive["attributes"]["POSITION"], mesh.points, 3);
+    read(primitive["attributes"]["NORMAL"], mesh.normals, 3);
+    std::vector<uint16_t> corners;
+    read(primitive["indices"], corners, 1);
+    for (size_t i = 0; i < corners.size(); i += 3)
+      mesh.triangles.push_back({corners[i], corners[i + 1], corners[i + 2]});
+    const auto& bounds = json["accessors"][primitive["attributes"]["POSITION"].get<size_t>()];
+    const QORMathPointf low(bounds["min"][0], bounds["min"][1], bounds["min"][2]),
+        high(bounds["max"][0], bounds["max"][1], bounds["max"][2]);
+    const float scale = 2 * AssemblyMesh::Radius / (high - low).Norm();
+    for (size_t i = 0; i < mesh.points.size(); ++i) {
+      const int axis = static_cast<int>(i % 3);
+      mesh.points[i] = (mesh.points[i] - (low[axis] + high[axis]) / 2) * scale;
+    }
+  }
+  return meshes;
+}
+
 // What the parts have beside shaded faces.
 struct AssemblyLook {
   bool hasEdges = false, hasMaterials = false;
@@ -82,8 +131,9 @@ class AssemblyScene {
             QORMathPointf()};
   }
 
-  explicit AssemblyScene(int levels, const AssemblyLook& look = {}) {
-    for (const AssemblyMesh& mesh : GetMeshes()) {
+  explicit AssemblyScene(int levels, const AssemblyLook& look = {},
+                         const std::vector<AssemblyMesh>& meshes = GetMeshes()) {
+    for (const AssemblyMesh& mesh : meshes) {
       _parts.push_back(MakePart(mesh, look, false));
       if (look.isPartlyClear) _clearParts.push_back(MakePart(mesh, look, true));
     }

@@ -20,6 +20,16 @@ bool Answers(const Scene& scene, const Pick& pick, uint32_t color) {
   });
 }
 
+// What was passed over on the way must not show.
+bool FindsAll(const Pick& pick, const PickBy<VisitingRender>& thorough) {
+  return std::ranges::equal(pick.All(), thorough.All(), [](const QORPickPath* a, const QORPickPath* b) {
+    const int size = a->Size();
+    if (size != b->Size() || (*a)[size - 1] != (*b)[size - 1]) return false;
+    return a->GetDeep() == b->GetDeep() && a->GetPriority() == b->GetPriority() &&
+           a->GetGlobalIntersectionPoint() == b->GetGlobalIntersectionPoint();
+  });
+}
+
 const Question clicks("clicks", [](const Calls& calls) {
   Scene scene(calls);
   scene.ColorParts();
@@ -27,6 +37,12 @@ const Question clicks("clicks", [](const Calls& calls) {
   scene.stage.Draw();
   for (int y = 2; y < Stage::Height - 2; y += 6)
     for (int x = 2; x < Stage::Width - 2; x += 6) {
+      if ((x + y) % 4 == 0) {
+        const float column = static_cast<float>(x) + 0.5f, row = static_cast<float>(y) + 0.5f;
+        if (!FindsAll({support, column, row, 1}, {support, column, row, 1}))
+          return Answer{"a click at " + std::to_string(x) + ", " + std::to_string(y) + " passes over a part",
+                        {}};
+      }
       const uint32_t shown = GetPlainColor(scene.stage, x, y);
       const int part = scene.FindPart(shown);
       if (shown != Nothing && part == 0) continue;  // several, or mixed

@@ -20,6 +20,7 @@
 #include "filters/QORVisPolygonalScissorFilter.h"
 #include "filters/VisClipPlaneDesc.h"
 #include "graph/QORRepPath.h"
+#include "picking/PickSupport.h"
 #include "picking/QORPickPathList.h"
 #include "picking/QORPickingRender.h"
 #include "reps/QOR3DFilterBagRep.h"
@@ -543,6 +544,13 @@ TEST(DrawnCuts, AnUncutPartStaysWholeAndItsSiblingsCut) {
     EXPECT_EQ((std::array{Green, Green, Black, Red, Black, Blue, Black}),
               (std::array{stage.At(85, 40), stage.At(115, 40), stage.At(115, 15), stage.At(85, 110),
                           stage.At(115, 110), stage.At(50, 75), stage.At(150, 75)}));
+    const auto getPicked = [&stage](float x, float y) {
+      const Pick pick(stage.GetSupport(), x, y, 0);
+      return pick.Best() ? GetColor(*pick.Best()) : Black;
+    };
+    EXPECT_EQ((std::array{Green, Green, Black, Red, Black, Blue, Black}),
+              (std::array{getPicked(85, 40), getPicked(115, 40), getPicked(115, 15), getPicked(85, 110),
+                          getPicked(115, 110), getPicked(50, 75), getPicked(150, 75)}));
   }
 }
 

@@ -9,11 +9,17 @@
 #include "twod/QOR2DCustomRep.h"
 #include "viewpoint/QOR2DViewpoint.h"
 
+// Takes the usual way to every rep, where others pass over most of a scene.
+struct VisitingRender final : QORPickingRender {
+  using QORPickingRender::QORPickingRender;
+};
+
 // What lies around a point of the picture, the best hit first.
-class Pick {
+template <class Render>
+class PickBy {
  public:
-  Pick(QORSupport& support, float x, float y, float halfSize) {
-    QORPickingRender render(support, x, y, halfSize, halfSize, _hits);
+  PickBy(QORSupport& support, float x, float y, float halfSize) {
+    Render render(support, x, y, halfSize, halfSize, _hits);
     render.Draw(support.GetListOfViewpoint(), 0, 0);
     _hits.SortGraphicAttributeSet(QORPickNearest);
   }
@@ -26,6 +32,8 @@ class Pick {
  private:
   QORPickPathList _hits;
 };
+
+using Pick = PickBy<QORPickingRender>;
 
 inline QORRep* GetLeaf(QORPickPath& hit) {
   hit.InitToLeafRep();

@@ -89,6 +89,7 @@ Hits Describe(const QORPickPathList& list) {
         double(path->GetPriority()), double(path->IsFrontSide()), double(path->GetCurrentSubElement())});
     for (int i = 0; i < path->Size(); ++i)
       hit.push_back(static_cast<double>(reinterpret_cast<uintptr_t>((*path)[i])));
+    hit.insert(hit.end(), path->GetMatrix().GetElements(), path->GetMatrix().GetElements() + 16);
   }
   return hits;
 }
@@ -216,6 +217,54 @@ TEST_P(PickedLargeFaces, TreesChangeNoSelection) {
     Compare([&] { return Run<QORPickingInsidePolygonRender>(nullptr, x, y, dx, dy, lasso, 5); });
   }
   EXPECT_GT(found, 300);
+}
+
+// A pick enters only what leads to a hit, or what may be special.
+TEST_P(PickedLargeFaces, WhatIsPassedOverChangesNoPick) {
+  QOR3DCustomRep* const marked = MakeRep(MakeFace(dice, false), FaceLook(0x00FF00FF));
+  marked->SetBoundingElement(QOR3DBoundingSphere(QORMathPointf(), 1));
+  marked->AddGP(new QOR3DMarkerGP(std::vector{0.f, 0.f, 0.9f}.data(), 1, DOT, 1), LineLook(0x0000FFFF));
+  std::vector<QOR3DRep*> parts = {MakeSquare(0, 0, 0, 0.7f, 0xFF0000FF), marked};
+  for (QORRep* const bag : stage.GetViewpoint().GetRepList())
+    parts.push_back(static_cast<QOR3DRep*>((*bag->GetChildren())[0]));
+  const auto setLook = [this](QORRep& rep) {
+    QORGraphicAttributeSet look = rep.GetRepGAS();
+    look.SetPriority(static_cast<unsigned>(dice.Below(16)));
+    rep.SetGraphicAttributeSet(look);
+    const int kind = dice.Below(30);
+    if (kind == 0) rep.SetPickMode(1);
+    if (kind == 1) rep.SetShowMode(1, 0);
+    if (kind == 2) rep.SetHighlightMode(1, 0);
+    if (kind == 3) rep.SetRepPickMode(2, 1);
+    if (kind == 4) rep.SetFiltered(1);
+  };
+  const std::function<QOR3DRep*(int)> makeTree = [&](int depth) -> QOR3DRep* {
+    if (depth == 0) return parts[static_cast<size_t>(dice.Below(static_cast<int>(parts.size())))];
+    const QORMathVectorf turn(dice.Number(-3, 3), dice.Number(-3, 3), dice.Number(-3, 3));
+    QOR4x4Matrix matrix(turn, QORMathPointf());
+    const double scale = double{dice.Number(0.4f, 0.8f)};
+    matrix *= QOR4x4Matrix(QORMathVector(dice.Below(9) ? scale : -scale, 0, 0), QORMathVector(0, scale, 0),
+                           QORMathVector(0, 0, dice.Below(9) ? scale : 0),
+                           QORMathVector(dice.Number(-1, 1), dice.Number(-1, 1), dice.Number(-1, 1)));
+    QOR3DBagRep* const bag = MakeBag(dice.Below(5) ? matrix : QOR4x4Matrix(), makeTree(depth - 1));
+    for (int i = 0; i < 3; ++i) bag->AddChild(*makeTree(depth - 1));
+    setLook(*bag);
+    return bag;
+  };
+  for (int i = 0; i < 3; ++i) stage.Add(makeTree(4));
+  int hitCount = 0;
+  for (int i = 0; i < 600; ++i) {
+    const float x = dice.Number(20, 180), y = dice.Number(10, 140), size = dice.Number(0, i % 3 ? 1 : 20);
+    stage.GetSupport().SetCullingPrecision(i % 2 ? 2.f : 0.f);
+    const auto prepare = [i](QORPickingRender& render) {
+      render.SetIgnoreNoPickFlag(i % 5 == 0);
+      render.StopAfterFirstPick(i % 7 == 0);
+    };
+    const Hits hits = Run<QORPickingRender>(prepare, x, y, size, size);
+    EXPECT_EQ(hits, Run<VisitingRender>(prepare, x, y, size, size)) << i;
+    hitCount += static_cast<int>(hits.size());
+  }
+  EXPECT_GT(hitCount, 600);
 }
 
 // A tree ends with the vertices and the indices that it was made from, also in the middle of an edit.

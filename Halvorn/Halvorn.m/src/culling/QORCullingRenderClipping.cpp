@@ -7,6 +7,7 @@
 #include "clouds/QOR3DBlockCloudRep.h"
 #include "culling/QORCullingRender.h"
 #include "culling/QORDisplayList.h"
+#include "filters/QORCuts.h"
 #include "filters/QORVisFilter.h"
 #include "filters/l_QORVisClippingSectionsFilter.h"
 #include "filters/l_QORVisClippingSphereFilter.h"
@@ -17,8 +18,6 @@
 using Code = QORDLOpcode;
 
 namespace {
-
-constexpr unsigned FilterSparesUncut = 0x10;  // in the flags of volumes, spheres and curves
 
 // While the draw type asks for it, furtive elements are clipped whatever the flags say.
 constexpr int ClipsFurtiveElements = 1;
@@ -131,19 +130,19 @@ void QORCullingRender::AddClippingSections(l_QORVisClippingSectionsFilter* filte
 void QORCullingRender::AddClippingVolumes(l_QORVisClippingVolumesFilter* filter) {
   if (filter)
     AddFilter(filter, Code::ClippingVolumes, Code::EndClippingVolumes,
-              filter->GetClippingDescFlags() & FilterSparesUncut);
+              filter->GetClippingDescFlags() & QORCuts::SparesUncut);
 }
 
 void QORCullingRender::AddClippingSpheres(l_QORVisClippingSphereFilter* filter) {
   if (filter)
     AddFilter(filter, Code::ClippingSpheres, Code::EndClippingSpheres,
-              filter->GetClippingDescFlags() & FilterSparesUncut);
+              filter->GetClippingDescFlags() & QORCuts::SparesUncut);
 }
 
 void QORCullingRender::AddCurveClipping(l_QORVisCurveClippingFilter* filter) {
   if (filter)
     AddFilter(filter, Code::CurveClipping, Code::EndCurveClipping,
-              filter->GetClippingDescFlags() & FilterSparesUncut);
+              filter->GetClippingDescFlags() & QORCuts::SparesUncut);
 }
 
 void QORCullingRender::AddFilter(void* letter, int opcode, int endOpcode, bool sparesUncut) {

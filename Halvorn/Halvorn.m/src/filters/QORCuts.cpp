@@ -161,31 +161,33 @@ class QORCuts::Curves final : public Region {
 
 // Filters.
 
-void QORCuts::AddPlanes(const QOR3DViewport& planes, bool cutsOverlays) {
-  if (planes.GetNbPlanes() != 0) _planes.push_back({planes, cutsOverlays});
+void QORCuts::AddPlanes(const QOR3DViewport& planes, bool cutsOverlays, bool sparesUncut) {
+  if (planes.GetNbPlanes() != 0) _planes.push_back({planes, cutsOverlays, sparesUncut});
 }
 
 // Below a matrix that flattens nothing is cut, as in the picture.
-void QORCuts::Push(const auto& letter, std::shared_ptr<const Region> region, const QOR4x4Matrix& placement) {
+void QORCuts::Push(const auto& letter, std::shared_ptr<const Region> region, const QOR4x4Matrix& placement,
+                   bool sparesUncut) {
   const bool cutsOverlays =
       QORDrawRender::IsClippingAllowed(QORVizDefaultElements, letter.GetClippingDescFlags(), false);
-  _regions.push_back({&letter, std::move(region), QORInverse(placement), cutsOverlays});
+  _regions.push_back({&letter, std::move(region), QORInverse(placement), cutsOverlays, sparesUncut});
 }
 
 void QORCuts::Push(const l_QORVisClippingSectionsFilter& letter, const QOR4x4Matrix& placement) {
-  Push(letter, std::make_shared<Sections>(letter), placement);
+  Push(letter, std::make_shared<Sections>(letter), placement, true);
 }
 
 void QORCuts::Push(const l_QORVisClippingVolumesFilter& letter, const QOR4x4Matrix& placement) {
-  Push(letter, std::make_shared<Volumes>(letter), placement);
+  Push(letter, std::make_shared<Volumes>(letter), placement, letter.GetClippingDescFlags() & SparesUncut);
 }
 
 void QORCuts::Push(const l_QORVisClippingSphereFilter& letter, const QOR4x4Matrix& placement) {
-  Push(letter, std::make_shared<Spheres>(letter), placement);
+  Push(letter, std::make_shared<Spheres>(letter), placement, letter.GetClippingDescFlags() & SparesUncut);
 }
 
 void QORCuts::Push(const l_QORVisCurveClippingFilter& letter, const QOR4x4Matrix& placement) {
-  Push(letter, std::make_shared<Curves>(letter), letter.GetCurves().option ? placement : QOR4x4Matrix());
+  Push(letter, std::make_shared<Curves>(letter), letter.GetCurves().option ? placement : QOR4x4Matrix(),
+       letter.GetClippingDescFlags() & SparesUncut);
 }
 
 void QORCuts::Pop(const void* letter) {
@@ -198,8 +200,10 @@ void QORCuts::Clear() {
   _regions.clear();
 }
 
-void QORCuts::Add(const QORCuts& others, bool ofOverlays) {
-  const auto counts = [=](const auto& cut) { return !ofOverlays || cut.cutsOverlays; };
+void QORCuts::Add(const QORCuts& others, bool ofOverlays, bool ofUncut) {
+  const auto counts = [=](const auto& cut) {
+    return (!ofOverlays || cut.cutsOverlays) && !(ofUncut && cut.sparesUncut);
+  };
   std::ranges::copy_if(others._planes, std::back_inserter(_planes), counts);
   std::ranges::copy_if(others._regions, std::back_inserter(_regions), counts);
 }

@@ -16,11 +16,15 @@ class l_QORVisCurveClippingFilter;
 // must not change meanwhile.
 class QOR_EXPORT QORCuts {
  public:
-  QORCuts() = default;
-  QORCuts(const QOR3DViewport& planes) { AddPlanes(planes, false); }
+  // In the flags of volumes, spheres and curves: they don't cut what an annotation marks as uncut. Sections
+  // never do, and planes have VisClipPlaneDesc::SparesUncut.
+  static constexpr unsigned SparesUncut = 0x10;
 
-  // Most filters spare what is painted over everything.
-  void AddPlanes(const QOR3DViewport& planes, bool cutsOverlays);
+  QORCuts() = default;
+  QORCuts(const QOR3DViewport& planes) { AddPlanes(planes, false, false); }
+
+  // Most filters spare what is painted over everything, and some what an annotation marks as uncut.
+  void AddPlanes(const QOR3DViewport& planes, bool cutsOverlays, bool sparesUncut);
   void ClearPlanes() { _planes.clear(); }
   // The matrix places the filter's bag. Each filter ends its last place.
   void Push(const l_QORVisClippingSectionsFilter& letter, const QOR4x4Matrix& placement);
@@ -29,8 +33,8 @@ class QOR_EXPORT QORCuts {
   void Push(const l_QORVisCurveClippingFilter& letter, const QOR4x4Matrix& placement);
   void Pop(const void* letter);
   void Clear();
-  // All that others cut, or only of what is painted over everything.
-  void Add(const QORCuts& others, bool ofOverlays = false);
+  // All that others cut, or only of what is painted over everything, or marked as uncut.
+  void Add(const QORCuts& others, bool ofOverlays = false, bool ofUncut = false);
   // From now on points are those of a frame that the matrix places.
   void MoveInto(const QOR4x4Matrix& frame);
 
@@ -58,16 +62,17 @@ class QOR_EXPORT QORCuts {
   class Curves;
   struct PlaneSet {
     QOR3DViewport planes;
-    bool cutsOverlays;
+    bool cutsOverlays, sparesUncut;
   };
   struct PlacedRegion {
     const void* letter;
     std::shared_ptr<const Region> region;
     QOR4x4Matrix toRegion;
-    bool cutsOverlays;
+    bool cutsOverlays, sparesUncut;
   };
 
-  void Push(const auto& letter, std::shared_ptr<const Region> region, const QOR4x4Matrix& placement);
+  void Push(const auto& letter, std::shared_ptr<const Region> region, const QOR4x4Matrix& placement,
+            bool sparesUncut);
 
   std::vector<PlaneSet> _planes;
   std::vector<PlacedRegion> _regions;

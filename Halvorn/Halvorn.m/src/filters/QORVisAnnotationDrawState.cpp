@@ -7,6 +7,7 @@
 #include "filters/QORVisAnnotationValue.h"
 #include "graph/QORRep.h"
 #include "materials/QORMaterialApplication.h"
+#include "picking/QORPickingRender.h"
 
 namespace {
 
@@ -200,9 +201,20 @@ void ApplyMaterial(Level& level, const Value& value, QORRep& rep, Look& look) {
     look.material = {value.GetMaterial(), look.material.application, value.GetMaterial() ? &rep : nullptr};
 }
 
-void ApplyUncut(Level& level, const Value& value, Look& look) {
-  if (Prevails(value, Value::InheritUncut, level.uncutMode))
-    look.isUncut = value.GetPropertyValue(Value::ValueUncut) && level.uncutMode != Value::Cancels;
+void ApplyUncut(Mode& mode, const Value& value, bool& isUncut) {
+  if (Prevails(value, Value::InheritUncut, mode))
+    isUncut = value.GetPropertyValue(Value::ValueUncut) && mode != Value::Cancels;
+}
+
+struct PickedLevel {
+  const QORPickingRender* render;
+  bool wasUncut;
+  Mode uncutMode;
+};
+
+std::vector<PickedLevel>& PickedLevels() {
+  thread_local std::vector<PickedLevel> levels;
+  return levels;
 }
 
 }  // namespace
@@ -227,7 +239,7 @@ void QORVisAnnotationDrawState::Enter(QORRep& rep, const Value* value, QORCullin
     ApplyAlpha(level, *value, look);
     ApplyViewMode(level, *value, look);
     ApplyMaterial(level, *value, rep, look);
-    ApplyUncut(level, *value, look);
+    ApplyUncut(level.uncutMode, *value, look.isUncut);
     ChangeLook(render, level.before, look);
   }
   NoteImpositions(level.natural, rep);
@@ -236,4 +248,19 @@ void QORVisAnnotationDrawState::Enter(QORRep& rep, const Value* value, QORCullin
 void QORVisAnnotationDrawState::Leave(QORCullingRender& render) {
   ChangeLook(render, GetLook(render), Levels().back().before);
   Levels().pop_back();
+}
+
+void QORVisAnnotationDrawState::Enter(const Value* value, QORPickingRender& render) {
+  std::vector<PickedLevel>& levels = PickedLevels();
+  const bool isFirst = levels.empty() || levels.back().render != &render;
+  PickedLevel& level =
+      levels.emplace_back(&render, render.IsUncut(), isFirst ? Mode() : levels.back().uncutMode);
+  bool isUncut = level.wasUncut;
+  if (value) ApplyUncut(level.uncutMode, *value, isUncut);
+  render.SetUncutMode(isUncut);
+}
+
+void QORVisAnnotationDrawState::Leave(QORPickingRender& render) {
+  render.SetUncutMode(PickedLevels().back().wasUncut);
+  PickedLevels().pop_back();
 }

@@ -1,6 +1,7 @@
 #pragma once
 
 class QORCullingRender;
+class QORPickingRender;
 class QORRep;
 class QORVisAnnotationValue;
 
@@ -13,5 +14,8 @@ namespace QORVisAnnotationDrawState {
 // them. The value is null above the end of the path.
 void Enter(QORRep& rep, const QORVisAnnotationValue* value, QORCullingRender& render);
 void Leave(QORCullingRender& render);
+// Picks only need to know what is uncut.
+void Enter(const QORVisAnnotationValue* value, QORPickingRender& render);
+void Leave(QORPickingRender& render);
 
 }  // namespace QORVisAnnotationDrawState

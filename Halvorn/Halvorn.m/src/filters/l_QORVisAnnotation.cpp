@@ -4,6 +4,7 @@
 #include "culling/QORCullingRender.h"
 #include "filters/QORVisAnnotationDrawState.h"
 #include "filters/QORVisPublisher.h"
+#include "picking/QORPickingRender.h"
 
 namespace {
 
@@ -18,6 +19,10 @@ Value& ValueOf(const QORVisPathEntry& entry) {
 
 QORCullingRender* AsCullingRender(QORRender& render) {
   return render.IsACullingRender() ? static_cast<QORCullingRender*>(&render) : nullptr;
+}
+
+QORPickingRender* AsPickingRender(QORRender& render) {
+  return render.IsAPickingRender() ? dynamic_cast<QORPickingRender*>(&render) : nullptr;
 }
 
 }  // namespace
@@ -102,12 +107,18 @@ int l_QORVisAnnotation::LeavesOut(Place place, bool isBelowChosen, bool picks,
 
 void l_QORVisAnnotation::Enter(QORRep& rep, const QORVisPathEntry* entry, QORRender& render,
                                std::vector<int>&) const {
+  const Value* const value = entry ? &ValueOf(*entry) : nullptr;
   if (QORCullingRender* const culling = AsCullingRender(render))
-    QORVisAnnotationDrawState::Enter(rep, entry ? &ValueOf(*entry) : nullptr, *culling);
+    QORVisAnnotationDrawState::Enter(rep, value, *culling);
+  else if (QORPickingRender* const pick = AsPickingRender(render))
+    QORVisAnnotationDrawState::Enter(value, *pick);
 }
 
 void l_QORVisAnnotation::Leave(const QORVisPathEntry*, QORRender& render, std::vector<int>&) const {
-  if (QORCullingRender* const culling = AsCullingRender(render)) QORVisAnnotationDrawState::Leave(*culling);
+  if (QORCullingRender* const culling = AsCullingRender(render))
+    QORVisAnnotationDrawState::Leave(*culling);
+  else if (QORPickingRender* const pick = AsPickingRender(render))
+    QORVisAnnotationDrawState::Leave(*pick);
 }
 
 HRESULT l_QORVisAnnotation::Publish(QORVisPublisher& publisher) {

@@ -14,7 +14,7 @@ namespace {
 using View = QORViz3DFaceView;
 
 // With fewer, looking at all triangles takes no longer.
-constexpr unsigned LeastIndices = 3 * 100;
+constexpr unsigned LeastIndices = 3 * 32;
 
 bool IsLarge(const View& face) {
   size_t indices = size_t{3} * face.count[View::Triangles];

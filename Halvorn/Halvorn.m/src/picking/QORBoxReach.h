@@ -34,10 +34,25 @@ class QORWindowReach {
       if (!(plane.GetDistance(box, 1) <= 0)) return false;
     return true;
   }
+  // Whether one of the planes cuts the segment away. In a row of segments most go as the one before.
+  bool IsOutside(const float* a, const float* b) {
+    const bool isKnown = a == _beyond;
+    for (int i = 0; i < Count; ++i) {
+      const Plane& plane = _planes[_last];
+      if (((isKnown && i == 0) || plane.GetDistance(a) > 0) && plane.GetDistance(b) > 0) {
+        _beyond = b;
+        return true;
+      }
+      _last = _last + 1 < Count ? _last + 1 : 0;
+    }
+    _beyond = nullptr;
+    return false;
+  }
 
  private:
   static constexpr int Count = 6;
   struct Plane {
+    double GetDistance(const float* point) const { return a * point[0] + b * point[1] + c * point[2] + d; }
     // Of the corner that lies deepest inside, or farthest outside.
     double GetDistance(const QORBoxTree::Box& box, int outer) const {
       return a * box.limits[x ^ outer][0] + b * box.limits[y ^ outer][1] + c * box.limits[z ^ outer][2] + d;
@@ -48,6 +63,8 @@ class QORWindowReach {
   };
 
   Plane _planes[Count];
+  int _last = 0;                   // the plane that cut away something last
+  const float* _beyond = nullptr;  // a point beyond it
 };
 
 // Which boxes in a tree a line may meet.

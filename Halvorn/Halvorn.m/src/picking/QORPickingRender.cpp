@@ -439,8 +439,8 @@ bool QORPickingRender::IsFlattened() const {
                                  QORMathVector(m + 4).SquareNorm() * QORMathVector(m + 8).SquareNorm());
 }
 
-void QORPickingRender::MoveRay() const {
-  _rayIsHere = true;
+void QORPickingRender::MoveLine() const {
+  _lineIsHere = true;
   const QOR4x4Matrix* top = GetTopMatrix();
   _trap.flattening = _outerFlattening;
   const bool onlyMoves = top && QORPickFrame::OnlyMoves(*top);
@@ -464,7 +464,12 @@ void QORPickingRender::MoveRay() const {
   _trap._pickFarPoint = _trap._pickOrigin + _trap._pickRay;
   if (_useWindowSizeForFaces == 1)
     for (int i = 0; i < 4; ++i) place(_cornerRays[i], _trap.cornerOrigins[i], _trap.cornerRays[i]);
+}
 
+void QORPickingRender::MoveRay() const {
+  _rayIsHere = true;
+  if (!_lineIsHere) MoveLine();
+  const QOR4x4Matrix* const top = _trap.flattening ? nullptr : GetTopMatrix();
   if (IsOnSheet())
     _current_path->SetMatrix(ToPlane(top ? *top * _outerSheetMatrix : _outerSheetMatrix));
   else if (top && _outerFrame.IsIdentity())
@@ -481,7 +486,7 @@ void QORPickingRender::MoveTrap() const {
   const bool sortedByDepth = _depthTestKind == QORVizVolumes;
   _trap.clipping.Clear();
   if (sortedByDepth) _trap.clipping.Add(_supportClipping);
-  _trap.clipping.Add(_filterClipping, !sortedByDepth);
+  _trap.clipping.Add(_filterClipping, !sortedByDepth, _isUncut);
   if (top) {
     _trap.window.MoveInto(*top);
     _trap.clipping.MoveInto(*top);

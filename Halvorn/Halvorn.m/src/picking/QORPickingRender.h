@@ -1,6 +1,7 @@
 #pragma once
 
 #include <functional>
+#include <memory>
 #include <optional>
 #include <vector>
 
@@ -12,13 +13,16 @@
 #include "picking/QORPickPath.h"
 #include "render/QORRepRender.h"
 
+class QOR3DBagRep;
 class QOR3DBlockCloudRep;
+class QOR3DCustomRep;
 class QOR3DPointCloudRep;
 class QORBoxTree;
 class QORMathBox;
 class QORPickPathList;
 class QORVisClippingFilter;
 class QORVizFaceTree;
+class QORWindowReach;
 struct QORViz3DFaceView;
 
 // What a picking render copies when it is copied, beside the state of its base.
@@ -43,6 +47,7 @@ struct QORPickingRenderState {
   // By the current attributes: sorted by depth (volumes), drawn over everything (default), on a sheet (2D).
   QORVizElementType _depthTestKind = QORVizVolumes;
   int _elementState = 0;
+  bool _isUncut = false;       // by an annotation
   bool _isAmongEdges = false;  // drawn with them, and so with depth, whatever the attributes say
   int _topPriorityDepth = 0;
   // While a face compares its edges, a farther one may replace the hit on a nearer one.
@@ -151,6 +156,9 @@ class QOR_EXPORT QORPickingRender : public QORRepRender, protected QORPickingRen
   using QORRepRender::RemoveCurveClipping;
   void AddCurveClipping(l_QORVisCurveClippingFilter* filter) override;
   void RemoveCurveClipping(l_QORVisCurveClippingFilter* filter) override;
+  // While on, filters that spare what is uncut don't cut.
+  void SetUncutMode(bool on);
+  bool IsUncut() const { return _isUncut; }
   void DrawScissor(float* polygon, const QORGraphicAttributeSet& attributes) override;
   // The same for a rectangle in pixels, from the upper left corner of the picture.
   void BeginPixelScissor(float left, float top, float width, float height);
@@ -414,6 +422,8 @@ class QOR_EXPORT QORPickingRender : public QORRepRender, protected QORPickingRen
   virtual bool IsPickable(const QORGraphicAttributeSet& attributes);
   int Accept(const QORGraphicAttributeSet& attributes, const QORRep& rep);
   bool IsOutsideSupportPlanes(const QOR3DBoundingSphere& sphere) const;
+  // Whether nothing is in force that plain reps would have to be asked for, see QORPlainReps.h.
+  bool TakesPlainReps() const;
   // Whether something may cut away a part of what lies in space. The trap isn't moved for the answer.
   bool MayCut() const {
     return !_scissorPolygon.empty() || !_supportClipping.IsEmpty() || !_filterClipping.IsEmpty();
@@ -453,8 +463,30 @@ class QOR_EXPORT QORPickingRender : public QORRepRender, protected QORPickingRen
   template <class Matrix>
   QORRender* PushFrame(Matrix& matrix);
   void PopFrame();
-  void LeaveFrame() { _rayIsHere = _trapIsHere = false; }
+  void LeaveFrame() {
+    _lineIsHere = _rayIsHere = _trapIsHere = false;
+    _metAhead.tree.reset();
+  }
+  void MoveLine() const;
   void MoveRay() const;
+
+  // The short way past most of a scene.
+  struct PlainBag;
+  bool LooksAhead() const;
+  bool PassPlain(QORRep& rep);
+  void PassPlainBag(QOR3DBagRep& bag);
+  void EnterPlainBags(PlainBag* innermost);
+  bool IsMissed(const QOR3DCustomRep& part);
+  // What the ray meets, while it has been moved here.
+  void FindMet(const Mesh& mesh, std::vector<unsigned>& found) const;
+  bool MeetsNone(const Mesh& mesh) const;
+  bool Meets(const float* vertices, size_t a, size_t b, size_t c) const {
+    const QORMathPoint corner(vertices + a);
+    return Intersect(_trap._pickOrigin, _trap._pickRay, corner, QORMathPoint(vertices + b) - corner,
+                     QORMathPoint(vertices + c) - corner)
+        .has_value();
+  }
+
   void AddPlanesOfLevel();
   void Keep(QORPickPath* path);
   bool PickNearestEdge(const float* a, const float* b, const float* c, const QORMathPoint& hit,
@@ -486,6 +518,7 @@ class QOR_EXPORT QORPickingRender : public QORRepRender, protected QORPickingRen
   // Points come by number, null where there is none.
   template <class GetPoint>
   void PickLines(int count, int kind, GetPoint getPoint);
+  std::optional<QORWindowReach> GetSegmentReach() const;
   template <class GetPoint>
   void PickPolyline(int count, bool closed, GetPoint getPoint);
   template <class Primitive>
@@ -523,6 +556,14 @@ class QOR_EXPORT QORPickingRender : public QORRepRender, protected QORPickingRen
   // The size of the whole picture, while the base holds that of a viewpoint's part of it; else 0.
   QORMathVector2Df _dynamicPrimitiveWindow;
   mutable Trap _trap;
-  mutable bool _rayIsHere = false;  // in the frame of the element, as the path
+  mutable bool _lineIsHere = false;  // the ray in the frame of the element
+  mutable bool _rayIsHere = false;   // the path, too
   mutable bool _trapIsHere = false;
+  PlainBag* _plainBag = nullptr;  // the innermost one on the way
+  // The triangles of a face that the ray meets in this frame.
+  struct Met {
+    std::shared_ptr<const QORVizFaceTree> tree;
+    std::vector<unsigned> triangles;
+  };
+  Met _metAhead;
 };

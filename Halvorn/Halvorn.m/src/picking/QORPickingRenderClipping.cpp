@@ -169,7 +169,8 @@ void QORPickingRender::AddBasicClippingPlanes(float* description) {
     points[i] = QORMathPointf(planes.points[i]);
     outwards[i] = -QORMathDirectionf(planes.normals[i]);
   }
-  _filterClipping.AddPlanes(QOR3DViewport(count, points, outwards), planes.flags[0] & ClipsOverlays);
+  _filterClipping.AddPlanes(QOR3DViewport(count, points, outwards), planes.flags[0] & ClipsOverlays,
+                            planes.flags[0] & VisClipPlaneDesc::SparesUncut);
   _filterClippingFlags |= planes.flags[0];
   for (int i = 1; i < count; ++i) _filterClippingFlags |= planes.flags[i] & VisClipPlaneDesc::Capped;
   _trapIsHere = false;
@@ -225,7 +226,8 @@ void QORPickingRender::RecordEdgeOnTriangle(const float* a, const float* b, cons
 }
 
 void QORPickingRender::RecordSurface(const QORMathDirectionf& normal, float depth, bool isKept) {
-  if (_currentAttribute.GetType() == QORTypeSkin) return;
+  const bool isSpared = _isUncut && _filterClippingFlags & VisClipPlaneDesc::SparesUncut;
+  if (isSpared || _currentAttribute.GetType() == QORTypeSkin) return;
   PlaneLevel& level = _planeLevels.back();
   level._keepsSurface |= isKept || !_filterClipping.IsOnlyPlanes();
   Surface& surface = level._surfaces.emplace_back(MakeFacePath(normal, depth));
@@ -299,6 +301,11 @@ void QORPickingRender::BeginCut(const Letter* letter) {
 void QORPickingRender::EndCut(const void* letter) {
   _filterClipping.Pop(letter);
   _trapIsHere = false;
+}
+
+void QORPickingRender::SetUncutMode(bool on) {
+  _trapIsHere &= on == _isUncut;
+  _isUncut = on;
 }
 
 void QORPickingRender::AddClippingVolumes(l_QORVisClippingVolumesFilter* filter) {

@@ -1,7 +1,7 @@
 // How the picking render takes primitives apart.
 
 #include <algorithm>
-#include <limits>
+#include <optional>
 #include <span>
 #include <utility>
 
@@ -15,6 +15,7 @@
 #include "mesh/QORVizFaceVertices.h"
 #include "mesh/QORVizIndexed3DMarker.h"
 #include "mesh/QORVizVertexBuffer.h"
+#include "picking/QORBoxReach.h"
 #include "picking/QORPickPath.h"
 #include "picking/QORPickingRender.h"
 #include "primitives/QOR3DEdgeGP.h"
@@ -51,21 +52,6 @@ struct Vertices {
   }
 };
 
-// By a sphere around the box of the points, which spares most edges the tests of their segments.
-bool MayReach(const QOR3DViewport& window, const Vertices& points, int count) {
-  constexpr float Far = std::numeric_limits<float>::max();
-  QORMathPointf low(Far, Far, Far), high(-Far, -Far, -Far);
-  for (int i = 0; i < count; ++i) {
-    const float* const point = points(i);
-    for (int axis = 0; point && axis < 3; ++axis) {
-      low[axis] = std::min(low[axis], point[axis]);
-      high[axis] = std::max(high[axis], point[axis]);
-    }
-  }
-  const QORMathVector half = (QORMathPoint(high) - QORMathPoint(low)) / 2;
-  return !window.IsOutside(QORMathPoint(low) + half, half.x + half.y + half.z);
-}
-
 // Calls `f` with the corners of each triangle and the number of its element, from 1: a triangle, a fan or a
 // strip. `end` is called after each element; both answer whether to go on.
 template <class Index>
@@ -99,6 +85,12 @@ bool ForEachTriangle(const QORViz3DFaceView& view, auto f, auto end) {
     }
   }
   return true;
+}
+
+bool ForEachTriangle(const QORViz3DFaceView& view, auto f, auto end) {
+  return view.indexType == 0   ? ForEachTriangle<uint8_t>(view, f, end)
+         : view.indexType == 1 ? ForEachTriangle<uint16_t>(view, f, end)
+                               : ForEachTriangle<uint32_t>(view, f, end);
 }
 
 // The same for some triangles, given by their numbers in a tree.
@@ -172,14 +164,17 @@ void QORPickingRender::PickFace(const Mesh& mesh) {
   std::vector<unsigned> found;
   if (tree && FindTriangles(mesh, found))
     ForEachFound(view, *tree, found, test, endElement);
-  else if (view.indexType == 0)
-    ForEachTriangle<uint8_t>(view, test, endElement);
-  else if (view.indexType == 1)
-    ForEachTriangle<uint16_t>(view, test, endElement);
   else
-    ForEachTriangle<uint32_t>(view, test, endElement);
+    ForEachTriangle(view, test, endElement);
   _vertexNormals = nullptr;
   if (hit) AddPickPath();
+}
+
+bool QORPickingRender::MeetsNone(const Mesh& mesh) const {
+  const auto isMissed = [&](size_t a, size_t b, size_t c, int) {
+    return std::max({a, b, c}) > mesh.count - 3 || !Meets(mesh.vertices, a, b, c);
+  };
+  return ForEachTriangle(mesh.view, isMissed, [] {});
 }
 
 void QORPickingRender::Draw3DEdge(QOR3DEdgeGP& gp) {
@@ -191,6 +186,14 @@ void QORPickingRender::Draw3DEdge(QOR3DEdgeGP& gp) {
   SetCurrentVertexBuffer(outer);
 }
 
+// Most segments need no test of their own.
+std::optional<QORWindowReach> QORPickingRender::GetSegmentReach() const {
+  if (IsOnSheet() || LooksBeyondWindow() || JudgesWholeElements()) return {};
+  const Trap& trap = GetTrap();
+  if (trap.flattening || trap.window.GetNbPlanes() < 6) return {};
+  return QORWindowReach(trap.window);
+}
+
 template <class GetPoint>
 void QORPickingRender::PickPolyline(int count, bool closed, GetPoint getPoint) {
   const int segments = closed ? count : count - 1;
@@ -198,10 +201,11 @@ void QORPickingRender::PickPolyline(int count, bool closed, GetPoint getPoint) {
     if (closed) return getPoint((i + count) % count);
     return i >= 0 && i < count ? getPoint(i) : nullptr;
   };
+  std::optional<QORWindowReach> window = GetSegmentReach();
   bool hit = false;
   for (int i = 0; i < segments; ++i) {
     const float *const a = getPoint(i), *const b = neighbour(i + 1);
-    if (!a || !b || !PickLine3D(a, b, 1, nullptr, 0)) continue;
+    if (!a || !b || (window && window->IsOutside(a, b)) || !PickLine3D(a, b, 1, nullptr, 0)) continue;
     hit = true;
     if (TestsAllElements()) continue;
     SetPickPathLineNormal(a, b, neighbour(i - 1), neighbour(i + 2));
@@ -221,10 +225,7 @@ void QORPickingRender::DrawQORViz3DEdge(QORViz3DEdge* edge) {
   const Vertices points{vertices, 3 * size_t{buffer->GetNumberOfVertices()},
                         Indices{indices, type, edge->IsPacked() != 0}};
   const int last = static_cast<int>(count) - 1;
-  if (IsOnSheet()) return;
-  const bool looksOutside = LooksBeyondWindow() || JudgesWholeElements();
-  if (looksOutside || GetTrap().flattening || MayReach(GetTrap().window, points, last + 1))
-    PickPolyline(last + 1, false, [&](int i) { return points(last - i); });
+  if (!IsOnSheet()) PickPolyline(last + 1, false, [&](int i) { return points(last - i); });
 }
 
 void QORPickingRender::Draw3DIndexedLine(QOR3DIndexedLineGP& gp) {
@@ -249,10 +250,11 @@ template <class GetPoint>
 void QORPickingRender::PickLines(int count, int kind, GetPoint getPoint) {
   if (_skipDepth || count < 2) return;
   if (kind != 0) return PickPolyline(count, kind >= 2, getPoint);
+  std::optional<QORWindowReach> window = GetSegmentReach();
   bool hit = false;
   for (int i = 0; i + 1 < count; i += 2) {
     const float *const a = getPoint(i), *const b = getPoint(i + 1);
-    if (!a || !b || !PickLine3D(a, b, 1, nullptr, i / 2 + 1)) continue;
+    if (!a || !b || (window && window->IsOutside(a, b)) || !PickLine3D(a, b, 1, nullptr, i / 2 + 1)) continue;
     hit = TestsAllElements();
     if (hit) continue;
     _current_path->SetNormal(QORMathDirectionf(1, 0, 0));

@@ -127,12 +127,6 @@ int QORPickingRender::IsDrawable(const QORGraphicAttributeSet& attributes, const
   return IsDrawable(attributes, subElement);
 }
 
-// A rep may leave the scale of the world, or widen the window.
-int QORPickingRender::FindNextInReach(const list<QORRep>& reps, int first) {
-  const bool visitsAll = _worldScaled || _widensForHandles || LooksBeyondWindow() || IsFlattened();
-  return visitsAll ? first : SkipRepsOutside(reps, first);
-}
-
 // All but what IsInsideTriangle and ClipSegment refuse.
 bool QORPickingRender::FindElements(const QORBoxTree& boxes, std::vector<unsigned>& found) {
   const Trap& trap = GetTrap();
@@ -144,22 +138,26 @@ bool QORPickingRender::FindElements(const QORBoxTree& boxes, std::vector<unsigne
 
 bool QORPickingRender::FindTriangles(const Mesh& mesh, std::vector<unsigned>& found) {
   const Trap& trap = GetTrap();
-  const QORBoxTree& boxes = mesh.tree->GetBoxes();
   // Profiles come from triangles that the ray doesn't meet.
   if (_useWindowSizeForFaces == 1 || _contourPickingActive || trap.flattening ||
       trap.window.GetNbPlanes() < 6)
-    return FindElements(boxes, found);
-  const QORLineReach ray(trap._pickOrigin, trap._pickRay, boxes);
+    return FindElements(mesh.tree->GetBoxes(), found);
+  if (mesh.tree == _metAhead.tree.get())
+    found = _metAhead.triangles;
+  else
+    FindMet(mesh, found);
+  return true;
+}
+
+void QORPickingRender::FindMet(const Mesh& mesh, std::vector<unsigned>& found) const {
+  const QORBoxTree& boxes = mesh.tree->GetBoxes();
+  const QORLineReach ray(_trap._pickOrigin, _trap._pickRay, boxes);
   boxes.Find([&ray](const QORBoxTree::Node& node, unsigned count) { return ray.GetMet(node, count); },
              [&](unsigned number) {
                const auto [a, b, c] = mesh.tree->GetCorners(mesh.view, number);
-               const QORMathPoint corner(mesh.vertices + a);
-               const QORMathVector ab = QORMathPoint(mesh.vertices + b) - corner,
-                                   ac = QORMathPoint(mesh.vertices + c) - corner;
-               return Intersect(trap._pickOrigin, trap._pickRay, corner, ab, ac).has_value();
+               return Meets(mesh.vertices, a, b, c);
              },
              found);
-  return true;
 }
 
 int QORPickingRender::IsToSmall(const QOR3DBoundingSphere& sphere) {

@@ -113,7 +113,7 @@ class QOR_EXPORT QORPickingSelectionRender : public QORPickingRender {
   int Visit(const QORGraphicAttributeSet& attributes, const QORRep& rep, const QORBoundingElement& bounds,
             unsigned places);
   unsigned PlaceCut(unsigned places);
-  bool TakesPlainReps() const;
+  bool SelectsPlainReps() const;
   bool SelectPlain(QORRep& rep, unsigned places);
   void SelectPlainIn(QOR3DBagRep& bag, unsigned places);
   bool ShowsFace(const QOR3DCustomRep& part);

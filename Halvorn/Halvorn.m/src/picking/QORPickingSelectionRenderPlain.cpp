@@ -1,7 +1,7 @@
 // The short way of most of a scene into a selection.
 
-#include "filters/QORVisFiltersStack.h"
 #include "graph/QORBagNesting.h"
+#include "graph/QORSupportTypes.h"
 #include "picking/QORPickingInsidePolygonRender.h"
 #include "picking/QORPickingNoInsideRender.h"
 #include "picking/QORPickingNoOutsideRender.h"
@@ -12,25 +12,20 @@
 #include "reps/QOR3DLineRep.h"
 #include "reps/QORFetchAhead.h"
 #include "reps/QORPlainReps.h"
-#include "support/QORSupport.h"
 
-bool QORPickingSelectionRender::TakesPlainReps() const {
+bool QORPickingSelectionRender::SelectsPlainReps() const {
   const bool isUsual =
       QORIsExactly<QORPickingInsideRender>(*this) || QORIsExactly<QORPickingInsidePolygonRender>(*this) ||
       QORIsExactly<QORPickingNoInsideRender>(*this) || QORIsExactly<QORPickingNoOutsideRender>(*this) ||
       QORIsExactly<QORPickingOutsideRender>(*this);
-  return isUsual && !_leaf && !IsOnSheet() && !MayCut() && _pickingEnabled && _showSpace && !HasFilters() &&
-         !_layersFilter && _annotationCounter == 0 && !_ignoreCompiledRep && _compiledRepDepth == 0 &&
-         _renderingStyleIndex < 0 && _background3DViewMode == 0 && !_widensForHandles && _modelCulling == 0 &&
-         !(_viewMode & (QORViewWithoutAxes | QORViewMaterials)) &&
-         !(_support->GetViewMode() & QORViewRepModes) && !_support->GetSeeThruMode();
+  return isUsual && !_leaf && _modelCulling == 0 && TakesPlainReps();
 }
 
 int QORPickingSelectionRender::FindNextInReach(const list<QORRep>& reps, int first) {
-  const bool takesPlainReps = TakesPlainReps();
+  const bool selectsPlainReps = SelectsPlainReps();
   for (int i = first;; ++i) {
     i = QORPickingRender::FindNextInReach(reps, i);
-    if (!takesPlainReps || !reps[i]) return i;
+    if (!selectsPlainReps || !reps[i]) return i;
     QORFetchAhead(reps, i);
     if (!SelectPlain(*reps[i], 0)) return i;
   }

@@ -213,13 +213,17 @@ int QORRender::FindNextInReach(const list<QORRep>&, int first) {
 int QORRender::SkipRepsOutside(const list<QORRep>& reps, int first) const {
   if (!_viewportIs3D) return first;
   constexpr int Ahead = 16;
+  const auto fetch = [&reps](int index) {
+    const auto* const rep = static_cast<const QOR3DRep*>(reps[index]);
+    if (!rep) return;
+    // A sphere may lie in two cache lines.
+    __builtin_prefetch(&rep->GetBoundingElement());
+    __builtin_prefetch(&rep->GetBoundingElement() + 1);
+  };
   int i = first;
+  for (int next = 0; first == 0 && next < std::min(Ahead, reps.Size()); ++next) fetch(next);
   for (; const auto* const rep = static_cast<const QOR3DRep*>(reps[i]); ++i) {
-    if (const auto* const later = static_cast<const QOR3DRep*>(reps[i + Ahead])) {
-      // A sphere may lie in two cache lines.
-      __builtin_prefetch(&later->GetBoundingElement());
-      __builtin_prefetch(&later->GetBoundingElement() + 1);
-    }
+    fetch(i + Ahead);
     const QOR3DBoundingSphere& sphere = rep->GetBoundingElement();
     if (sphere.IsInvalid() || rep->HasHiddenContent() || rep->GetCompositeRing()) break;
     if (sphere.IsEmpty()) continue;
