@@ -66,6 +66,11 @@ void QORLodLevels::DrawPath(unsigned index, QORRender& render, int inside, QORRe
   });
 }
 
+void QORLodLevels::ForgetTextureCoordinates() const {
+  for (QOR3DRep* const level : _reps)
+    if (level) level->ForgetTextureCoordinates();
+}
+
 void QORLodLevels::Stream(QORStreamer& streamer) const {
   streamer.WriteUInt(GetCount());
   streamer.WriteFloat(_sags.data() + 1, static_cast<int>(GetCount()));

@@ -38,6 +38,9 @@ class QORLodLevels {
   // Whether the next rep of the path is a level.
   bool IsNextOn(const QORRepPath& path) const;
 
+  // Each gets new ones when it is drawn.
+  void ForgetTextureCoordinates() const;
+
   // Without the reps.
   void Stream(QORStreamer& streamer) const;
   void UnStream(QORStreamer& streamer);
