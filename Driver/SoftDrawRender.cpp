@@ -52,6 +52,7 @@ void Fetch(const void* value) {
 SoftDrawRender::SoftDrawRender(SoftSupport& support)
     : QORDrawRender(support),
       _softSupport(support),
+      _hasOwnDashes(support.HasOwnDashes()),
       _raster(support.GetRaster()),
       _geometry(support.GetGeometry()),
       _queue(support.GetQueue()),
@@ -486,7 +487,7 @@ void SoftDrawRender::SetLineAttributes(const int& ownThickness, const int& ownLi
   constexpr int Stippled = 1;
   _look.lineStyle = {context ? context->GetThicknessInPixel(thickness) : QORGetPixelThickness(thickness, 0),
                      type == Stippled ? pattern : uint16_t{0xFFFF}, ratio, 0};
-  if (const auto own = _softSupport.FindOwnDashes(lineType)) {
+  if (const auto own = _hasOwnDashes ? _softSupport.FindOwnDashes(lineType) : std::nullopt) {
     _look.lineStyle.pattern = own->pattern;
     _look.lineStyle.ratio = own->ratio;
   }

@@ -219,6 +219,7 @@ class SoftDrawRender : public QORDrawRender {
   const float* To3D(const float* points, int count);
 
   SoftSupport& _softSupport;
+  const bool _hasOwnDashes;  // among the line types of the support
   SoftRaster& _raster;
   SoftGeometry& _geometry;
   SoftDrawQueue& _queue;

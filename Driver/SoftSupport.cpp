@@ -48,6 +48,12 @@ uint32_t SoftSupport::GetBackground() const {
   return SoftColor::FromRGB(color, 255);
 }
 
+bool SoftSupport::HasOwnDashes() const {
+  for (int lineType = 1; lineType <= LinetypeCount; ++lineType)
+    if (FindOwnDashes(lineType)) return true;
+  return false;
+}
+
 std::optional<SoftRaster::LineStyle> SoftSupport::FindOwnDashes(int lineType) const {
   static const Settings initial;
   const int row = lineType - 1;

@@ -29,6 +29,7 @@ class SoftSupport : public QORSupport {
   // As the raster has it.
   uint32_t GetBackground() const;
   // Those that the host has put into the table of line types, whose lengths are millimetres.
+  bool HasOwnDashes() const;
   std::optional<SoftRaster::LineStyle> FindOwnDashes(int lineType) const;
 
   // Lays what a ray tracer made of the next main viewpoint of the frame over what was drawn of it; false when

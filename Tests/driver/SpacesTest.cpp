@@ -98,6 +98,16 @@ TEST(OnTop, RepsCoverEverythingElseAndArePickedFirst) {
     const Pick pick(stage.GetSupport(), CenterX, CenterY, 2);
     ASSERT_EQ(pick.Count(), 2);
     EXPECT_EQ((*pick.Best())[pick.Best()->Size() - 1], top);
+    auto* const mark = new QORVizBasePathElementRep(const_cast<QORPickPath*>(pick.Best()), 1);
+    mark->SetHighlightMode(1, 0);
+    const auto countRed = [&] {
+      stage.Draw();
+      return std::ranges::count(stage.GetPixels(), Red);
+    };
+    const auto plain = countRed();
+    stage.GetViewpoint().AddRepForHighlight(mark);
+    EXPECT_LT(countRed(), plain) << "its highlight lies above it";
+    mark->Destroy();
   }
   stage.GetViewpoint().RemoveOnTopRep(top);
   top->Destroy();

@@ -3,7 +3,8 @@
 #include "reps/QOR3DRep.h"
 #include "reps/QORLodLevels.h"
 
-// Draws the one of its levels that fits the sag of the view. Its bounds hold all of them.
+// Draws the one of its levels that fits the sag of the view; picks meet the finest one. Its bounds hold all
+// of them.
 class QOR_EXPORT QOR3DLodRep : public QOR3DRep {
   QORDeclareClass;
 

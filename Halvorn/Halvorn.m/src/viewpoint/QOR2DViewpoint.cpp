@@ -82,6 +82,8 @@ QOR2DViewpoint* QOR2DViewpoint::CloneOnTop() {
   if (_bags[OnTop]->GetChildren()->Size() == 0) return nullptr;
   QOR2DViewpoint* const clone = static_cast<QOR2DViewpoint*>(CloneCameraForTop());
   clone->ShareBag(*clone->_bags[Main], *_bags[OnTop]);
+  for (const int marks : {Prehighlight, Highlight})
+    ShareMarksOnTop(*clone, *clone->_bags[marks], *_bags[marks]);
   clone->SetDisplayListPool(GetDisplayListPool());
   return clone;
 }

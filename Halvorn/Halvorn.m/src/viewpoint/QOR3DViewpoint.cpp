@@ -185,6 +185,8 @@ QOR3DViewpoint* QOR3DViewpoint::CloneOnTop() {
   if (_onTopBag->GetChildren()->Size() == 0) return nullptr;
   QOR3DViewpoint* const clone = CloneCameraForTop();
   clone->ShareBag(*clone->_bag, *_onTopBag);
+  ShareMarksOnTop(*clone, *clone->_highlightBag, *_highlightBag);
+  ShareMarksOnTop(*clone, *clone->_prehighlightBag, *_prehighlightBag);
   clone->SetDisplayListPool(GetDisplayListPool());
   return clone;
 }

@@ -15,7 +15,10 @@
 #include "culling/QORPooledDisplayList.h"
 #include "geometry/QORViewport.h"
 #include "graph/QORRep.h"
+#include "graph/QORRepPath.h"
+#include "reps/QORVizBasePathElementRep.h"
 #include "settings/QORVisualizationSettings.h"
+#include "twod/QORVizBasePathElement2DRep.h"
 #include "viewpoint/QOR2DViewpoint.h"
 #include "viewpoint/QOR3DViewpoint.h"
 
@@ -212,6 +215,18 @@ void QORViewpoint::ShareBag(QORRep& own, QORRep& shared) {
   if (FAILED(own.AddChild(&shared))) return;
   _sharedBags.AppendItem(&shared);
   if (QORVisBaseEnv::IsQORRepAddRefReleaseMode()) shared.AddRef();
+}
+
+void QORViewpoint::ShareMarksOnTop(QORViewpoint& clone, QORRep& cloneBag, QORRep& marks) const {
+  const auto getTarget = [](QORRep* rep) -> const QORRep* {
+    if (auto* const mark = QORSysDynamicCast<QORVizBasePathElementRep>(rep)) return mark->GetRepPath()[0];
+    auto* const mark = QORSysDynamicCast<QORVizBasePathElement2DRep>(rep);
+    return mark ? mark->GetRepPath()[0] : nullptr;
+  };
+  for (QORRep* const rep : *marks.GetChildren()) {
+    const QORRep* const target = getTarget(rep);
+    if (target && _onTopRepList->Find(target) >= 0) clone.ShareBag(cloneBag, *rep);
+  }
 }
 
 // With the reps that were added to it; the bags of others live on.

@@ -195,6 +195,8 @@ class QOR_EXPORT QORViewpoint : public QOREventSubscriber {
   // Shows a bag of another viewpoint under one's own. It stays, with its reps, when that viewpoint goes
   // first.
   void ShareBag(QORRep& own, QORRep& shared);
+  // Gives a clone those marks of a bag whose paths lead to what lies on top.
+  void ShareMarksOnTop(QORViewpoint& clone, QORRep& cloneBag, QORRep& marks) const;
   // What is left in a bag goes with it, unless it is shared.
   void DestroyBag(QORRep& own);
 
