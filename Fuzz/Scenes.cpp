@@ -96,6 +96,21 @@ bool ReadScene(std::string_view unpacked) {
   return !file.empty() && Root(Load(file).root);
 }
 
+// What is accepted can be drawn, picked and saved, too.
+bool Use(QORRep* read) {
+  const Root root(read);
+  if (!root) return false;
+  Draw(*root);
+  CountHits(*root, 100, 75, 70);
+  Save(*root);
+  return true;
+}
+
+bool UseScene(std::string_view unpacked) {
+  const std::string file = Pack(unpacked);
+  return !file.empty() && Use(Load(file).root);
+}
+
 // Bodies in files of their own format.
 
 Bytes WriteUVBodies() {
@@ -108,7 +123,7 @@ Bytes WriteUVBodies() {
 bool ReadUVBodies(std::string_view unpacked) {
   const TemporaryDirectory folder;
   folder.Write("bodies", Pack(unpacked));
-  return Root(QORReadUV(folder.Path("bodies").c_str())) != nullptr;
+  return Use(QORReadUV(folder.Path("bodies").c_str()));
 }
 
 Bytes WriteCompoundFiles() {
@@ -176,6 +191,12 @@ bool ReadPackage(std::string_view bytes) {
   return Root(root) != nullptr;
 }
 
+bool UsePackage(std::string_view bytes) {
+  QORRep* root = nullptr;
+  QORStrovReader().Open(bytes.data(), bytes.size(), root);
+  return Use(root);
+}
+
 Bytes WriteArchive() {
   const FileScene scene;
   const TemporaryDirectory folder;
@@ -230,10 +251,12 @@ bool ReadDocument(std::string_view text) {
 
 const Readers readers = {
     {"scene", WriteScenes, ReadScene},
+    {"usedscene", WriteScenes, UseScene},
     {"uvbodies", WriteUVBodies, ReadUVBodies},
     {"compound", WriteCompoundFiles, ReadCompoundFile},
     {"composites", WriteComposites, ReadComposites},
     {"package", WritePackages, ReadPackage},
+    {"usedpackage", WritePackages, UsePackage},
     {"archive", WriteArchive, ReadArchive},
     {"document", WriteDocuments, ReadDocument},
 };
