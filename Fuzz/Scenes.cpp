@@ -83,11 +83,12 @@ std::string Pack(std::string_view unpacked) {
   return packed;
 }
 
-// Of each part of a scene that has all classes.
+// Of each part of a scene that has all classes, in today's form and older ones.
 Bytes WriteScenes() {
   const FileScene scene;
   Bytes files;
-  for (QORRep* const part : *scene.root->GetChildren()) files.push_back(Unpack(Save(*part)));
+  for (const QORVizTargetQMV version : {0, 210041700, 1102110, 1101410})
+    for (QORRep* const part : *scene.root->GetChildren()) files.push_back(Unpack(Save(*part, version)));
   return files;
 }
 

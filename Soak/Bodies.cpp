@@ -68,6 +68,11 @@ struct Rod {
     return faces;
   }
 
+  // An open one is no solid.
+  QORGraphicAttributeSet GetLook() const {
+    return QORGraphicAttributeSet::FromRGBA(color, hasEnds ? QORTypeVolume : QORTypeSkin);
+  }
+
   const int sides;
   const uint32_t color;
   const bool hasEnds, hasEdges;
@@ -79,7 +84,7 @@ QOR3DRep* MakeCustom(Dice& dice) {
   const Rod rod(dice);
   QOR3DCustomRep* const rep = QOR3DCustomRep::CreateRep();
   const std::vector<QOR3DFaceGP*> faces = rod.MakeFaces();
-  for (QOR3DFaceGP* const face : faces) rep->AddGP(face, FaceLook(rod.color));
+  for (QOR3DFaceGP* const face : faces) rep->AddGP(face, rod.GetLook());
   if (rod.hasEdges) rep->AddGP(rod.MakeEdge(faces[0]), LineLook(0xFFFF00FF));
   if (dice.Chance("line", 4)) rep->AddGP(new QOR3DLineGP(Diagonal, 3, 1, 1), LineLook(0xFF00FFFF));
   if (dice.Chance("marker", 6)) rep->AddGP(new QOR3DMarkerGP(Diagonal, 2, CROSS, 1), LineLook(0xFFFFFFFF));
@@ -91,7 +96,7 @@ QORSurfacicRep* MakeSurfacic(Dice& dice) {
   const Rod rod(dice);
   QORSurfacicRep* const body = QORSurfacicRep::CreateRep();
   for (QOR3DFaceGP* const face : rod.MakeFaces())
-    body->AddGeomFace(face, QORAllocateAttributes(FaceLook(rod.color)));
+    body->AddGeomFace(face, QORAllocateAttributes(rod.GetLook()));
   if (rod.hasEdges) body->AddGeomEdge(rod.MakeEdge(body->GeomFace(0)));
   if (dice.Chance("wire", 6))
     body->AddGeomElt(QORWireEdge, new QOR3DLineGP(Diagonal, 3, 1, 1),

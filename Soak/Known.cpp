@@ -116,6 +116,7 @@ const std::vector<KnownDifference> knownDifferences = {
     {"*", "2dmode impose", "the 2D mode is lost below an imposed colour"},
     {"alone", "annotated.property=alpha highlight", "which of the two wins depends on what else is there"},
     {"alone", "kind=lattice ownViewMode", "its edges depend on what else is there"},
+    {"alone", "letters worldscale", "near and far planes cut what keeps its size on the screen"},
     {"alone", "select", "the highlight of what was hidden or destroyed shows elsewhere"},
     {"boxes", "scissor", "boxes hold some of what it takes away"},
     {"boxes", "sections", "boxes hold some of what they take away"},
