@@ -339,7 +339,7 @@ void SoftShading::Coat::LightSurface(const SoftTriangle& triangle, int x, int y,
 
 void SoftShading::Coat::Shade(const SoftTriangle& triangle, int x, int y, int count, uint32_t* colors) const {
   Floats factors[SoftRaster::Painter::MostPixels];
-  const Floats* const lightMap = _lightMap ? factors : nullptr;
+  const Floats* const lightMap = _lightMap && _lightMapMapping.Covers(triangle) ? factors : nullptr;
   if (lightMap) {
     SoftTriangle::Sample places[SoftRaster::Painter::MostPixels];
     _lightMap->Get(&_lightMapMapping, triangle, x, y, count, factors, places);

@@ -23,27 +23,30 @@ struct Rod {
       : sides(3 + dice.Below("sides", 14)),
         color(dice.Color("color")),
         hasEnds(dice.Chance("ends", 2)),
-        hasEdges(dice.Chance("edges", 2)) {}
+        hasEdges(dice.Chance("edges", 2)),
+        hasTextures(dice.Chance("coordinates", 3)) {}
 
   void AddPoint(std::vector<float>& points, int index, float z) const {
     const double angle = 2 * std::numbers::pi * index / sides;
     points.insert(points.end(), {Radius * static_cast<float>(std::cos(angle)),
                                  Radius * static_cast<float>(std::sin(angle)), z});
   }
-  // One strip around.
+  // One strip around, with texture coordinates or without any.
   QOR3DFaceGP* MakeSide() const {
-    std::vector<float> points, normals;
+    std::vector<float> points, normals, textures;
     std::vector<int> strip;
     for (int i = 0; i <= sides; ++i)
       for (const float z : {HalfLength, -HalfLength}) {
         AddPoint(points, i, z);
         AddPoint(normals, i, 0);
+        textures.insert(textures.end(), {2 * static_cast<float>(i) / static_cast<float>(sides), z});
         strip.push_back(static_cast<int>(points.size()) - 3);
       }
     for (float& normal : normals) normal /= Radius;
     const int length = static_cast<int>(strip.size()), floats = 3 * length;
     return new QOR3DFaceGP(points.data(), floats, normals.data(), floats, nullptr, 0, strip.data(), 1,
-                           &length, nullptr, 0, nullptr, nullptr, 0, QORCopyArrays, nullptr, nullptr);
+                           &length, nullptr, 0, nullptr, hasTextures ? textures.data() : nullptr,
+                           hasTextures ? 2 : 0, QORCopyArrays, nullptr, nullptr);
   }
   // One fan.
   QOR3DFaceGP* MakeEnd(float z) const {
@@ -75,7 +78,7 @@ struct Rod {
 
   const int sides;
   const uint32_t color;
-  const bool hasEnds, hasEdges;
+  const bool hasEnds, hasEdges, hasTextures;
 };
 
 const float Diagonal[] = {-0.6f, -0.6f, -0.9f, 0.6f, 0.6f, 0.9f, 0.6f, -0.6f, 0.9f};

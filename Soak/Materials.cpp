@@ -1,11 +1,16 @@
 // Materials and textures, on parts, bags and single faces, and what places them there.
 
 #include "Scene.h"
+#include "materials/QORDecalProjector.h"
 #include "materials/QORGraphicMaterial.h"
+#include "materials/QORGroupOfFacesWithMaterials.h"
 #include "materials/QORMappingOperator.h"
 #include "materials/QORMaterialApplication.h"
 #include "materials/QORMaterialApplicationOperations.h"
+#include "materials/VisMaterial.h"
 #include "materials/VisMaterialApplication.h"
+#include "materials/VisMaterialFactory.h"
+#include "materials/VisMaterialTextureSampler.h"
 #include "support/Held.h"
 #include "surfacic/QORSurfacicRep.h"
 #include "textures/QORTexturePixelImage.h"
@@ -21,7 +26,7 @@ Held<QORTexturePixelImage> MakeImage() {
       new QORTexturePixelImage(2, 2, RGBA, const_cast<unsigned char*>(squares)));
 }
 
-Held<QORGraphicMaterial> MakeMaterial(Dice& dice) {
+Held<QORGraphicMaterial> MakeLegacyMaterial(Dice& dice) {
   if (dice.Chance("texture", 2)) {
     enum How { ByPlanes, ByOperator, AsSupplied };
     const How how =
@@ -39,6 +44,41 @@ Held<QORGraphicMaterial> MakeMaterial(Dice& dice) {
   material->SetColor(QORDiffuseColor, float(color >> 24) / 255, float(color >> 16 & 255) / 255,
                      float(color >> 8 & 255) / 255);
   return material;
+}
+
+// Physically based materials, and the basic one, by what they call their colour.
+Held<QORGraphicMaterial> MakeMaterial(Dice& dice) {
+  struct Model {
+    const VisMaterialModel* (VisMaterialFactory::*get)() const;
+    const char *color, *texture, *transparency;
+  };
+  const Model model = dice.One<Model>(
+      "model",
+      {{"metallic", {&VisMaterialFactory::GetKVPBRModel_Latest, "albedo", "albedo", "transparency"}},
+       {"legacy", {}},
+       {"glossy", {&VisMaterialFactory::GetSpecularGlossinessModel, "diffuse", "diffuse", "transparency"}},
+       {"basic",
+        {&VisMaterialFactory::GetBasicMaterialModel, "DiffuseColor", "Texture", "TransparencyCoeff"}}});
+  if (!model.get) return MakeLegacyMaterial(dice);
+  const VisMaterialFactory factory;
+  const Held<VisMaterial> material(factory.CreateMaterial((factory.*model.get)()));
+  // A texture takes the place of the colour.
+  if (dice.Chance("texture", 2)) {
+    const int index = material->GetParameterIndex(model.texture);
+    material->SetParameterTexture(index, VisTextureFactory::CreateTexture(MakeImage().get(), true, true));
+    VisMaterialTextureSampler sampler;
+    sampler.minFilter = sampler.magFilter = VisMaterialTextureSampler::eNearest;
+    sampler.mipFilter = VisMaterialTextureSampler::eNone;
+    material->SetParameterSampler(index, sampler);
+  } else {
+    const uint32_t color = dice.Color("color");
+    const float channels[] = {float(color >> 24) / 255, float(color >> 16 & 255) / 255,
+                              float(color >> 8 & 255) / 255};
+    material->SetParameterValuesf(material->GetParameterIndex(model.color), channels, 3);
+  }
+  if (dice.Chance("clear", 8))
+    material->SetParameterValue1f(material->GetParameterIndex(model.transparency), 0.5f);
+  return Held<QORGraphicMaterial>(factory.CreateGraphicMaterialWrapper(material.get()));
 }
 
 // Sets what an application says beside its material.
@@ -62,6 +102,13 @@ unsigned ChooseInheritance(Dice& dice) {
   return dice.One<unsigned>("inheritance", {{"usual", 1}, {"strong", 2}, {"none", 0}});
 }
 
+void EditApplication(QORMaterialApplication& held, Dice& dice) {
+  if (dice.Chance("exchanged", 2)) held.SetGraphicMaterial(MakeMaterial(dice).get());
+  if (dice.Chance("raised", 4)) held.SetLayer(0);
+  if (dice.Chance("changedInheritance", 4)) held.SetMaterialInheritance(ChooseInheritance(dice));
+  Place(held, dice);
+}
+
 const Changes changes = {
     {"material",
      [](Scene::Node& node, Dice& dice, Scene& scene) {
@@ -76,12 +123,40 @@ const Changes changes = {
     // As a host does that keeps no application of its own.
     {"editmaterial",
      [](Scene::Node& node, Dice& dice, Scene&) {
-       QORMaterialApplication* const held = node.rep->GetMaterialApplication();
-       if (!held) return;
-       if (dice.Chance("exchanged", 2)) held->SetGraphicMaterial(MakeMaterial(dice).get());
-       if (dice.Chance("raised", 4)) held->SetLayer(0);
-       if (dice.Chance("changedInheritance", 4)) held->SetMaterialInheritance(ChooseInheritance(dice));
-       Place(*held, dice);
+       if (QORMaterialApplication* const held = node.rep->GetMaterialApplication())
+         EditApplication(*held, dice);
+     }},
+    {"editfacematerial",
+     [](Scene::Node& node, Dice& dice, Scene&) {
+       auto* const body = QORSysDynamicCast<QORSurfacicRep>(node.rep);
+       QORMaterialApplication* held = nullptr;
+       for (int face = 0; body && !held && face < body->GeomNumberOfFaces(); ++face)
+         body->GetGeomFaceMaterialApplication(face, held);
+       if (held) EditApplication(*held, dice);
+     }},
+    {"facegroup",
+     [](Scene::Node& node, Dice& dice, Scene& scene) {
+       auto* const body = QORSysDynamicCast<QORSurfacicRep>(node.rep);
+       if (!body) return;
+       scene.stage.GetSupport().SetViewMode(QORViewMaterials, 1);
+       QORGroupOfFacesWithMaterials group("ends");
+       for (int face = dice.Chance("all", 2) ? 0 : 1; face < body->GeomNumberOfFaces(); ++face)
+         group.AddFace(face);
+       group.AddMaterialApplication(
+           {MakeMaterial(dice).get(), ChooseInheritance(dice), unsigned(dice.Below("layer", 3))});
+       body->AddGroupOfFacesWithMaterials(&group);
+     }},
+    {"decal",
+     [](Scene::Node& node, Dice& dice, Scene& scene) {
+       scene.stage.GetSupport().SetViewMode(QORViewMaterials, 1);
+       const Held<QORDecalProjector> projector(new QORDecalProjector);
+       const float size = dice.Between("size", 0.5f, 2, 1);
+       projector->SetMatrix(QOR4x4Matrix(QORMathVectorf(size, 0, 0), QORMathVectorf(0, size, 0),
+                                         QORMathVectorf(0, 0, 2),
+                                         QORMathVectorf(dice.Between("x", -0.5f, 0.5f, 0), 0, 0)));
+       QORMaterialApplication application(MakeMaterial(dice).get(), 1, unsigned(dice.Below("layer", 3)));
+       application.GetVisuImpl()->SetDecalProjector(projector.get(), true, true);
+       node.rep->AddMaterialApplication(application);
      }},
     {"lightmap",
      [](Scene::Node& node, Dice&, Scene& scene) {

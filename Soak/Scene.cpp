@@ -1,6 +1,7 @@
 #include "Scene.h"
 
 #include <algorithm>
+#include <cstdlib>
 #include <random>
 #include <sstream>
 
@@ -46,9 +47,17 @@ auto Find(const std::string& kind) {
   return found == all.end() ? nullptr : found->second;
 }
 
+// Those that scenes are made of: all, or what the variable HALVORN_SOAK_KINDS names.
 template <class Map>
-const std::string& GetName(const Map& map, uint32_t index) {
-  return std::next(map.begin(), index % map.size())->first;
+std::vector<std::string> ListKinds(const Map& all) {
+  const char* const only = std::getenv("HALVORN_SOAK_KINDS");
+  std::vector<std::string> kinds;
+  if (!only)
+    for (const auto& [kind, function] : all) kinds.push_back(kind);
+  std::istringstream words(only ? only : "");
+  for (std::string word; words >> word;)
+    if (all.contains(word)) kinds.push_back(word);
+  return kinds;
 }
 
 }  // namespace
@@ -58,7 +67,8 @@ Calls MakeCalls(uint64_t number) {
   const auto below = [&](uint32_t end) { return static_cast<uint32_t>(random() % end); };
   std::vector<std::string> kinds;
   const auto add = [&](const auto& all, uint32_t count) {
-    for (; count > 0; --count) kinds.push_back(GetName(all, below(1u << 30)));
+    const std::vector<std::string> names = ListKinds(all);
+    for (; count > 0 && !names.empty(); --count) kinds.push_back(names[below(1u << 30) % names.size()]);
   };
   add(Bags::GetAll(), below(4));
   add(Parts::GetAll(), 1 + below(5));

@@ -238,7 +238,10 @@ class SoftGeometry {
   const float* FindPaint(const float* ownNormal, bool isSmooth);
   std::span<const float> GetNormals() const { return {_normals, 3 * _normalCount}; }
   void GetNormal(size_t a, size_t b, size_t c, float* normal) const;
-  uint32_t GetFlatColor(const float* normal) const { return _look.surface.GetColor(GetCosine(normal)); }
+  uint32_t GetFlatColor(const float* normal) const {
+    const float cosine = GetCosine(normal);
+    return _look.surface.GetColor(_look.surface.shininess > 0 ? SoftShades::Snap(cosine) : cosine);
+  }
   void DrawTriangle(size_t a, size_t b, size_t c);
   void DrawCutTriangle(size_t a, size_t b, size_t c, uint32_t codes);
   void EmitTriangle(const SoftRaster::Vertex& a, const SoftRaster::Vertex& b, const SoftRaster::Vertex& c);

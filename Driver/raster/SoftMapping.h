@@ -1,5 +1,7 @@
 #pragma once
 
+#include <cmath>
+
 #include "SoftMatrix.h"
 #include "SoftShader.h"
 #include "materials/VisMaterialEnum.h"
@@ -20,6 +22,11 @@ struct SoftMapping {
   bool Covers(size_t vertexCount) const {
     return projection != VisMaterialEnum::eMappingNone ||
            (coordinates.values && coordinates.count >= vertexCount);
+  }
+  // Vertices without a place lie beside others in streams.
+  bool Covers(const SoftTriangle& triangle) const {
+    return projection != VisMaterialEnum::eMappingNone ||
+           !std::isnan(coordinates.values[triangle.corners[0].vertex * coordinates.dimension]);
   }
   // The places of the pixels from (x, y) to the right, in their first two numbers.
   void Map(const SoftTriangle& triangle, int x, int y, int count, SoftTriangle::Sample* places) const;

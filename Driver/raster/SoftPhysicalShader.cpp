@@ -115,10 +115,14 @@ void SoftPhysicalShader::Shade(const SoftTriangle& triangle, int x, int y, int c
   static_assert(Normal == ChannelCount - 1, "its places are those that stay");
   SoftTriangle::Sample places[MostPixels];
   Floats values[ChannelCount][MostPixels];
+  const auto find = [&](int channel) {
+    const SoftMapping* const mapping = _mappings[channel].get();
+    return mapping && mapping->Covers(triangle) ? mapping : nullptr;
+  };
   for (int channel = 0; channel < ChannelCount; ++channel)
-    _material.channels[channel].Get(_mappings[channel].get(), triangle, x, y, count, values[channel], places);
-  const bool isBent = _mappings[Normal] != nullptr;
-  const bool hasBaseTexture = _mappings[BaseColor] != nullptr;
+    _material.channels[channel].Get(find(channel), triangle, x, y, count, values[channel], places);
+  const bool isBent = find(Normal);
+  const bool hasBaseTexture = find(BaseColor);
   const SoftTriangle::Run points = _sight.GetPoints(triangle, x, y),
                           normals = _sight.GetNormals(triangle, x, y);
 

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <algorithm>
+#include <cmath>
 #include <cstdint>
 #include <memory>
 
@@ -70,8 +71,10 @@ class SoftShadeTable {
 // The tables of the last surfaces.
 class SoftShades {
  public:
-  // Where in the table a cosine from 0 to 1 stands.
-  static float GetPlace(float cosine) { return 1 + 254 * cosine; }
+  // Where in the table a cosine from 0 to 1 stands. The nearest step counts.
+  static float GetPlace(float cosine) { return 1.5f + 254 * cosine; }
+  // What that step stands for. Where gloss makes the steps differ, flat faces keep to them, too.
+  static float Snap(float cosine) { return std::floor(0.5f + 254 * cosine) / 254; }
 
   // Valid until the next call.
   SoftShadeTable* Get(const SoftSurface& surface);

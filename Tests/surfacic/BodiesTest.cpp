@@ -7,6 +7,7 @@
 #include "materials/QORGraphicMaterial.h"
 #include "materials/QORGroupOfFacesWithMaterials.h"
 #include "materials/QORMappingOperator.h"
+#include "materials/QORMaterialApplication.h"
 #include "picking/QORPickPath.h"
 #include "picking/QORPickPathList.h"
 #include "picking/QORPickingRender.h"
@@ -124,16 +125,17 @@ TEST(SurfacicRep, IsPickedByTheNumberOfItsElementWhateverIsShown) {
   }
 }
 
+struct Constant : QORMappingOperator {
+  explicit Constant(float u) : u(u) {}
+  using QORMappingOperator::ComputeTextureCoordinates;
+  void ComputeTextureCoordinates(const float*, int count, const float*, int, const float*, int,
+                                 float* textures) const override {
+    std::fill_n(textures, 3 * count, u);
+  }
+  const float u;
+};
+
 TEST(SurfacicRep, MapsEachFaceByTheOperatorThatWins) {
-  struct Constant : QORMappingOperator {
-    explicit Constant(float u) : u(u) {}
-    using QORMappingOperator::ComputeTextureCoordinates;
-    void ComputeTextureCoordinates(const float*, int count, const float*, int, const float*, int,
-                                   float* textures) const override {
-      std::fill_n(textures, 3 * count, u);
-    }
-    const float u;
-  };
   const Held<Constant> inherited(new Constant(1)), own(new Constant(2));
   const auto body = MakeBody();
   body->SetGeomFaceMaterial(1, Held<QORGraphicMaterial>(new QORGraphicMaterial).get(), 1);
@@ -147,6 +149,26 @@ TEST(SurfacicRep, MapsEachFaceByTheOperatorThatWins) {
     const unsigned vertex = QORVizRenumbering::GetIndices(*body->GeomFace(i))->GetMinIndex();
     EXPECT_EQ(body->GetVertexBuffer()->GetTexturesReadOnly()[3 * vertex], i == 1 ? 2 : 1);
   }
+}
+
+TEST(SurfacicRep, ShowsTheCoordinatesOfTheHostAgainWhenAnOperatorGoes) {
+  Stage stage;
+  stage.GetSupport().SetViewMode(QORViewMaterials, 1);
+  QORSurfacicRep* const body = MakeBody().release();
+  body->UpdateTextureCoordinates(Held<Constant>(new Constant(1)).get());
+  stage.Add(body);
+  const auto draw = [&](QORMappingOperator* mapping) {
+    body->RemoveAllMaterialApplication();
+    QORMaterialApplication application(Held<QORGraphicMaterial>(new QORGraphicMaterial).get(), 1, 1);
+    application.SetMappingOperator(mapping);
+    body->AddMaterialApplication(application);
+    stage.Draw();
+    return body->GeomFace(0)->GetVertexBuffer()->GetTexturesReadOnly()[0];
+  };
+  for (const float u : {2, 3, 0, 4, 0})
+    EXPECT_EQ(draw(u == 0 ? nullptr : Held<Constant>(new Constant(u)).get()), u == 0 ? 1 : u);
+  body->UpdateTextureCoordinates(Held<Constant>(new Constant(5)).get());
+  EXPECT_EQ(draw(nullptr), 5);
 }
 
 TEST(SurfacicRep, NumbersWhatStandsTwiceByItsFirstPlace) {

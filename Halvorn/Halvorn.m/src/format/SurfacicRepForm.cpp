@@ -220,7 +220,7 @@ void SurfacicRepForm::WriteMaterials(QORStreamer& streamer, const QORSurfacicRep
 
   std::vector<const QORGroupOfFacesWithMaterials*> groups;
   for (unsigned i = 0; i < rep.GetNumberOfGroups(); ++i) {
-    if (rep._extras->groups[i]->GetStreamable()) groups.push_back(rep._extras->groups[i].get());
+    if (const auto* const group = rep._extras->groups.Get(i); group->GetStreamable()) groups.push_back(group);
   }
   streamer.WriteUInt(static_cast<unsigned>(groups.size()));
   for (const QORGroupOfFacesWithMaterials* const group : groups) group->Stream(streamer);
@@ -238,10 +238,9 @@ void SurfacicRepForm::ReadMaterials(QORStreamer& streamer, QORSurfacicRep& rep) 
   streamer.ReadUInt(count);
   if (!streamer.CheckCount(count, 1)) return;
   for (; count > 0 && !streamer.IsCorrupted(); --count) {
-    QORGroupOfFacesWithMaterials& group =
-        *rep.NeedExtras().groups.emplace_back(new QORGroupOfFacesWithMaterials);
-    group.Unstream(streamer);
-    rep._extras->ofGroups.Add(group);
+    auto group = std::make_unique<QORGroupOfFacesWithMaterials>();
+    group->Unstream(streamer);
+    rep.TakeGroup(std::move(group));
   }
 }
 

@@ -36,17 +36,30 @@ void QORGroupOfFacesWithMaterials::Unstream(QORStreamer& streamer) {
   _materials.Unstream(streamer, QORStreamAllCompact);
 }
 
-void QORMaterialsOfGroups::Add(QORGroupOfFacesWithMaterials& group) {
-  const QORMaterialApplication* const top = group.GetMaterialApplication();
-  if (!top || !top->GetGraphicMaterial()) return;
-  for (const int face : group.GetListOfFaces()) {
-    QORVisAppliedMaterial*& shown = _ofFace[face];
-    if (!shown || top->IsAbove(*shown->GetMaterialApplication())) shown = &group.GetMaterials();
-  }
+QORGroupOfFacesWithMaterials& QORGroupsOfFaces::Add(std::unique_ptr<QORGroupOfFacesWithMaterials> group) {
+  for (const int face : group->GetListOfFaces()) _ofFace[face].push_back(&group->GetMaterials());
+  return *_groups.emplace_back(std::move(group));
 }
 
-QORVisAppliedMaterial* QORMaterialsOfGroups::Find(int face, QORVisAppliedMaterial* own) const {
-  if (_ofFace.empty() || (own && own->GetGraphicMaterial())) return own;
+void QORGroupsOfFaces::Clear() {
+  _ofFace.clear();
+  _groups.clear();
+}
+
+bool QORGroupsOfFaces::HaveMaterials() const {
+  return std::ranges::any_of(_groups,
+                             [](const auto& group) { return group->GetMaterials().GetGraphicMaterial(); });
+}
+
+QORVisAppliedMaterial* QORGroupsOfFaces::Find(int face, QORVisAppliedMaterial* own) const {
+  if (_groups.empty() || (own && own->GetGraphicMaterial())) return own;
   const auto found = _ofFace.find(face);
-  return found != _ofFace.end() ? found->second : own;
+  if (found == _ofFace.end()) return own;
+  QORVisAppliedMaterial* shown = nullptr;
+  for (QORVisAppliedMaterial* const materials : found->second) {
+    if (!materials->GetGraphicMaterial()) continue;
+    if (!shown || materials->GetMaterialApplication()->IsAbove(*shown->GetMaterialApplication()))
+      shown = materials;
+  }
+  return shown ? shown : own;
 }

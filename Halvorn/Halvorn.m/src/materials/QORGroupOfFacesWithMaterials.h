@@ -1,6 +1,8 @@
 #pragma once
 
+#include <memory>
 #include <unordered_map>
+#include <vector>
 
 #include "System/QORRawColl.h"
 #include "System/QORUnicodeString.h"
@@ -25,12 +27,15 @@ class QOR_EXPORT QORGroupOfFacesWithMaterials {
   // As those of a single face, see QORVisAppliedMaterial.
   void AddMaterialApplication(const QORMaterialApplication& application) {
     _materials.AddMaterialApplication(application);
+    _materials.TellHolder(true);
   }
   void RemoveMaterialApplication(const QORMaterialApplication& application) {
     _materials.RemoveMaterialApplication(application);
+    _materials.TellHolder(true);
   }
   void SetListOfMaterialApplication(const list<QORMaterialApplication>& applications) {
     _materials.SetListOfMaterialApplication(applications);
+    _materials.TellHolder(true);
   }
   const list<QORMaterialApplication>& GetListOfMaterialApplication() const {
     return _materials.GetListOfMaterialApplication();
@@ -55,16 +60,24 @@ class QOR_EXPORT QORGroupOfFacesWithMaterials {
   int _materialCallback = 0;
 };
 
-// Which materials the groups of a rep give its faces: of several groups with a face, those on top.
-class QOR_EXPORT QORMaterialsOfGroups {
+// The groups of a rep, and what they give its faces: of several groups with a face, the materials on top.
+class QOR_EXPORT QORGroupsOfFaces {
  public:
   // Later changes of the group's list of faces don't count.
-  void Add(QORGroupOfFacesWithMaterials& group);
-  void Clear() { _ofFace.clear(); }
-  bool IsEmpty() const { return _ofFace.empty(); }
+  QORGroupOfFacesWithMaterials& Add(std::unique_ptr<QORGroupOfFacesWithMaterials> group);
+  void Clear();
+  unsigned GetSize() const { return static_cast<unsigned>(_groups.size()); }
+  // Null beyond the last.
+  QORGroupOfFacesWithMaterials* Get(unsigned index) const {
+    return index < _groups.size() ? _groups[index].get() : nullptr;
+  }
+  const std::vector<std::unique_ptr<QORGroupOfFacesWithMaterials>>& GetAll() const { return _groups; }
+
+  bool HaveMaterials() const;
   // What a face shows, which may have materials of its own. Both may be null.
   QORVisAppliedMaterial* Find(int face, QORVisAppliedMaterial* own) const;
 
  private:
-  std::unordered_map<int, QORVisAppliedMaterial*> _ofFace;
+  std::vector<std::unique_ptr<QORGroupOfFacesWithMaterials>> _groups;
+  std::unordered_map<int, std::vector<QORVisAppliedMaterial*>> _ofFace;
 };

@@ -81,5 +81,6 @@ void QORMaterialApplication::SetMappingOperator(QORMappingOperator* mappingOpera
   constexpr auto slot = VisMaterialEnum::eUVSlot_Default;
   QORUnicodeString name;
   QORMaterialApplicationOperations::GetExpliciteMappingInfo(this, slot, name);
+  if (!mappingOperator && GetMappingOperator()) _pMatAppImpl->AddTCProjector({name, nullptr});
   QORMaterialApplicationOperations::SetExplicitMapping(this, slot, name, mappingOperator);
 }

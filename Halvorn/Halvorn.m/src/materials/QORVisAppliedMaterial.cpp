@@ -26,6 +26,13 @@ QORVisAppliedMaterial::~QORVisAppliedMaterial() {
   RemoveAllMaterialApplication();
 }
 
+QORMaterialApplication* QORVisAppliedMaterial::Hold(const QORMaterialApplication& application) {
+  return new QORHeldApplication(
+      application,
+      [](void* holder, bool isOther) { static_cast<QORVisAppliedMaterial*>(holder)->TellHolder(isOther); },
+      this);
+}
+
 unsigned char QORVisAppliedMaterial::AddMaterialApplication(const QORMaterialApplication& application) {
   const QORMaterialApplication* const top = GetMaterialApplication();
   const bool isOnTop = top && application.IsAbove(*top);
@@ -34,7 +41,7 @@ unsigned char QORVisAppliedMaterial::AddMaterialApplication(const QORMaterialApp
   if (same == _applications.end()) {
     int place = 0;
     while (place < _applications.Size() && !_applications[place]->IsAbove(application)) ++place;
-    _applications.InsertItem(place, new QORMaterialApplication(application));
+    _applications.InsertItem(place, Hold(application));
   } else if (isOnTop) {
     (*same)->SetMaterialInheritance(application.GetMaterialInheritance());
     MoveToTop(*same);
@@ -163,8 +170,7 @@ void QORVisAppliedMaterial::Unstream(QORStreamer& streamer, uint32_t settings) {
   RemoveAllMaterialApplication();
   for (const QORMaterialApplication& application : read) {
     const auto isSame = [&](const QORMaterialApplication* held) { return AreSame(*held, application); };
-    if (std::ranges::none_of(_applications, isSame))
-      _applications.AppendItem(new QORMaterialApplication(application));
+    if (std::ranges::none_of(_applications, isSame)) _applications.AppendItem(Hold(application));
   }
   TakeMappingOperator();
 }

@@ -4,10 +4,10 @@
 
 #include "System/QORSysTypes.h"
 #include "System/list.h"
+#include "materials/QORHeldApplication.h"
 
 class QORGraphicMaterial;
 class QORMappingOperator;
-class QORMaterialApplication;
 class QORStreamer;
 
 // The materials of one face: copies of applications, of which the last one is on top and is drawn. A lower
@@ -18,6 +18,12 @@ class QOR_EXPORT QORVisAppliedMaterial {
   QORVisAppliedMaterial(const QORVisAppliedMaterial&) = delete;
   QORVisAppliedMaterial& operator=(const QORVisAppliedMaterial&) = delete;
   virtual ~QORVisAppliedMaterial();
+
+  // Who hears of edits: `tell` gets the holder.
+  void SetHolder(QORHeldApplication::Tell tell, void* holder) { _tell = tell, _holder = holder; }
+  void TellHolder(bool isOther) {
+    if (_tell) _tell(_holder, isOther);
+  }
 
   // Applications are told apart by material and layer. Both answer whether texture coordinates have to be
   // computed anew.
@@ -52,6 +58,7 @@ class QOR_EXPORT QORVisAppliedMaterial {
   void Unstream(QORStreamer& streamer, uint32_t settings);
 
  private:
+  QORMaterialApplication* Hold(const QORMaterialApplication& application);
   void MoveToTop(QORMaterialApplication* application);
   unsigned char TakeMappingOperator();
   uint32_t GetMappingState() const;
@@ -59,4 +66,6 @@ class QOR_EXPORT QORVisAppliedMaterial {
   list<QORMaterialApplication> _applications;  // owned
   QORMappingOperator* _mapping = nullptr;      // counted
   std::atomic<uint32_t> _mappedAs{0};
+  QORHeldApplication::Tell _tell = nullptr;
+  void* _holder = nullptr;
 };

@@ -173,6 +173,10 @@ void VisMaterialApplication::SetUVScale(float scale) {
   if (scale >= 0) Change(_uvScale, scale);
 }
 
+bool VisMaterialApplication::MovesTextures() const {
+  return _uvTranslation[0] != 0 || _uvTranslation[1] != 0 || _uvRotation != 0 || _uvScale != 1;
+}
+
 // Mappings.
 
 const VisMaterialMapping& VisMaterialApplication::_GetMapping() const {

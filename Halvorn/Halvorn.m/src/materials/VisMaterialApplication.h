@@ -126,6 +126,8 @@ class QOR_EXPORT VisMaterialApplication : public QORVizBaseIUnknown {
   // Negative scales are ignored.
   void SetUVScale(float scale);
   void GetUVScale(float& scale) const { scale = _uvScale; }
+  // Whether any of the three is set.
+  bool MovesTextures() const;
   void SetUVTrfSemantic(const VisMaterialEnum::UVTrfSemantic& semantic) { _uvSemantic = semantic; }
   const VisMaterialEnum::UVTrfSemantic& GetUVTrfSemantic() const { return _uvSemantic; }
 

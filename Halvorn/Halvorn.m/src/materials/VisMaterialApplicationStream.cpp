@@ -257,9 +257,8 @@ void VisMaterialApplication::Stream(QORStreamer& streamer, uint32_t settings) co
     streamer.WriteBoolean(present);
     if (present) streamer.WriteFloat(transform, 4);
   }
-  const bool isPlaced = !std::ranges::equal(transform, std::array{0.f, 0.f, 0.f, 1.f});
-  if (settings & QORStreamMaterial &&
-      ((isPlaced && version < UVTransformVersion) || (!_IsDefaultMappingInfo() && version < MappingVersion)))
+  if (settings & QORStreamMaterial && ((MovesTextures() && version < UVTransformVersion) ||
+                                       (!_IsDefaultMappingInfo() && version < MappingVersion)))
     streamer.ReportLoss("Only files of newer versions hold how materials are placed");
   if (settings & QORStreamMapping && version >= MappingVersion) {
     streamer.WriteBoolean(_IsDefaultMappingInfo());

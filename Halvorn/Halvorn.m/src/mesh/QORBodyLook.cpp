@@ -22,8 +22,8 @@ bool ShowsPoints(QORVizGeomType type, const QORRender& render, bool bodyHasWires
   return render.IsAPickingRender() || (type != QORVizSurfacicPoint && render.ViewMode(QORViewEdges));
 }
 
-bool ShowsSurfaces(const QORRender& render) {
-  return render.ViewMode(QORViewFaces) && !render.ViewMode(QORViewHiddenLines | QORViewMonochromeFaces);
+bool ShowsSurfaces(int viewMode) {
+  return viewMode & QORViewFaces && !(viewMode & (QORViewHiddenLines | QORViewMonochromeFaces));
 }
 
 QORGraphicAttributeSet Mark(QORGraphicAttributeSet attributes, QORVizGeomType type, bool isFlat) {
@@ -35,6 +35,12 @@ QORGraphicAttributeSet Mark(QORGraphicAttributeSet attributes, QORVizGeomType ty
 
 void TakeColor(QORGraphicAttributeSet& attributes, const QORGraphicAttributeSet& source) {
   attributes = {(attributes.GetFirstWord() & 0x00FFFFFF) | source.GetColor() << 24, source.GetSecondWord()};
+}
+
+void Darken(QORGraphicAttributeSet& attributes) {
+  const uint32_t half =
+      attributes.GetRed() / 2 << 24 | attributes.GetGreen() / 2 << 16 | attributes.GetBlue() / 2 << 8;
+  TakeColor(attributes, {QORGraphicAttributeSet::RGBAColor << 24, half | 255});
 }
 
 bool InheritsColor(const QORGraphicAttributeSet& attributes) {
@@ -49,7 +55,7 @@ void TakeBorderLook(QORGraphicAttributeSet& attributes) {
   attributes.SetThickness(static_cast<unsigned>(QORGetBorderEdgesThickness()));
 }
 
-EdgeLook GetEdgeLook(const QORGraphicAttributeSet* attributes, QORVizGeomType type, const QORRender& render,
+EdgeLook GetEdgeLook(const QORGraphicAttributeSet* attributes, QORVizGeomType type, int viewMode,
                      const QORGraphicAttributeSet* plain, const QORGraphicAttributeSet* faces) {
   EdgeLook look;
   QORGraphicAttributeSet& own = look.attributes;
@@ -64,16 +70,15 @@ EdgeLook GetEdgeLook(const QORGraphicAttributeSet* attributes, QORVizGeomType ty
   }
 
   if (!attributes || InheritsColor(own)) {
-    const QORGraphicAttributeSet* const source = ShowsSurfaces(render) ? plain : faces;
+    const QORGraphicAttributeSet* const source = ShowsSurfaces(viewMode) ? plain : faces;
     TakeColor(own, source ? *source : InheritedLook);
   }
 
   if (type == QORVizBoundaryEdge && QORGetBorderEdgesMode()) {
     TakeBorderLook(own);
   } else if (type == QORVizInternalSharpEdge) {
-    const uint32_t half = own.GetRed() / 2 << 24 | own.GetGreen() / 2 << 16 | own.GetBlue() / 2 << 8;
-    TakeColor(own, {QORGraphicAttributeSet::RGBAColor << 24, half | 255});
-  } else if (type == QORVizInternalSmoothEdge && render.ViewMode(QORViewTransparentSmoothEdges)) {
+    Darken(own);
+  } else if (type == QORVizInternalSmoothEdge && viewMode & QORViewTransparentSmoothEdges) {
     own = AsFaint(own);
     look.isTransparent = true;
   }

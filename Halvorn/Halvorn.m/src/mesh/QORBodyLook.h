@@ -31,11 +31,16 @@ inline bool IsPointType(QORVizGeomType type) {
 bool IsLeftOut(QORVizGeomType edges, const QORRender& render);
 bool ShowsPoints(QORVizGeomType type, const QORRender& render, bool bodyHasWires);
 // Whether edges lie on shaded faces; if not, they stand for the faces and take their colour.
-bool ShowsSurfaces(const QORRender& render);
+bool ShowsSurfaces(int viewMode);
+inline bool ShowsSurfaces(const QORRender& render) {
+  return ShowsSurfaces(render.ViewMode(~0));
+}
 
 // To see what is drawn as what, when the switch for that is on.
 QORGraphicAttributeSet Mark(QORGraphicAttributeSet attributes, QORVizGeomType type, bool isFlat = false);
 void TakeColor(QORGraphicAttributeSet& attributes, const QORGraphicAttributeSet& source);
+// Sharp edges within a body are half as bright as others.
+void Darken(QORGraphicAttributeSet& attributes);
 // Black counts as no colour of its own.
 bool InheritsColor(const QORGraphicAttributeSet& attributes);
 
@@ -48,8 +53,13 @@ struct EdgeLook {
 };
 // What an edge lacks comes from the attributes of the body's plain edges, or from the dominant ones of its
 // faces. All three may be null.
-EdgeLook GetEdgeLook(const QORGraphicAttributeSet* attributes, QORVizGeomType type, const QORRender& render,
+EdgeLook GetEdgeLook(const QORGraphicAttributeSet* attributes, QORVizGeomType type, int viewMode,
                      const QORGraphicAttributeSet* plain, const QORGraphicAttributeSet* faces);
+inline EdgeLook GetEdgeLook(const QORGraphicAttributeSet* attributes, QORVizGeomType type,
+                            const QORRender& render, const QORGraphicAttributeSet* plain,
+                            const QORGraphicAttributeSet* faces) {
+  return GetEdgeLook(attributes, type, render.ViewMode(~0), plain, faces);
+}
 // As a smooth edge that is shown faintly.
 QORGraphicAttributeSet AsFaint(const QORGraphicAttributeSet& attributes);
 // Thin dashes, which show where faces hide the edge.

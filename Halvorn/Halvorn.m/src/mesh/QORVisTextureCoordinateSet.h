@@ -7,6 +7,10 @@
 // from malloc.
 enum TCLifecycleManagement : int { TCCopy = 0, TCReference = 1, TCAdopt = 2 };
 
+// What becomes of the default coordinates that a host supplied. A frame sets them aside before it computes
+// others, and they come back with the frame that has no operator. A host that computes some replaces them.
+enum class QORHostTextures : int { SetAside, Replace, ComeBack };
+
 // One named array of texture coordinates, 1 to 3 components a vertex. Sets with a standard name are streamed
 // with their vertex buffer.
 class QOR_EXPORT QORVisTextureCoordinateSet {

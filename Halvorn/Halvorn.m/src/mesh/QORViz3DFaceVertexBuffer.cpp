@@ -126,13 +126,19 @@ void QORViz3DFaceVertexBuffer::CopyFrom(const QORViz3DFaceVertexBuffer& source) 
   _state.texturesUpdated = source._state.texturesUpdated;
   if (!source._extras) return;
   NeedExtras().tangents = QORVizCopyFloats(source._extras->tangents, 2 * vertexFloats);
+  const auto copy = [](const Set& set, Set& target) {
+    target.SetStreamable(set.GetStreamable());
+    if (!set.HasCoordinates()) return;
+    target.Allocate(set.GetNumberOfVertices(), set.GetDimension(), 0);
+    target.SupplyCoordinates(set.GetNumberOfVertices(), set.GetDimension(), set.GetCoordinates(), TCCopy);
+  };
   for (size_t i = 0; const Set* const set = source.FindSet(i); ++i) {
-    Set* copy = i < StandardSetCount ? &NeedSet(i) : new Set(set->GetIdentifier());
-    if (i >= StandardSetCount) _extras->sets.push_back(copy);
-    copy->SetStreamable(set->GetStreamable());
-    if (!set->HasCoordinates()) continue;
-    copy->Allocate(set->GetNumberOfVertices(), set->GetDimension(), 0);
-    copy->SupplyCoordinates(set->GetNumberOfVertices(), set->GetDimension(), set->GetCoordinates(), TCCopy);
+    if (i >= StandardSetCount) NeedExtras().sets.push_back(new Set(set->GetIdentifier()));
+    copy(*set, i < StandardSetCount ? NeedSet(i) : *_extras->sets[i]);
+  }
+  if (const Set* const host = source._extras->hostTextures.get()) {
+    _extras->hostTextures = std::make_unique<Set>(host->GetIdentifier());
+    copy(*host, *_extras->hostTextures);
   }
 }
 
@@ -209,6 +215,7 @@ void QORViz3DFaceVertexBuffer::OwnArrays() {
 
 HRESULT QORViz3DFaceVertexBuffer::Allocate(unsigned vertexCount, unsigned normalCount, int textures,
                                            int textureDimension, int uv, int tangents, int zeroFill) {
+  QORViz3DFaceVertexBuffer::HandleHostTextures(QORHostTextures::ComeBack);
   FreeArrays();
   SetIsEmpty(false);
   _state.owner = 1;
@@ -252,6 +259,8 @@ HRESULT QORViz3DFaceVertexBuffer::EnsureCapacity(unsigned vertexCount, unsigned 
   for (size_t i = 0; Set* const set = FindSet(i); ++i) {
     if (set->HasCoordinates()) set->EnsureCapacity(vertexCount, set->GetDimension());
   }
+  if (Set* const host = _extras ? _extras->hostTextures.get() : nullptr; host && host->HasCoordinates())
+    host->EnsureCapacity(vertexCount, host->GetDimension());
   if (vertexCount > _vertexCount) GrowArray(_vertices, _vertexCount, vertexCount);
   if (normalCount > _normalCount) GrowArray(_normals, _normalCount, normalCount);
   const bool hasTangents = HasTangents();
@@ -323,6 +332,7 @@ void QORViz3DFaceVertexBuffer::FreeSets() {
   if (!_extras) return;
   for (Set* set : _extras->sets) delete set;
   _extras->sets.clear();
+  _extras->hostTextures.reset();
 }
 
 void QORViz3DFaceVertexBuffer::ResetTextCoordSets(bool keep) {
@@ -345,6 +355,7 @@ HRESULT QORViz3DFaceVertexBuffer::SetUV(const float* uv, unsigned flags) {
 
 HRESULT QORViz3DFaceVertexBuffer::SetTextures(const float* textures, int textureDimension, unsigned flags) {
   if (_state.owner != (flags != 0)) return E_FAIL;
+  QORViz3DFaceVertexBuffer::HandleHostTextures(QORHostTextures::Replace);
   if (!textures) {
     ResetTextCoordSets(true);
     return S_OK;
@@ -423,6 +434,27 @@ HRESULT QORViz3DFaceVertexBuffer::ComputeTextures(const QORMappingOperator& mapp
     set->SetStorageID(0);
   }
   return S_OK;
+}
+
+bool QORViz3DFaceVertexBuffer::HandleHostTextures(QORHostTextures step) {
+  const bool areAside = _extras && _extras->hostTextures;
+  if (areAside != (step != QORHostTextures::SetAside) || _vertexCount == 0) return false;
+  if (step == QORHostTextures::Replace) {
+    _extras->hostTextures.reset();
+    return false;
+  }
+  Set*& current = (NeedSet(TextureSet), _extras->sets[TextureSet]);
+  std::unique_ptr<Set> other = std::move(_extras->hostTextures);
+  if (step == QORHostTextures::SetAside) {
+    other = std::make_unique<Set>(StandardNames[TextureSet]);
+    other->Allocate(_vertexCount, 3, 1);
+  }
+  const bool hasCoordinates = other->HasCoordinates();
+  std::unique_ptr<Set> former(std::exchange(current, other.release()));
+  if (step == QORHostTextures::SetAside) _extras->hostTextures = std::move(former);
+  _state.threeTextureComponents = hasCoordinates;
+  _state.textureDimensionInFile = hasCoordinates ? 3 : 0;
+  return true;
 }
 
 HRESULT QORViz3DFaceVertexBuffer::ComputeTangentBinormal(QORViz3DFace* face) {

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <memory>
 #include <vector>
 
 #include "System/QORHolder.h"
@@ -47,6 +48,7 @@ class QOR_EXPORT QORViz3DFaceVertexBuffer : public QORVizVertexBuffer {
                           QORBaseUnknown* context, const float* normal) override;
   HRESULT ComputeTextures(const QORMappingOperator& mapping, QORBaseUnknown* context,
                           const float* normal) override;
+  bool HandleHostTextures(QORHostTextures step) override;
   HRESULT ComputeTangentBinormal(QORViz3DFace* face) override;
   void EmptyVBO(unsigned& released) override;
   unsigned GetSizeInBytes(int mode) const override;
@@ -98,6 +100,8 @@ class QOR_EXPORT QORViz3DFaceVertexBuffer : public QORVizVertexBuffer {
     float* tangents = nullptr;  // all tangents, then all binormals
     bool ownsTangents = true;
     std::vector<QORVisTextureCoordinateSet*> sets;  // none, or UV, textures and extra sets; owned
+    // While those of a frame lie in their place; empty when there were none.
+    std::unique_ptr<QORVisTextureCoordinateSet> hostTextures;
   };
   struct State {
     uint32_t textureDimensionInFile : 2 = 0;

@@ -49,12 +49,13 @@ Set::QORVizExtendedPrimitiveSetWithMaterial(unsigned count, QORVizPrimitive** pr
   }
   delete[] applications;
   for (unsigned i = 0; groups && i < groupCount; ++i) {
-    auto& copy = *_groups.emplace_back(std::make_unique<QORGroupOfFacesWithMaterials>());
-    if (!groups[i]) continue;
-    copy.SetListOfFaces(groups[i]->GetListOfFaces());
-    copy.SetListOfMaterialApplication(groups[i]->GetListOfMaterialApplication());
-    copy.SetName(groups[i]->GetName());
-    _ofGroups.Add(copy);
+    auto copy = std::make_unique<QORGroupOfFacesWithMaterials>();
+    if (groups[i]) {
+      copy->SetListOfFaces(groups[i]->GetListOfFaces());
+      copy->SetListOfMaterialApplication(groups[i]->GetListOfMaterialApplication());
+      copy->SetName(groups[i]->GetName());
+    }
+    _groups.Add(std::move(copy));
   }
   std::free(groups);
 }
@@ -67,7 +68,7 @@ void Set::AddAppliedMaterial(QORGraphicMaterial* material) {
 }
 
 QORVisAppliedMaterial* Set::GetVisAppliedMaterial(unsigned index) const {
-  return _ofGroups.Find(static_cast<int>(index), FindOwn(index));
+  return _groups.Find(static_cast<int>(index), FindOwn(index));
 }
 
 QORGraphicMaterial* Set::GetGraphicMaterial(unsigned index) {
@@ -82,10 +83,6 @@ QORMappingOperator* Set::GetMappingOperator(unsigned index) {
 
 void Set::SetGraphicMaterial(unsigned index, QORGraphicMaterial* material) {
   if (QORVisAppliedMaterial* const applied = FindOwn(index)) Apply(*applied, material);
-}
-
-QORGroupOfFacesWithMaterials* Set::GetGroupOfFacesWithMaterials(unsigned index) const {
-  return index < _groups.size() ? _groups[index].get() : nullptr;
 }
 
 // Merged primitives.
@@ -118,14 +115,14 @@ void Set::Stream(QORStreamer& streamer, int withTag) {
   if (withTag) streamer.WriteUChar(Tag);
   QORVizExtendedPrimitiveSet::Stream(streamer, 0);
   if (version >= GroupVersion) streamer.WriteUInt(GetNumberOfGroups());
-  version >= GroupVersion && !_groups.empty() ? StreamGroups(streamer) : StreamMaterials(streamer);
+  const bool hasGroups = version >= GroupVersion && GetNumberOfGroups() != 0;
+  hasGroups ? StreamGroups(streamer) : StreamMaterials(streamer);
 }
 
 void Set::UnStream(QORStreamer& streamer) {
   QORVizExtendedPrimitiveSet::UnStream(streamer);
   _materials.clear();
-  _groups.clear();
-  _ofGroups.Clear();
+  _groups.Clear();
   unsigned groupCount = 0;
   if (streamer.GetCurrentVersion() >= GroupVersion) streamer.ReadUInt(groupCount);
   if (streamer.IsCorrupted()) return;
@@ -158,7 +155,7 @@ std::vector<unsigned> Set::FindPrimitivesWithOwnMaterials() const {
     if (const QORVisAppliedMaterial* const applied = FindOwn(i))
       own[i] = applied->GetNumberOfMaterialApplication();
   }
-  for (const auto& group : _groups) {
+  for (const auto& group : _groups.GetAll()) {
     if (!group->GetStreamable()) continue;
     for (const int face : group->GetListOfFaces()) {
       if (static_cast<size_t>(face) < own.size()) own[face] -= group->GetNumberOfMaterialApplication();
@@ -173,7 +170,7 @@ std::vector<unsigned> Set::FindPrimitivesWithOwnMaterials() const {
 
 void Set::StreamGroups(QORStreamer& streamer) const {
   streamer.WriteBoolean(1);
-  for (const auto& group : _groups) {
+  for (const auto& group : _groups.GetAll()) {
     streamer.WriteBoolean(group->GetStreamable());
     if (group->GetStreamable()) group->Stream(streamer);
   }
@@ -188,10 +185,11 @@ void Set::StreamGroups(QORStreamer& streamer) const {
 void Set::UnStreamGroups(QORStreamer& streamer, unsigned groupCount) {
   if (!streamer.ReadBoolean() || !streamer.CheckCount(groupCount, 1)) return;
   for (unsigned i = 0; i < groupCount && !streamer.IsCorrupted(); ++i) {
-    if (streamer.ReadBoolean())
-      _groups.emplace_back(std::make_unique<QORGroupOfFacesWithMaterials>())->Unstream(streamer);
+    if (!streamer.ReadBoolean()) continue;
+    auto group = std::make_unique<QORGroupOfFacesWithMaterials>();
+    group->Unstream(streamer);
+    _groups.Add(std::move(group));
   }
-  for (const auto& group : _groups) _ofGroups.Add(*group);
   for (unsigned i = 0; i < GetNumberOfPrimitives(); ++i) AddAppliedMaterial(nullptr);
   unsigned entryCount;
   streamer.ReadUInt(entryCount);

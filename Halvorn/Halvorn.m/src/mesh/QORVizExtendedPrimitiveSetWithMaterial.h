@@ -42,9 +42,11 @@ class QOR_EXPORT QORVizExtendedPrimitiveSetWithMaterial : public QORVizExtendedP
   // Only for a primitive that has an applied material.
   void SetGraphicMaterial(unsigned index, QORGraphicMaterial* material);
 
-  bool WithGroupsOfFacesWithMaterials() const override { return !_groups.empty(); }
-  unsigned GetNumberOfGroups() const override { return static_cast<unsigned>(_groups.size()); }
-  QORGroupOfFacesWithMaterials* GetGroupOfFacesWithMaterials(unsigned index) const override;
+  bool WithGroupsOfFacesWithMaterials() const override { return _groups.GetSize() != 0; }
+  unsigned GetNumberOfGroups() const override { return _groups.GetSize(); }
+  QORGroupOfFacesWithMaterials* GetGroupOfFacesWithMaterials(unsigned index) const override {
+    return _groups.Get(index);
+  }
 
  private:
   QORVisAppliedMaterial* FindOwn(unsigned index) const {
@@ -60,6 +62,5 @@ class QOR_EXPORT QORVizExtendedPrimitiveSetWithMaterial : public QORVizExtendedP
 
   // Of the ordinary primitives, then of the merged ones; there may be fewer, and gaps.
   std::vector<std::unique_ptr<QORVisAppliedMaterial>> _materials;
-  std::vector<std::unique_ptr<QORGroupOfFacesWithMaterials>> _groups;
-  QORMaterialsOfGroups _ofGroups;
+  QORGroupsOfFaces _groups;
 };

@@ -96,6 +96,9 @@ HRESULT QORVizVertexBuffer::ComputeTextures(const QORMappingOperator&, const QOR
 HRESULT QORVizVertexBuffer::ComputeTextures(const QORMappingOperator&, QORBaseUnknown*, const float*) {
   return E_NOTIMPL;
 }
+bool QORVizVertexBuffer::HandleHostTextures(QORHostTextures) {
+  return false;
+}
 HRESULT QORVizVertexBuffer::ComputeTangentBinormal(QORViz3DFace*) {
   return E_NOTIMPL;
 }

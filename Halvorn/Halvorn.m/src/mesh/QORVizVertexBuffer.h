@@ -12,6 +12,7 @@ class QORUnicodeString;
 class QORVisTextureCoordinateSet;
 class QORViz3DFace;
 class l_QORVizVertexBufferEditHelper;
+enum class QORHostTextures : int;
 
 // The arrays that faces and edges index into: positions, normals, texture coordinates and tangents, 3 floats
 // a vertex (2 for UV). Many primitives may share one buffer: each holder counts a reference, and a share as
@@ -86,6 +87,8 @@ class QOR_EXPORT QORVizVertexBuffer {
                                   QORBaseUnknown* context, const float* normal);
   virtual HRESULT ComputeTextures(const QORMappingOperator& mapping, QORBaseUnknown* context,
                                   const float* normal);
+  // False when no coordinates have changed.
+  virtual bool HandleHostTextures(QORHostTextures step);
   virtual HRESULT ComputeTangentBinormal(QORViz3DFace* face);
   // Drops the arrays when the GPU keeps all there is to know; `released` tells.
   virtual void EmptyVBO(unsigned& released) = 0;

@@ -34,8 +34,10 @@ QORVizVertexBuffer* GetOwnBuffer(const QORViz3DFace* face, const QORVizVertexBuf
   return face && face->GetVertexBuffer() != ofRep ? face->GetVertexBuffer() : nullptr;
 }
 
-void MapOwnBuffer(QORViz3DFace& face, const QORMappingOperator& mapping, const QORUnicodeString& set) {
+void MapOwnBuffer(QORViz3DFace& face, const QORMappingOperator& mapping, const QORUnicodeString& set,
+                  QORHostTextures step) {
   QORVizVertexBuffer* const own = face.GetVertexBuffer();
+  own->HandleHostTextures(step);
   if (!own->HasTextures()) {
     l_QORVizVertexBufferEditHelper(own).EnsureCapacity(own->GetNumberOfVertices(), own->GetNumberOfNormals(),
                                                        1, 3, own->HasUV(), own->HasTangents());
@@ -298,25 +300,27 @@ HRESULT QORVizVertexBufferRep::Explode() {
   const unsigned count = oldCount + static_cast<unsigned>(origins.size());
   QORVizVertexBuffer* const exploded = new QORViz3DFaceMutableVertexBuffer;
   {
-    const bool hasTangents = _buffer->HasTangents() && _buffer->HasBinormals();
+    const bool hasTangents = _buffer->HasTangents() && _buffer->HasBinormals(),
+               hasTextures = _buffer->HasTextures() && _buffer->GetNumberOfTextureCoordinates() == 3;
     l_QORVizVertexBufferEditHelper edit(exploded);
-    edit.Allocate(count, count, 1, 3, _buffer->HasUV(), hasTangents, 1);
-    const auto copy = [](const float* from, size_t floats, float* to) {
-      if (from && to) std::copy_n(from, floats, to);
+    edit.Allocate(count, count, hasTextures, hasTextures ? 3 : 0, _buffer->HasUV(), hasTangents, 1);
+    const auto copy = [&](const float* from, size_t dimension, float* to) {
+      if (!from || !to) return;
+      float* const copies = std::copy_n(from, dimension * oldCount, to);
+      for (size_t i = 0; i < origins.size(); ++i)
+        std::copy_n(from + dimension * origins[i], dimension, copies + dimension * i);
     };
-    const size_t floats = size_t{3} * oldCount;
-    copy(_buffer->GetVerticesReadOnly(), floats, edit.GetVertices());
-    copy(_buffer->GetNormalsReadOnly(), size_t{3} * std::min(_buffer->GetNumberOfNormals(), oldCount),
-         edit.GetNormals());
-    copy(_buffer->GetUVReadOnly(), size_t{2} * oldCount, edit.GetUV());
+    copy(_buffer->GetVerticesReadOnly(), 3, edit.GetVertices());
+    copy(_buffer->GetUVReadOnly(), 2, edit.GetUV());
+    if (hasTextures) copy(_buffer->GetTexturesReadOnly(), 3, edit.GetTextures());
     if (hasTangents) {
-      copy(_buffer->GetTangentsReadOnly(), floats, edit.GetTangents());
-      copy(_buffer->GetBinormalsReadOnly(), floats, edit.GetBinormals());
+      copy(_buffer->GetTangentsReadOnly(), 3, edit.GetTangents());
+      copy(_buffer->GetBinormalsReadOnly(), 3, edit.GetBinormals());
     }
-    for (size_t i = 0; i < origins.size(); ++i)
-      std::copy_n(_buffer->GetVerticesReadOnly() + size_t{3} * origins[i], 3,
-                  edit.GetVertices() + floats + 3 * i);
-    copy(normals.data(), normals.size(), edit.GetNormals() + floats);
+    const size_t normalCount = std::min(_buffer->GetNumberOfNormals(), oldCount);
+    if (_buffer->GetNormalsReadOnly())
+      std::copy_n(_buffer->GetNormalsReadOnly(), 3 * normalCount, edit.GetNormals());
+    std::ranges::copy(normals, edit.GetNormals() + size_t{3} * oldCount);
   }
   for (unsigned i = 0; i < faces->GetNumberOfPrimitives(); ++i) {
     QORViz3DFace* const face = FaceAt(*faces, i);
@@ -341,23 +345,44 @@ void QORVizVertexBufferRep::UpdateTextureCoordinatesWithLegacy(QORMappingOperato
   std::vector<const QORMappingOperator*> chosen(count);
   for (unsigned i = 0; i < count; ++i)
     chosen[i] = QORVisAppliedMaterial::ChooseMapping(faces->GetVisAppliedMaterial(i), mapping);
-  if (!mapping && std::ranges::all_of(chosen, [](const auto* none) { return !none; })) return;
+  if (!mapping && std::ranges::all_of(chosen, [](const auto* none) { return !none; })) {
+    if (TakeHostTexturesBack()) TextureCoordinatesChanged();
+    return;
+  }
   Explode();
+  const QORHostTextures step = GetStepBeforeMapping();
+  if (mapping && _buffer) _buffer->HandleHostTextures(step);
   for (unsigned i = 0; i < count; ++i) {
     QORViz3DFace* const face = FaceAt(*faces, i);
     if (!face || !chosen[i]) continue;
     if (GetOwnBuffer(face, _buffer))
-      MapOwnBuffer(*face, *chosen[i], set);
+      MapOwnBuffer(*face, *chosen[i], set, step);
     else if (mapping && _buffer)
       _buffer->ComputeTextures(*chosen[i], set, nullptr, face->GetNormalReadOnly());
   }
   if (mapping && _buffer) _buffer->SetTCsHaveBeenUpdated(1);
   for (unsigned level = 0; mapping && level < NumberOfLODs(); ++level) {
     QORViz3DFace* const face = _levels->faces[level];
-    if (face && face->GetVertexBuffer()) MapOwnBuffer(*face, *mapping, set);
+    if (face && face->GetVertexBuffer()) MapOwnBuffer(*face, *mapping, set, step);
   }
   DropGroups();
   TextureCoordinatesChanged();
+}
+
+bool QORVizVertexBufferRep::TakeHostTexturesBack() {
+  if (!IsMappedForFrame()) return false;
+  bool isChanged = false;
+  const auto takeBack = [&](QORVizVertexBuffer* buffer) {
+    if (buffer && buffer->HandleHostTextures(QORHostTextures::ComeBack)) isChanged = true;
+  };
+  takeBack(_buffer);
+  QORVizPrimitiveSet* const faces = GetSet(QORVizFace);
+  for (unsigned i = 0; faces && i < faces->GetNumberOfPrimitives(); ++i)
+    takeBack(GetOwnBuffer(FaceAt(*faces, i), _buffer));
+  for (unsigned level = 0; level < NumberOfLODs(); ++level)
+    if (QORViz3DFace* const face = _levels->faces[level]) takeBack(face->GetVertexBuffer());
+  if (isChanged) DropGroups();
+  return isChanged;
 }
 
 void QORVizVertexBufferRep::SetIsValidTC(int valid) {

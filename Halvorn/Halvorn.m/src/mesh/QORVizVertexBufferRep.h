@@ -199,6 +199,9 @@ class QOR_EXPORT QORVizVertexBufferRep : public QOR3DRep {
   QORBodyLook::EdgeLook GetEdgeLook(const QORGraphicAttributeSet* attributes, QORVizGeomType type,
                                     QORRender& render);
 
+  // When a frame has no operator any more; answers whether coordinates have changed.
+  bool TakeHostTexturesBack();
+
   QORVizVertexBuffer* _buffer = nullptr;
   QORVizPrimitiveSet** _sets = nullptr;  // from malloc
   std::unique_ptr<Levels> _levels;

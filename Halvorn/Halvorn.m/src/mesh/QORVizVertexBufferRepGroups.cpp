@@ -50,11 +50,7 @@ bool PlacesMaterials(QORVizPrimitiveSet& faces) {
     const QORVisAppliedMaterial* const own = faces.GetVisAppliedMaterial(i);
     if (!own || !own->GetGraphicMaterial()) continue;
     const VisMaterialApplication& application = *own->GetMaterialApplication()->GetVisuImpl();
-    float u, v, rotation, scale;
-    application.GetUVTranslation(u, v);
-    application.GetUVRotation(rotation);
-    application.GetUVScale(scale);
-    if (u != 0 || v != 0 || rotation != 0 || scale != 1 || !application._IsDefaultMappingInfo() ||
+    if (application.MovesTextures() || !application._IsDefaultMappingInfo() ||
         application.GetLightMapTexture())
       return true;
   }

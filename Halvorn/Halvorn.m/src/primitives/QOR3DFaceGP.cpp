@@ -349,6 +349,16 @@ void QOR3DFaceGP::MapTextures(const QORMappingOperator& mapping, QORBaseUnknown*
   ResetStorage();
 }
 
+bool QOR3DFaceGP::HandleHostTextures(QORHostTextures step) {
+  if (!(HasTextures() || HasVertices()) || !_vertexBuffer || !_vertexBuffer->HandleHostTextures(step))
+    return false;
+  if (step == QORHostTextures::ComeBack) {
+    _vertexBuffer->ComputeTangentBinormal(_face);
+    ResetStorage();
+  }
+  return true;
+}
+
 void QOR3DFaceGP::AddTextureCoordinates(float*, int, const QORMappingOperator&) {}
 void QOR3DFaceGP::RemoveTextureCoordinates(const QORMappingOperator&) {}
 void QOR3DFaceGP::SetTextureCoordinates(float*, int, char) {}

@@ -78,6 +78,7 @@ class QOR_EXPORT QOR3DFaceGP : public QOR3DBoundingGP {
 
   // Without a name the default set; without a context object the plain mapping.
   void ComputeTextureCoordinates(const QORMappingOperator& mapping) override;
+  bool HandleHostTextures(QORHostTextures step) override;
   virtual void ComputeTextureCoordinates(const QORMappingOperator* mapping, QORBaseUnknown* context,
                                          const QORUnicodeString& set);
   virtual void ComputeTextureCoordinates(const QORMappingOperator* mapping, QORBaseUnknown* context);

@@ -136,6 +136,9 @@ void QORGraphicPrimitive::Visit(QORIGPVisitor& visitor) const {
   visitor.VisitGraphicPrimitive(*this);
 }
 void QORGraphicPrimitive::ComputeTextureCoordinates(const QORMappingOperator&) {}
+bool QORGraphicPrimitive::HandleHostTextures(QORHostTextures) {
+  return false;
+}
 void QORGraphicPrimitive::Empty() {}
 void QORGraphicPrimitive::ResetDLs() {}
 QORVizPrimitive* QORGraphicPrimitive::GetVizPrimitive(int&) const {

@@ -13,6 +13,7 @@ class QORStreamer;
 class QORVizMetaClass;
 class QORVizMetaClassList;
 class QORVizPrimitive;
+enum class QORHostTextures : int;
 
 // Drawable leaf of the scene graph, a "GP". A rep takes over the reference of the creation and lets go with
 // Destroy; during a traversal it calls Draw, which calls back the render's operation for this kind. A
@@ -52,6 +53,8 @@ class QOR_EXPORT QORGraphicPrimitive : public QORBaseUnknown {
   virtual void Visit(QORIGPVisitor& visitor) const;
 
   virtual void ComputeTextureCoordinates(const QORMappingOperator& mapping);
+  // False when no coordinates have changed.
+  virtual bool HandleHostTextures(QORHostTextures step);
   virtual void Empty();
   virtual void ResetDLs();
   // The packed form; `owned` tells the caller to release it.

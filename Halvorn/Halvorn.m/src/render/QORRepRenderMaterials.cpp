@@ -83,8 +83,9 @@ void QORRepRender::UpdateTextureCoordinates(QORRep& rep) {
 
   const std::lock_guard lock(textureCoordinatesMutex);
   if (rep.GetIsValidTC()) return;
-  rep.UpdateTextureCoordinatesWithLegacy(mapping, top.layer, top.inheritance,
-                                         set != top.mappings.end() ? set->mapping : defaultSet);
+  if (auto* const part = QORSysDynamicCast<QOR3DRep>(&rep))
+    part->MapForFrame(mapping, top.layer, top.inheritance,
+                      set != top.mappings.end() ? set->mapping : defaultSet);
   const list<QORRep>* const children = rep.GetChildren();
   for (int i = 0; QORRep* const child = children ? (*children)[i] : nullptr; ++i)
     if (auto* const part = QORSysDynamicCast<QOR3DRep>(child)) part->ForgetTextureCoordinates();

@@ -254,9 +254,9 @@ void QOR3DCustomRep::SetPickMode(unsigned unpickable) {
 }
 
 void QOR3DCustomRep::UpdateTextureCoordinates(QORMappingOperator* mapping) {
-  if (!mapping) return;
-  for (int i = _count - 1; i >= 0; --i) Slots()[i].gp->ComputeTextureCoordinates(*mapping);
-  TextureCoordinatesChanged();
+  std::vector<QORGraphicPrimitive*> primitives;
+  for (int i = 0; i < _count; ++i) primitives.push_back(Slots()[i].gp);
+  MapPrimitives(mapping, primitives);
 }
 
 vDrawInformation* QOR3DCustomRep::GetDrawInformation() {

@@ -86,9 +86,8 @@ void QOR3DMirrorRep::EmptyMirroredRep() {
 }
 
 void QOR3DMirrorRep::UpdateTextureCoordinates(QORMappingOperator* mapping) {
-  if (!mapping || !_gp) return;
-  _gp->ComputeTextureCoordinates(mapping, nullptr);
-  TextureCoordinatesChanged();
+  QORGraphicPrimitive* const face[] = {_gp};
+  MapPrimitives(mapping, face);
 }
 
 void QOR3DMirrorRep::DrawShading(QORRender& render, int inside) {

@@ -11,9 +11,12 @@
 #include "geometry/QOR4x4Matrix.h"
 #include "graph/QORGraphRevision.h"
 #include "materials/QORDecalProjector.h"
+#include "materials/QORHeldApplication.h"
 #include "materials/QORMaterialApplicationOperations.h"
 #include "materials/VisMaterialApplication.h"
+#include "mesh/QORVisTextureCoordinateSet.h"
 #include "occurrence/VisSGOccurrenceHook.h"
+#include "primitives/QORGraphicPrimitive.h"
 #include "render/QORRender.h"
 
 QORImplementClass(QOR3DRep, QORRep);
@@ -41,6 +44,11 @@ void Send(QORRep& rep, VisSGFeatureType kind, uint32_t parameter) {
 void TellOfMaterials(QORRep& rep) {
   Send(rep, VisSGFeature_Material, 0);
   Send(rep, VisSGFeature_RenderProperties, MaterialProperty);
+}
+
+QORMaterialApplication* Hold(const QORMaterialApplication& application, QOR3DRep& rep) {
+  return new QORHeldApplication(
+      application, [](void* holder, bool) { TellOfMaterials(*static_cast<QOR3DRep*>(holder)); }, &rep);
 }
 
 // The projector of a decal that is laid from this rep, or null.
@@ -86,26 +94,6 @@ int RemoveViewMode(int current, int mode) {
 
 }  // namespace
 
-// Edits of an application that hosts get from the rep are told like those of the rep.
-class QOR3DRep::HeldApplication final : public QORMaterialApplication {
- public:
-  HeldApplication(const QORMaterialApplication& source, QOR3DRep& rep)
-      : QORMaterialApplication(new Implementation(*source.GetVisuImpl(), rep)) {}
-  // Observers may keep the implementation.
-  ~HeldApplication() override { static_cast<Implementation*>(GetVisuImpl())->rep = nullptr; }
-
- private:
-  struct Implementation final : VisMaterialApplication {
-    Implementation(const VisMaterialApplication& source, QOR3DRep& holder)
-        : VisMaterialApplication(source), rep(&holder) {}
-    void MaterialApplicationModified(QORMaterialNotificationType type) override {
-      VisMaterialApplication::MaterialApplicationModified(type);
-      if (rep) TellOfMaterials(*rep);
-    }
-    QOR3DRep* rep;
-  };
-};
-
 QOR3DRep::QOR3DRep() = default;
 QOR3DRep::QOR3DRep(QORModelIdentificator& identificator, void* unused) : QORRep(identificator, unused) {}
 
@@ -127,7 +115,7 @@ QOR3DRep& QOR3DRep::operator=(const QOR3DRep& source) {
   RemoveApplications([](const QORMaterialApplication&) { return true; });
   for (const QORMaterialApplication* application : source.GetListOfMaterialApplication()) {
     if (!_materials) _materials = new list<QORMaterialApplication>;
-    _materials->AppendItem(new HeldApplication(*application, *this));
+    _materials->AppendItem(Hold(*application, *this));
   }
   return *this;
 }
@@ -251,7 +239,7 @@ void QOR3DRep::StoreApplication(const QORMaterialApplication& application) {
   if (!_materials) _materials = new list<QORMaterialApplication>;
   int place = 0;
   while (place < _materials->Size() && !IsAbove(*(*_materials)[place], application)) ++place;
-  _materials->InsertItem(place, new HeldApplication(application, *this));
+  _materials->InsertItem(place, Hold(application, *this));
 }
 
 void QOR3DRep::AddMaterialApplication(const QORMaterialApplication& application) {
@@ -413,6 +401,26 @@ int QOR3DRep::GetIsValidTC() {
   return !_materials || std::ranges::all_of(*_materials, [](const QORMaterialApplication* held) {
     return held->GetVisuImpl()->IsMapped();
   });
+}
+void QOR3DRep::MapForFrame(QORMappingOperator* mapping, unsigned layer, unsigned inheritance,
+                           const QORUnicodeString& set) {
+  _modes |= FrameMaps;
+  UpdateTextureCoordinatesWithLegacy(mapping, layer, inheritance, set);
+  _modes &= PickModes | ValidTC;
+}
+QORHostTextures QOR3DRep::GetStepBeforeMapping() const {
+  return IsMappedForFrame() ? QORHostTextures::SetAside : QORHostTextures::Replace;
+}
+void QOR3DRep::MapPrimitives(const QORMappingOperator* mapping,
+                             std::span<QORGraphicPrimitive* const> primitives) {
+  if (!mapping && !IsMappedForFrame()) return;
+  bool isChanged = mapping;
+  for (QORGraphicPrimitive* const gp : primitives) {
+    if (gp && gp->HandleHostTextures(mapping ? GetStepBeforeMapping() : QORHostTextures::ComeBack))
+      isChanged = true;
+    if (gp && mapping) gp->ComputeTextureCoordinates(*mapping);
+  }
+  if (isChanged) TextureCoordinatesChanged();
 }
 void QOR3DRep::TextureCoordinatesChanged() {
   ClearDrawInformation();

@@ -1,11 +1,15 @@
 #pragma once
 
+#include <span>
+
 #include "geometry/QOR3DBoundingSphere.h"
 #include "graph/QORRep.h"
 
 class IVisSG3DNode;
+class QORGraphicPrimitive;
 class QOROutlineBuilder;
 class QORStreamer;
+enum class QORHostTextures : int;
 
 // Base of the 3D nodes. To the base of all reps it adds a bounding sphere, computed when somebody needs it,
 // material applications and a word of 3D settings.
@@ -84,7 +88,11 @@ class QOR_EXPORT QOR3DRep : public QORRep {
   // and materials do, and changed mapping operators.
   void SetIsValidTC(int valid) override;
   int GetIsValidTC() override;
-  void ForgetTextureCoordinates() { _modes &= PickModes; }
+  void ForgetTextureCoordinates() { _modes &= PickModes | FrameMaps; }
+  // For frames, which call UpdateTextureCoordinatesWithLegacy by it: what they compute goes with the
+  // operator, and what the host supplied comes back.
+  void MapForFrame(QORMappingOperator* mapping, unsigned layer, unsigned inheritance,
+                   const QORUnicodeString& set);
   virtual int IsUVMeshToCompute() const;
 
   // Settings.
@@ -113,6 +121,11 @@ class QOR_EXPORT QOR3DRep : public QORRep {
   int OkToDraw(QORRender& render, int* inside);
   // For those who have computed them: tells everybody.
   void TextureCoordinatesChanged();
+  // What each UpdateTextureCoordinates owes the host's coordinates before it computes.
+  QORHostTextures GetStepBeforeMapping() const;
+  bool IsMappedForFrame() const { return _modes & FrameMaps; }
+  // All that an UpdateTextureCoordinates has to do, where one operator is for all. Some may be null.
+  void MapPrimitives(const QORMappingOperator* mapping, std::span<QORGraphicPrimitive* const> primitives);
   // The bounds as they are, to be changed.
   QOR3DBoundingSphere& GetSphere() { return _sphere; }
   // For reps that hold others: adds what the child has of a content, and tells whether something is hidden
@@ -126,7 +139,6 @@ class QOR_EXPORT QOR3DRep : public QORRep {
 
  private:
   static constexpr uint32_t NoLayer = 0xFFFF;
-  class HeldApplication;
 
   QOR3DBoundingSphere& GetKeptSphere(QORContent content) const {
     return static_cast<QOR3DBoundingSphere&>(GetKeptBounds(content));
@@ -146,5 +158,5 @@ class QOR_EXPORT QOR3DRep : public QORRep {
   uint8_t _namingContext : 2 = 0;
   // Renders on several threads read and set ValidTC.
   std::atomic<uint8_t> _modes{0};
-  static constexpr uint8_t PickModes = 0x1F, ValidTC = 0x80;
+  static constexpr uint8_t PickModes = 0x1F, FrameMaps = 0x40, ValidTC = 0x80;
 };

@@ -127,11 +127,9 @@ std::vector<QORGraphicPrimitive*> QOR3DCuboidRep::GetShownElements() const {
 }
 
 void QOR3DCuboidRep::UpdateTextureCoordinates(QORMappingOperator* mapping) {
-  if (!mapping) return;
-  for (const auto& face : _faces) {
-    if (face) face->ComputeTextureCoordinates(*mapping);
-  }
-  TextureCoordinatesChanged();
+  QORGraphicPrimitive* faces[SideCount];
+  std::ranges::transform(_faces, faces, [](const auto& face) { return face.get(); });
+  MapPrimitives(mapping, faces);
 }
 
 vDrawInformation* QOR3DCuboidRep::GetDrawInformation() {

@@ -126,9 +126,8 @@ void QOR3DSimpleSphereRep::BuildFaces(const QORMathPointf& center, float radius,
 }
 
 void QOR3DSimpleSphereRep::UpdateTextureCoordinates(QORMappingOperator* mapping) {
-  if (!mapping || !_face) return;
-  _face->ComputeTextureCoordinates(*mapping);
-  TextureCoordinatesChanged();
+  QORGraphicPrimitive* const face[] = {_face.get()};
+  MapPrimitives(mapping, face);
 }
 
 vDrawInformation* QOR3DSimpleSphereRep::GetDrawInformation() {

@@ -5,6 +5,7 @@
 #include <cstdlib>
 #include <memory>
 
+#include "mesh/QORVisTextureCoordinateSet.h"
 #include "mesh/QORVizArrays.h"
 #include "render/QORRepRender.h"
 #include "stream/QORStreamer.h"
@@ -119,6 +120,20 @@ void QOR3DTubeGP::GetTextureCoordinatesReadOnly(const float** textures, int* dim
 
 void QOR3DTubeGP::GetTextureCoordinatesReadOnly(const float** textures) const {
   *textures = _textures.empty() ? nullptr : _textures.data();
+}
+
+bool QOR3DTubeGP::HandleHostTextures(QORHostTextures step) {
+  if ((_hostTextures != nullptr) != (step != QORHostTextures::SetAside)) return false;
+  if (step == QORHostTextures::SetAside) {
+    _hostTextures = std::make_unique<std::vector<float>>(std::move(_textures));
+    return true;
+  }
+  const auto host = std::move(_hostTextures);
+  if (step == QORHostTextures::Replace) return false;
+  _textures = std::move(*host);
+  // It may have been modelled anew.
+  if (!_textures.empty()) NeedTextures();
+  return true;
 }
 
 float* QOR3DTubeGP::NeedTextures() {

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <memory>
 #include <vector>
 
 #include "primitives/QOR3DBoundingGP.h"
@@ -16,6 +17,7 @@ class QOR_EXPORT QOR3DTubeGP : public QOR3DBoundingGP {
   // Three floats for each vertex of the mesh, in an order of the class; null without any.
   void GetTextureCoordinatesReadOnly(const float** textures, int* dimension) const override;
   void GetTextureCoordinatesReadOnly(const float** textures) const override;
+  bool HandleHostTextures(QORHostTextures step) override;
   void GetReadOnly(int* allocated, const float** vertices, int* vertexFloats, const float** normals,
                    int* normalFloats, const int** triangles, int* triangleCount, const int** strips,
                    int* stripCount, const int** stripLengths, const int** fans, int* fanCount,
@@ -46,6 +48,7 @@ class QOR_EXPORT QOR3DTubeGP : public QOR3DBoundingGP {
   void ReadTextures(QORStreamer& streamer, int count);
 
   std::vector<float> _textures;
+  std::unique_ptr<std::vector<float>> _hostTextures;  // while those of a frame lie in their place
 
  private:
   friend class QOR3DTubeGPEditHelper;

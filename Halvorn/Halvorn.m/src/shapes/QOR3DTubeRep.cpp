@@ -89,11 +89,7 @@ QOR3DLineGP* QOR3DTubeRep::GetLastLod() const {
 }
 
 void QOR3DTubeRep::UpdateTextureCoordinates(QORMappingOperator* mapping) {
-  if (!mapping) return;
-  for (int i = _levelCount - 2; i >= 0; --i) {
-    if (_levels[i]) _levels[i]->ComputeTextureCoordinates(*mapping);
-  }
-  TextureCoordinatesChanged();
+  if (_levelCount > 1) MapPrimitives(mapping, {_levels, size_t(_levelCount - 1)});
 }
 
 vDrawInformation* QOR3DTubeRep::GetDrawInformation() {

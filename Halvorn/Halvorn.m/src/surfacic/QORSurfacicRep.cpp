@@ -84,10 +84,11 @@ QORSurfacicRep* QORSurfacicRep::CreateRep() {
 }
 
 unsigned QORSurfacicRep::GetSizeInBytes(int mode) {
-  const size_t arrays = !_extras ? 0
-                                 : sizeof(Extras) + _extras->isos.size() * sizeof(Extras::Iso) +
-                                       _extras->sags.size() * sizeof(float) +
-                                       (_extras->materials.size() + _extras->groups.size()) * sizeof(void*);
+  const size_t arrays = !_extras
+                            ? 0
+                            : sizeof(Extras) + _extras->isos.size() * sizeof(Extras::Iso) +
+                                  _extras->sags.size() * sizeof(float) +
+                                  (_extras->materials.size() + _extras->groups.GetSize()) * sizeof(void*);
   size_t owned = 0;
   if (mode != 2 && mode != 3) {
     if (_buffer) owned += _buffer->GetSizeInBytes(1);
@@ -266,7 +267,7 @@ const QORGraphicAttributeSet* QORSurfacicRep::DominantAttribute() const {
 // Materials of faces.
 
 QORVisAppliedMaterial* QORSurfacicRep::FindMaterials(int face) const {
-  return _extras ? _extras->ofGroups.Find(face, FindOwnMaterials(face)) : nullptr;
+  return _extras ? _extras->groups.Find(face, FindOwnMaterials(face)) : nullptr;
 }
 
 QORVisAppliedMaterial* QORSurfacicRep::FindOwnMaterials(int face) const {
@@ -277,13 +278,23 @@ QORVisAppliedMaterial* QORSurfacicRep::FindOwnMaterials(int face) const {
 QORVisAppliedMaterial& QORSurfacicRep::NeedMaterials(int face) {
   auto& materials = NeedExtras().materials;
   if (static_cast<size_t>(face) >= materials.size()) materials.resize(face + 1);
-  if (!materials[face]) materials[face] = std::make_unique<QORVisAppliedMaterial>();
+  if (!materials[face]) {
+    materials[face] = std::make_unique<QORVisAppliedMaterial>();
+    materials[face]->SetHolder(&MaterialsEdited, this);
+  }
   return *materials[face];
 }
 
 bool QORSurfacicRep::HasGeomFaceMaterials() const {
   const auto hasMaterial = [](const auto& own) { return own && own->GetGraphicMaterial(); };
-  return _extras && (!_extras->ofGroups.IsEmpty() || std::ranges::any_of(_extras->materials, hasMaterial));
+  return _extras && (_extras->groups.HaveMaterials() || std::ranges::any_of(_extras->materials, hasMaterial));
+}
+
+// By a host that holds an application of a face, or a group.
+void QORSurfacicRep::MaterialsEdited(void* body, bool areOthers) {
+  auto& rep = *static_cast<QORSurfacicRep*>(body);
+  if (areOthers) rep.AttributesChanged();
+  rep.NotifyObservers(VisSGGeometry_Materials);
 }
 
 HRESULT QORSurfacicRep::GetGeomFaceMaterial(int index, QORGraphicMaterial*& material) const {
@@ -306,8 +317,7 @@ HRESULT QORSurfacicRep::SetGeomFaceMaterial(int index, QORGraphicMaterial* mater
     QORVisAppliedMaterial& own = rep.NeedMaterials(index);
     own.RemoveAllMaterialApplication();
     material ? static_cast<void>(own.AddMaterialApplication(application)) : own.SetMappingOperator(nullptr);
-    rep.AttributesChanged();
-    rep.NotifyObservers(VisSGGeometry_Materials);
+    MaterialsEdited(&rep, true);
     return S_OK;
   });
 }
@@ -346,21 +356,23 @@ HRESULT QORSurfacicRep::AddGroupOfFacesWithMaterials(const QORGroupOfFacesWithMa
     auto copy = std::make_unique<QORGroupOfFacesWithMaterials>(group->GetName());
     copy->SetListOfFaces(group->GetListOfFaces());
     AddInTheirOrder(group->GetListOfMaterialApplication(), *copy);
-    rep.NeedExtras().ofGroups.Add(*copy);
-    rep._extras->groups.push_back(std::move(copy));
-    rep.AttributesChanged();
-    rep.NotifyObservers(VisSGGeometry_Materials);
+    rep.TakeGroup(std::move(copy));
+    MaterialsEdited(&rep, true);
     return S_OK;
   });
 }
 
+void QORSurfacicRep::TakeGroup(std::unique_ptr<QORGroupOfFacesWithMaterials> group) {
+  NeedExtras().groups.Add(std::move(group)).GetMaterials().SetHolder(&MaterialsEdited, this);
+}
+
 unsigned QORSurfacicRep::GetNumberOfGroups() const {
-  return _extras ? static_cast<unsigned>(_extras->groups.size()) : 0;
+  return _extras ? _extras->groups.GetSize() : 0;
 }
 
 HRESULT QORSurfacicRep::GetGroupOfFacesWithMaterials(unsigned index,
                                                      QORGroupOfFacesWithMaterials*& group) const {
-  return HandOut(index < GetNumberOfGroups() ? _extras->groups[index].get() : nullptr, group);
+  return HandOut(_extras ? _extras->groups.Get(index) : nullptr, group);
 }
 
 // Edges.

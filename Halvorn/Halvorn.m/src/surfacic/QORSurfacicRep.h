@@ -178,6 +178,8 @@ class QOR_EXPORT QORSurfacicRep : public QOR3DGeomRep {
   QORVisAppliedMaterial* FindMaterials(int face) const;
   QORVisAppliedMaterial* FindOwnMaterials(int face) const;
   QORVisAppliedMaterial& NeedMaterials(int face);
+  void TakeGroup(std::unique_ptr<QORGroupOfFacesWithMaterials> group);
+  static void MaterialsEdited(void* body, bool areOthers);
   // In the order of the numbering; null after the last.
   QORGeomGPSet* GetSetAfter(const QORGeomGPSet& set) const;
   Place Locate(int index) const;

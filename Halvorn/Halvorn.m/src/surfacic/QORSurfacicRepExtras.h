@@ -22,8 +22,7 @@ struct QORSurfacicRep::Extras {
   std::unique_ptr<QORGeomGPSet> levels;
   std::vector<float> sags;                                        // of the levels
   std::vector<std::unique_ptr<QORVisAppliedMaterial>> materials;  // by face, up to the last that has any
-  std::vector<std::unique_ptr<QORGroupOfFacesWithMaterials>> groups;
-  QORMaterialsOfGroups ofGroups;
+  QORGroupsOfFaces groups;
   std::vector<MergedFace> mergedFaces;
   std::map<const QORGeomGPSet*, QORHolder<QORGraphicPrimitive>> mergedLines;
   std::unique_ptr<QOROutlineBuilder> outlineBuilder;

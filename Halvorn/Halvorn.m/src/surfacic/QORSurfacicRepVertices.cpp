@@ -197,19 +197,24 @@ void QORSurfacicRep::UpdateTextureCoordinates(QORMappingOperator* mapping) {
 void QORSurfacicRep::UpdateTextureCoordinatesWithLegacy(QORMappingOperator* mapping, unsigned, unsigned,
                                                         const QORUnicodeString& set) {
   std::vector<std::pair<QOR3DFaceGP*, const QORMappingOperator*>> mapped;
+  bool isChanged = false;
   const auto add = [&](QOR3DFaceGP* face, const QORMappingOperator* chosen) {
-    if (chosen) mapped.emplace_back(face, chosen);
+    if (chosen)
+      mapped.emplace_back(face, chosen);
+    else if (IsMappedForFrame() && face->HandleHostTextures(QORHostTextures::ComeBack))
+      isChanged = true;
   };
   for (int i = 0; i < GeomNumberOfFaces(); ++i)
     add(GeomFace(i), QORVisAppliedMaterial::ChooseMapping(FindMaterials(i), mapping));
   for (int i = 0; i < NumberOfLODs(); ++i) add(LODFace(i), mapping);
   // A frame may be under way, which asks for no further one.
-  if (mapped.empty() || (!EditMode() && FAILED(ExplodeGeometry(0)))) return;
+  if (!mapped.empty() && !EditMode() && FAILED(ExplodeGeometry(0))) return;
   for (const auto& [face, chosen] : mapped) {
+    face->HandleHostTextures(GetStepBeforeMapping());
     face->ComputeTextureCoordinates(*chosen, set);
     if (QORVizVertexBuffer* const buffer = face->GetVertexBuffer()) buffer->SetTCsHaveBeenUpdated(1);
   }
-  TextureCoordinatesChanged();
+  if (isChanged || !mapped.empty()) TextureCoordinatesChanged();
 }
 
 void QORSurfacicRep::SetIsValidTC(int valid) {
@@ -222,7 +227,8 @@ int QORSurfacicRep::GetIsValidTC() {
   if (!QOR3DGeomRep::GetIsValidTC()) return 0;
   return !_extras ||
          (std::ranges::all_of(_extras->materials, [](auto& own) { return !own || own->IsMapped(); }) &&
-          std::ranges::all_of(_extras->groups, [](auto& group) { return group->GetMaterials().IsMapped(); }));
+          std::ranges::all_of(_extras->groups.GetAll(),
+                              [](auto& group) { return group->GetMaterials().IsMapped(); }));
 }
 
 // All faces as one.

@@ -341,6 +341,7 @@ void QORVizUV3DRep::UpdateTextureCoordinates(QORMappingOperator* mapping) {
   if (!GetVertexBuffer() || !GetSet(QORVizFace) || (mapping && FAILED(Explode()))) return;
   QORVizVertexBuffer& buffer = *GetVertexBuffer();
   if (!buffer.GetTexturesReadOnly()) return;
+  if (mapping) buffer.HandleHostTextures(GetStepBeforeMapping());
   ForEachPrimitive(GetSet(QORVizFace), [&](QORVizPrimitive& primitive) {
     auto& face = static_cast<QORViz3DFace&>(primitive);
     if (face.GetNVert() == 0 || (face.GetVertexBuffer() && face.GetVertexBuffer() != &buffer)) return;

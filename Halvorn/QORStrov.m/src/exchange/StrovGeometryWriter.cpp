@@ -369,7 +369,12 @@ void StrovGeometryWriter::WriteStream(Stream& stream, int slot, size_t count,
     } else if (format == UnsignedByte) {
       Encode(values, count, out, EncodeOct24Normal);
     } else {
-      Encode(values, count, out, [](const Float3& value) { return value; });
+      // Places in textures are none where only other faces have a texture. Other programs expect numbers.
+      Encode(values, count, out, [](Float3 value) {
+        for (float& component : value)
+          if (std::isnan(component)) component = 0;
+        return value;
+      });
     }
   }
 }

@@ -85,7 +85,7 @@ void vBodyDrawLists::AddAll() {
   if (has(eSemanticSurfPoint)) {
     for (const ViewModeKey key : SurfacicPointKeys) AddPoints(eSemanticSurfPoint, key);
   }
-  AddByOwnLooks(eSemanticWireEdge, WireKey);
+  AddWires();
   AddByOwnLooks(eSemanticIsopar, IsoparKey);
   AddByOwnLooks(eSemanticFreePoint, HideWithWires(FreePointKey));
 }
@@ -177,7 +177,9 @@ void vBodyDrawLists::AddEdges(vBodySemantic semantic, ViewModeKey key) {
     TakeColor(look, _body.faces[0].attributes);
   }
   ForEachPass(key, look, [&](ViewModeKey pass, const Attributes& attributes) {
-    const uint32_t word = _build.pools.Refer(attributes);
+    Attributes shown = attributes;
+    if (semantic == eSemanticISHAEdge) QORBodyLook::Darken(shown);
+    const uint32_t word = _build.pools.Refer(shown);
     const auto lookOf = [&](size_t i) {
       return IsLeftOut(semantic, key, edges[i]) ? std::nullopt : std::optional(word);
     };
@@ -215,6 +217,28 @@ void vBodyDrawLists::AddEdgesInColorsOfFaces(vBodySemantic semantic, ViewModeKey
                             if (IsLeftOut(semantic, key, edge)) return {};
                             return _build.pools.Refer(GetLookFromFaces(semantic, edge, look));
                           }));
+}
+
+// What has no colour of its own takes that of the faces where these aren't shown, as in display lists.
+void vBodyDrawLists::AddWires() {
+  const std::vector<Element>& wires = _body.elements[eSemanticWireEdge];
+  const Attributes* const plain =
+      _body.attributes[eSemanticEdge] ? &*_body.attributes[eSemanticEdge] : nullptr;
+  const auto add = [&](ViewModeKey how) {
+    const std::vector<DrawRecord> draws = Gather(_build.primitivesMap[eSemanticWireEdge], 0, [&](size_t i) {
+      const Attributes* const own = wires[i].hasOwnAttributes ? &wires[i].attributes : nullptr;
+      return _build.pools.Refer(
+          QORBodyLook::GetEdgeLook(own, QORVizWireEdge, static_cast<int>(how.value), plain, &_dominant)
+              .attributes);
+    });
+    if (!draws.empty()) _build.drawDesc.AddDraw({WireKey.mask | how.mask, WireKey.value | how.value}, draws);
+  };
+  if (std::ranges::all_of(wires, [](const Element& wire) {
+        return wire.hasOwnAttributes && !InheritsColor(wire.attributes);
+      }))
+    return add({});
+  for (const ViewModeKey how : {ViewModeKey{Faces, 0}, {Faces | Mono, Faces}, {Faces | Mono, Faces | Mono}})
+    add(how);
 }
 
 void vBodyDrawLists::AddPoints(vBodySemantic semantic, ViewModeKey key) {

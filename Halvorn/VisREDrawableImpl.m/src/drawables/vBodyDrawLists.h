@@ -26,6 +26,7 @@ class vBodyDrawLists {
 
   void AddEdges(vBodySemantic semantic, ViewModeKey key);
   void AddEdgesInColorsOfFaces(vBodySemantic semantic, ViewModeKey key, const Attributes& look);
+  void AddWires();
   void AddPoints(vBodySemantic semantic, ViewModeKey key);
   void AddByOwnLooks(vBodySemantic semantic, ViewModeKey key);
   void ForEachPass(ViewModeKey key, const Attributes& look, auto add);

@@ -65,7 +65,10 @@ vBodyView::vBodyView(QORRep& rep) {
     Read(*packed);
   else if (auto* const tube = dynamic_cast<QOR3DTubeRep*>(&rep))
     Read(*tube);
-  PassAttributesOn();
+  for (unsigned semantic = eSemanticEdge; semantic < eNumSemantic; ++semantic) {
+    for (Element& element : elements[semantic])
+      if (!Fits(static_cast<vBodySemantic>(semantic), element.kind)) element = {};
+  }
 }
 
 uint32_t vBodyView::Enter(VertexTable& table, const vVertexArrays& vertices) {
@@ -263,21 +266,6 @@ void vBodyView::Read(QOR3DTubeRep& rep) {
     elements[eSemanticEdge].push_back(MakeLine(circle.data(), circle.size() / 3, QORLineClosed));
   lastLine = ReadElement(rep.GetLastLod());
   lastLineSag = rep.GetGeomSag(rep.GetNumLod() - 1);
-}
-
-void vBodyView::PassAttributesOn() {
-  std::array<QORGraphicAttributeSet, Element::Points + 1> last;
-  for (unsigned semantic = eSemanticEdge; semantic < eNumSemantic; ++semantic) {
-    // The isos of a surfacic rep go on from its wires.
-    if (semantic != eSemanticIsopar || repClass != Surfacic) last.fill({});
-    for (Element& element : elements[semantic]) {
-      if (!Fits(static_cast<vBodySemantic>(semantic), element.kind)) element = {};
-      if (!element.hasOwnAttributes)
-        element.attributes = last[element.kind];
-      else if (element.kind != Element::Edge || element.indices.count != 0)
-        last[element.kind] = element.attributes;
-    }
-  }
 }
 
 VKL::vBoxVolume vBodyView::GetBoxOfFaces() const {

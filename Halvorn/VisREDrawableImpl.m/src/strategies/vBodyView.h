@@ -61,7 +61,7 @@ class QOR_EXPORT vBodyView {
 
     Kind kind = Nothing;
     bool isStepEdge = false;
-    bool hasOwnAttributes = false;  // or else those of the last one of its kind that has
+    bool hasOwnAttributes = false;
     uint8_t lineKind = QORLineSegments;
     int32_t symbol = 0;
     QORGraphicAttributeSet attributes;
@@ -106,7 +106,6 @@ class QOR_EXPORT vBodyView {
   Element ReadElement(const QORGraphicPrimitive* gp);
   Element ReadElement(const QORVizPrimitive* primitive, const QORVizVertexBuffer* buffer);
   void ShareLODVertices(const QORVizVertexBuffer* shared);
-  void PassAttributesOn();
 
   VertexTable _vertices, _lodVertices;
   std::vector<std::unique_ptr<vGPMesh>> _meshes;

@@ -41,11 +41,15 @@ void vVertexWriter::Write(size_t first, size_t count, const vVertexArrays& verti
     const vVertexColumn column =
         attribute.role < vVertexArrays::RoleCount ? vertices[attribute.role] : vVertexColumn();
     const size_t size = attribute.GetSize();
+    // Coordinates that are no numbers keep a texture off the face, beside others that show it.
+    const bool isPlace = attribute.role == Stream::eUV && attribute.type == Stream::eFloat;
     const auto forAll = [&](auto write) {
       std::byte* out = _destination + first * stride + attribute.offset;
       for (size_t i = 0; i < count; ++i, out += stride) {
         if (const size_t number = numberOf(i); number < column.count)
           write(out, column[number]);
+        else if (isPlace)
+          std::fill_n(reinterpret_cast<float*>(out), attribute.count, NAN);
         else
           std::memset(out, 0, size);
       }

@@ -36,8 +36,8 @@ class vIndexWriter {
   uint32_t *_at, *const _end, *const _streamEnd;
 };
 
-// Interleaves columns into vertices of a layout. What a column lacks becomes zero. A layout of several
-// buffers is written as one.
+// Interleaves columns into vertices of a layout. What a column lacks becomes zero, and places in textures
+// NaN. A layout of several buffers is written as one.
 class QOR_EXPORT vVertexWriter {
  public:
   using VBDesc = vIDrawInfoStream::VBDesc;

@@ -88,12 +88,7 @@ bool HasSubstitute(const QORRep& rep) {
 // What a render keeps beside the material that the rep applies.
 bool HasMaterialState(QORRep& rep) {
   return std::ranges::any_of(rep.GetListOfMaterialApplication(), [](const QORMaterialApplication* each) {
-    const VisMaterialApplication& application = *each->GetVisuImpl();
-    float u, v, rotation, scale;
-    application.GetUVTranslation(u, v);
-    application.GetUVRotation(rotation);
-    application.GetUVScale(scale);
-    return u != 0 || v != 0 || rotation != 0 || scale != 1 || application.GetIBLParameters();
+    return each->GetVisuImpl()->MovesTextures() || each->GetVisuImpl()->GetIBLParameters();
   });
 }
 
