@@ -2,6 +2,8 @@
 
 #include "Bodies.h"
 #include "materials/QORGraphicMaterial.h"
+#include "materials/QORMappingOperator.h"
+#include "materials/QORMaterialApplication.h"
 #include "picking/QORPickPathList.h"
 #include "picking/QORPickingRender.h"
 #include "primitives/QOR3DLineGP.h"
@@ -13,6 +15,7 @@
 #include "surfacic/QORVizMergedFaces.h"
 #include "surfacic/QORVizSurfacicRepProxy.h"
 #include "surfacic/QORVizVBOGroupBuilder.h"
+#include "textures/QORTexturePixelImage.h"
 
 namespace {
 
@@ -47,6 +50,16 @@ Held<QORSurfacicRep> MakeRichBody(bool editMode) {
   return body;
 }
 
+Held<QORGraphicMaterial> MakeMappedMaterial() {
+  unsigned char squares[] = {255, 0, 0, 0, 255, 0, 0, 0, 255, 255, 255, 0};
+  const Held<QORTexturePixelImage> image(new QORTexturePixelImage(2, 2, RGB, squares));
+  Held<QORGraphicMaterial> material(new QORGraphicMaterial(image.get(), QORTextureReplace, QORTextureNearest,
+                                                           QORTextureNearest, QORNoMapping, QORTextureRepeat,
+                                                           QORTextureRepeat, nullptr, nullptr));
+  material->SetMappingOperator(Held<QORMappingOperator>(new QORMappingOperator).get());
+  return material;
+}
+
 TEST(Proxy, ShowsWhatItsSourceShowed) {
   for (const bool editMode : {false, true}) {
     for (const int allocMode : {0, 1}) {
@@ -66,6 +79,9 @@ TEST(Proxy, ShowsWhatItsSourceShowed) {
       const auto before = Draw(*body, QORViewFaces), shape = Draw(*proxy, QORViewEdges);
       proxy->Explode();
       EXPECT_TRUE(Draw(*body, QORViewFaces) == before);
+      for (QOR3DRep* const rep : {static_cast<QOR3DRep*>(body.get()), static_cast<QOR3DRep*>(proxy.get())})
+        rep->AddMaterialApplication({MakeMappedMaterial().get(), 1, 1});
+      EXPECT_TRUE(Draw(*proxy, Modes[0]) == Draw(*body, Modes[0])) << "textures lie on each face by itself";
       body.reset();
       EXPECT_TRUE(Draw(*proxy, QORViewFaces) == before && Draw(*proxy, QORViewEdges) == shape);
       EXPECT_EQ(proxy->SwitchToFull(), nullptr) << "it lies below no file";

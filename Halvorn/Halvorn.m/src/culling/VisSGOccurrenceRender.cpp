@@ -56,8 +56,7 @@ void VisSGOccurrenceRender::PopFilter(QORVisFilter* filter) {
 }
 
 bool VisSGOccurrenceRender::TellsPartsApart(const QORRep& bag) const {
-  const bool movesTextures = !m_uvTransformHeap.empty() && m_uvTransformHeap.back() != UVTransform();
-  return _cappingClippings != 0 || _annotationCounter != 0 || movesTextures ||
+  return _cappingClippings != 0 || _annotationCounter != 0 || MovesTextures() ||
          std::ranges::any_of(_annotations, [&](const QORVisAnnotation* annotation) {
            return annotation->ReachesInto(bag, *GetFiltersStack());
          });

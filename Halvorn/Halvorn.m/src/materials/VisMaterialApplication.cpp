@@ -7,9 +7,12 @@
 #include "System/QORCallbackManager.h"
 #include "System/QORCheck.h"
 #include "base/QORVisualizationScheduler.h"
+#include "materialmodels/QORIPhysicalMaterial.h"
 #include "materials/QORDecalProjector.h"
 #include "materials/QORGraphicMaterial.h"
+#include "materials/QORMaterialApplication.h"
 #include "materials/QORMaterialIBLParameters.h"
+#include "materials/QORPhysicalMaterialHolder.h"
 #include "materials/VisMaterial.h"
 #include "materials/VisMaterialHolder.h"
 #include "materials/VisMaterialMapping.h"
@@ -173,6 +176,27 @@ void VisMaterialApplication::SetUVScale(float scale) {
   if (scale >= 0) Change(_uvScale, scale);
 }
 
+static VisMaterialApplication* FindOnTop(const list<QORMaterialApplication>& applications, auto isWanted) {
+  for (int i = applications.Size(); i-- > 0;) {
+    VisMaterialApplication* const each = applications[i] ? applications[i]->GetVisuImpl() : nullptr;
+    if (each && !each->GetDecalProjector() && isWanted(*each)) return each;
+  }
+  return nullptr;
+}
+
+VisMaterialApplication* VisMaterialApplication::ChooseForRep(
+    const list<QORMaterialApplication>& applications) {
+  VisMaterialApplication* const shown = FindOnTop(
+      applications, [](const VisMaterialApplication& each) { return each.GetGraphicMaterial() != nullptr; });
+  return shown ? shown : FindOnTop(applications, [](const VisMaterialApplication&) { return true; });
+}
+
+VisMaterialApplication* VisMaterialApplication::FindLightMap(
+    const list<QORMaterialApplication>& applications) {
+  return FindOnTop(applications,
+                   [](const VisMaterialApplication& each) { return each.GetLightMapTexture() != nullptr; });
+}
+
 bool VisMaterialApplication::MovesTextures() const {
   return _uvTranslation[0] != 0 || _uvTranslation[1] != 0 || _uvRotation != 0 || _uvScale != 1;
 }
@@ -208,6 +232,16 @@ int VisMaterialApplication::GetNumberOfMappings() const {
 
 int VisMaterialApplication::GetMappingOnUVSlot(UVSlot slot) const {
   return _GetMapping().GetMappingOnUVSlot(slot);
+}
+
+bool VisMaterialApplication::IsProjected() const {
+  if (!_material) return false;
+  if (const auto* const holder = dynamic_cast<const QORPhysicalMaterialHolder*>(_material.Get()))
+    return holder->GetMaterial() &&
+           holder->GetMaterial()->GetMappingOperator() != KLT::MappingOperator::eNone;
+  const int mapping = GetMappingOnUVSlot(VisMaterialEnum::eUVSlot_Default);
+  return _material->GetMappingFunction() != QORNoMapping ||
+         (mapping >= 0 && GetMapping(mapping).m_ImplicitMOP != VisMaterialEnum::eMappingNone);
 }
 
 void VisMaterialApplication::SetMappingOnUVSlot(UVSlot slot, int id) {

@@ -7,6 +7,7 @@
 
 #include "System/QORHandler.h"
 #include "System/QORUnicodeString.h"
+#include "System/list.h"
 #include "base/QORVizAllocator.h"
 #include "base/QORVizBaseIUnknown.h"
 #include "materials/QORMappingOperator.h"
@@ -17,6 +18,7 @@
 class QORCallbackManager;
 class QORDecalProjector;
 class QORGraphicMaterial;
+class QORMaterialApplication;
 class QORMaterialIBLParameters;
 class QORStreamer;
 class VisMaterial;
@@ -103,6 +105,11 @@ class QOR_EXPORT VisMaterialApplication : public QORVizBaseIUnknown {
     return own && own->GetGraphicMaterial() ? own : ofReps;
   }
 
+  // Of those that a rep has, but for decals: the one on top with a material, or else the one on top; and the
+  // one on top with a light map. Null without any.
+  static VisMaterialApplication* ChooseForRep(const list<QORMaterialApplication>& applications);
+  static VisMaterialApplication* FindLightMap(const list<QORMaterialApplication>& applications);
+
   // Attached: the projector is placed at the rep. Applied: the decal is drawn on the rep's geometry.
   void SetDecalProjector(const QORDecalProjector* projector, bool applied, bool attached);
   const QORDecalProjector* GetDecalProjector() const { return _decal; }
@@ -136,6 +143,8 @@ class QOR_EXPORT VisMaterialApplication : public QORVizBaseIUnknown {
   const VisMappingOperatorInfo& GetMapping(int id) const;
   int GetNumberOfMappings() const;
   int GetMappingOnUVSlot(UVSlot slot) const;
+  // Whether textures lie where a projection puts them, and not at coordinates of the vertices.
+  bool IsProjected() const;
   void SetMappingOnUVSlot(UVSlot slot, int id);
   void ResetMappingOnUVSlot(UVSlot slot);
   // The slot from which the texture of a parameter takes its coordinates, at first the default one. A

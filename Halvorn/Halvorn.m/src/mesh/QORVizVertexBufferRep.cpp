@@ -17,6 +17,7 @@
 #include "mesh/QORViz3DFace.h"
 #include "mesh/QORViz3DFaceTrianglesIterator.h"
 #include "mesh/QORViz3DFaceVertexBuffer.h"
+#include "mesh/QORVizRenumbering.h"
 #include "mesh/l_QORVizVertexBufferEditHelper.h"
 #include "picking/QORNearElements.h"
 #include "silhouettes/QOROutlineBuilder.h"
@@ -45,6 +46,26 @@ void MapOwnBuffer(QORViz3DFace& face, const QORMappingOperator& mapping, const Q
   own->ComputeTextures(mapping, set, nullptr, face.GetNormalReadOnly());
   own->ComputeTangentBinormal(&face);
   own->SetTCsHaveBeenUpdated(1);
+}
+
+// As if the face had vertices of its own, which it shares with no other any more.
+void MapWithin(QORVizVertexBuffer& buffer, const QORViz3DFace& face, const QORMappingOperator& mapping,
+               const QORUnicodeString& set) {
+  std::vector<unsigned> vertices;
+  QORVizRenumbering::CollectVertices(face, vertices);
+  std::ranges::sort(vertices);
+  vertices.erase(std::unique(vertices.begin(), vertices.end()), vertices.end());
+  const float* const normal = face.GetNormalReadOnly();
+  const QORHolder<QORVizVertexBuffer> own(
+      QORVizRenumbering::CopyVertices(buffer, vertices, normal ? 0 : static_cast<unsigned>(vertices.size())));
+  auto* const all = const_cast<QORVisTextureCoordinateSet*>(buffer.GetTextureCoordinateSetConst(set));
+  if (!own || !all || !all->HasCoordinates() || FAILED(own->ComputeTextures(mapping, set, nullptr, normal)))
+    return;
+  const float* from = own->GetTextureCoordinateSetConst(set)->GetCoordinates();
+  for (const unsigned vertex : vertices) {
+    std::copy_n(from, 3, all->GetCoordinates() + size_t{3} * vertex);
+    from += 3;
+  }
 }
 
 // Stops at the first that answers false.
@@ -272,29 +293,40 @@ HRESULT QORVizVertexBufferRep::Explode() {
   QORVizPrimitiveSet* const faces = GetSet(QORVizFace);
   if (_isExploded || !_buffer || !faces) return S_OK;
   const unsigned oldCount = _buffer->GetNumberOfVertices();
-  // The vertices of faces with one normal are copied: what each new one was, and its normal.
-  std::vector<unsigned> origins;
+  // Copied are the vertices of faces with one normal, and those that another face has: what each new one was,
+  // and its normal.
+  std::vector<unsigned> origins, used;
   std::vector<float> normals;
   constexpr unsigned None = 0xFFFFFFFF;
-  std::vector<unsigned> copies(oldCount, None);
+  std::vector<unsigned> numbers(oldCount, None);  // in the face at hand
+  std::vector<bool> isTaken(oldCount);
   for (unsigned i = 0; i < faces->GetNumberOfPrimitives(); ++i) {
     QORViz3DFace* const face = FaceAt(*faces, i);
-    const float* const faceNormal = face ? face->GetNormalReadOnly() : nullptr;
-    if (!faceNormal || GetOwnBuffer(face, _buffer)) continue;
-    const float normal[] = {faceNormal[0], faceNormal[1], faceNormal[2]};
-    const size_t start = origins.size();
+    if (!face || GetOwnBuffer(face, _buffer)) continue;
+    float faceNormal[3] = {};
+    const bool isFlat = face->GetNormalReadOnly();
+    if (isFlat) std::copy_n(face->GetNormalReadOnly(), 3, faceNormal);
     QORViz3DFaceTrianglesIterator corners(face);
     for (unsigned k = 0; k < corners.GetNbIndices(); ++k) {
       const unsigned old = corners.GetIndex(k);
       if (old >= oldCount) continue;
-      if (copies[old] == None) {
-        copies[old] = oldCount + static_cast<unsigned>(origins.size());
-        origins.push_back(old);
-        normals.insert(normals.end(), normal, normal + 3);
+      if (numbers[old] == None) {
+        used.push_back(old);
+        numbers[old] = old;
+        if (isFlat || isTaken[old]) {
+          const float* const normal = isFlat || old >= _buffer->GetNumberOfNormals()
+                                          ? faceNormal
+                                          : _buffer->GetNormalsReadOnly() + size_t{3} * old;
+          numbers[old] = oldCount + static_cast<unsigned>(origins.size());
+          origins.push_back(old);
+          normals.insert(normals.end(), normal, normal + 3);
+        }
+        isTaken[old] = isTaken[old] || !isFlat;
       }
-      corners.SetIndex(k, copies[old]);
+      if (numbers[old] != old) corners.SetIndex(k, numbers[old]);
     }
-    for (size_t k = start; k < origins.size(); ++k) copies[origins[k]] = None;
+    for (const unsigned old : used) numbers[old] = None;
+    used.clear();
   }
 
   const unsigned count = oldCount + static_cast<unsigned>(origins.size());
@@ -351,14 +383,17 @@ void QORVizVertexBufferRep::UpdateTextureCoordinatesWithLegacy(QORMappingOperato
   }
   Explode();
   const QORHostTextures step = GetStepBeforeMapping();
-  if (mapping && _buffer) _buffer->HandleHostTextures(step);
+  if (mapping && _buffer) {
+    _buffer->HandleHostTextures(step);
+    _buffer->ComputeTextures(*mapping, set, nullptr, nullptr);  // makes room
+  }
   for (unsigned i = 0; i < count; ++i) {
     QORViz3DFace* const face = FaceAt(*faces, i);
     if (!face || !chosen[i]) continue;
     if (GetOwnBuffer(face, _buffer))
       MapOwnBuffer(*face, *chosen[i], set, step);
     else if (mapping && _buffer)
-      _buffer->ComputeTextures(*chosen[i], set, nullptr, face->GetNormalReadOnly());
+      MapWithin(*_buffer, *face, *chosen[i], set);
   }
   if (mapping && _buffer) _buffer->SetTCsHaveBeenUpdated(1);
   for (unsigned level = 0; mapping && level < NumberOfLODs(); ++level) {

@@ -95,7 +95,7 @@ class QOR_EXPORT QORVizVertexBufferRep : public QOR3DRep {
   // The attributes that cover most of the faces, from which edges take their colour. The face is kept from
   // the first call on; null without faces.
   const QORGraphicAttributeSet* DominantAttribute();
-  // Gives faces of one normal vertices of their own, once: for flat shading, and to be textured.
+  // Gives each face vertices of its own, once: for flat shading, and to be textured.
   virtual HRESULT Explode();
   void UpdateTextureCoordinates(QORMappingOperator* mapping) override;
   void UpdateTextureCoordinatesWithLegacy(QORMappingOperator* mapping, unsigned layer, unsigned inheritance,

@@ -336,6 +336,9 @@ class QOR_EXPORT QORRepRender : public QORRender, protected QORRepRenderState {
   // The attributes that were current when the top matrix was pushed.
   const QORGraphicAttributeSet& GetTopAttribute() const;
 
+  // Whether the material above moves textures, or projects them on whatever shows it.
+  bool MovesTextures() const;
+
  private:
   // One pushed matrix and what it hides.
   struct Level {
@@ -390,6 +393,7 @@ class QOR_EXPORT QORRepRender : public QORRender, protected QORRepRenderState {
   void PushRepDecals(QORRep& rep, const list<QORMaterialApplication>& applications, uint32_t& word);
   QOR4x4Matrix GetFrameOf(QORRep& rep) const;
   void PushApplicationState(const VisMaterialApplication& application, uint32_t& word);
+  void PushLightMap(const VisMaterialApplication& application, uint32_t& word);
   void ApplyMaterial(bool useDefault);
   void ApplyDefaultMaterial();
   void ApplyMaterialsOf(int viewMode);

@@ -92,6 +92,12 @@ void QORRepRender::UpdateTextureCoordinates(QORRep& rep) {
   rep.SetIsValidTC(1);
 }
 
+bool QORRepRender::MovesTextures() const {
+  const VisMaterialApplication* const above = m_MaterialStack ? m_MaterialStack->Top().application : nullptr;
+  return (above && above->IsProjected()) ||
+         (!m_uvTransformHeap.empty() && m_uvTransformHeap.back() != UVTransform());
+}
+
 QORMaterialStack& QORRepRender::GetMaterialStack() {
   if (!m_MaterialStack) m_MaterialStack.reset(new QORMaterialStack);
   return *m_MaterialStack;
@@ -130,6 +136,7 @@ void QORRepRender::PushMaterialOfFace(const VisMaterialApplication* application,
   uint32_t& word = *static_cast<uint32_t*>(data);
   word |= MaterialPushed;
   PushApplicationState(*application, word);
+  if (application->GetLightMapTexture()) PushLightMap(*application, word);
 }
 
 QORGraphicMaterial* QORRepRender::PushMaterial(QORGraphicMaterial* material, unsigned inheritance,
@@ -165,18 +172,22 @@ QORGraphicMaterial* QORRepRender::PopMaterial(void*& data) {
   return material;
 }
 
-// The application on top that is no decal.
+// The light map may come with an application that has no material, whichever lies on top.
 void QORRepRender::PushRepMaterial(QORRep& rep, const list<QORMaterialApplication>& applications,
                                    uint32_t& word) {
-  for (int i = applications.Size(); i-- > 0;) {
-    const VisMaterialApplication* const application = applications[i]->GetVisuImpl();
-    if (application->GetDecalProjector()) continue;
-    if (!GetMaterialStack().PushMaterialApplication(application, 0)) return;
+  if (applications.Size() != 0) {
+    const VisMaterialApplication* const shown = VisMaterialApplication::ChooseForRep(applications);
+    const VisMaterialApplication* const lit = VisMaterialApplication::FindLightMap(applications);
+    QORMaterialStack& stack = GetMaterialStack();
+    if (!stack.PushMaterialApplication(shown, 0) && !(lit != shown && stack.PushMaterialApplication(lit, 0)))
+      return;
     word |= MaterialPushed;
-    if (_viewMode & QORViewMaterials) PushApplicationState(*application, word);
+    if (!(_viewMode & QORViewMaterials)) return;
+    // A light map alone leaves the material above as it lies.
+    stack.Top().application == shown ? PushApplicationState(*shown, word) : ApplyMaterial(false);
+    if (lit) PushLightMap(*lit, word);
     return;
   }
-  if (applications.Size() != 0) return;
   QORGraphicMaterial* const material = rep.GetGraphicMaterial();
   if (!material) return;
   if (!GetMaterialStack().Push(material, rep.GetMaterialInheritance(), rep.GetTopMaterialLayer(), 0)) return;
@@ -233,14 +244,14 @@ void QORRepRender::PushApplicationState(const VisMaterialApplication& applicatio
     PushIBLParameters(const_cast<QORMaterialIBLParameters*>(light));
     word |= IBLParametersPushed;
   }
+}
 
-  if (const IVisTexturePtr& lightMap = application.GetLightMapTexture()) {
-    PushChannelTexture(VisMaterialEnum::eUVSlot_Lightmap, lightMap);
-    LightingProperties properties;
-    properties.flags |= application.GetLightMapMode() == VisMaterialEnum::eLightMapModeOn ? 0xC0 : 0x40;
-    PushLightingProperties(properties);
-    word |= LightMapPushed;
-  }
+void QORRepRender::PushLightMap(const VisMaterialApplication& application, uint32_t& word) {
+  PushChannelTexture(VisMaterialEnum::eUVSlot_Lightmap, application.GetLightMapTexture());
+  LightingProperties properties;
+  properties.flags |= application.GetLightMapMode() == VisMaterialEnum::eLightMapModeOn ? 0xC0 : 0x40;
+  PushLightingProperties(properties);
+  word |= LightMapPushed;
 }
 
 void QORRepRender::PushDefaultMaterial(const VisMaterialApplication* application) {

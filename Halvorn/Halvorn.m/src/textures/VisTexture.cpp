@@ -49,7 +49,7 @@ bool VisTexture::CPUDataWithHeader::Allocate(uint64_t size) {
   if (!data) data = new CPUData;
   data->texels = std::move(texels);
   data->texelByteCount = size;
-  data->isHashValid = false;
+  data->TexelsChanged();
   lastTexels = data->texels;
   return true;
 }
@@ -235,7 +235,7 @@ void VisTexture::Update(const IVisTextureUpdateData& update) {
     header = newHeader;
     m_content.data->texels = update.texels;
     m_content.data->texelByteCount = update.size;
-    m_content.data->isHashValid = false;
+    m_content.data->TexelsChanged();
     return;
   }
 
@@ -329,7 +329,7 @@ bool VisTexture::PrepareTexels() {
     const uint64_t size = GetDataSize(m_content.header, kAllMipLevels);
     return size > 0 && m_content.Allocate(size);
   }
-  m_content.data->isHashValid = false;
+  m_content.data->TexelsChanged();
   return m_content.MakePrivate();
 }
 
@@ -414,8 +414,20 @@ bool VisTexture::IsEqual(const IVisTexture& other) const {
   return std::memcmp(texels.get(), otherTexels.get(), data->texelByteCount) == 0;
 }
 
+// Pictures often bring an alpha that hides nothing. Only plain texels are searched for it, and once.
 bool VisTexture::IsTransparent() const {
-  return !m_isOpaque && m_content.data && IVisTextureUtils::HasAlpha(m_content.header.format);
+  if (m_isOpaque || !m_content.data || !IVisTextureUtils::HasAlpha(m_content.header.format)) return false;
+  if (m_content.header.format != IVisTextureFormat::eRGBA8) return true;
+  CPUData& data = *m_content.data;
+  if (!data.isSearched) {
+    const VKL::vSharedBytes texels = m_content.GetTexels();
+    if (!texels) return true;
+    uint8_t common = 255;
+    for (uint64_t i = 3; i < data.texelByteCount; i += 4) common &= texels[i];
+    data.hasClearTexels = common != 255;
+    data.isSearched = true;
+  }
+  return data.hasClearTexels;
 }
 
 bool VisTexture::GetHeader(IVisTextureHeader& header) const {

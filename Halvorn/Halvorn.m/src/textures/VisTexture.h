@@ -1,5 +1,6 @@
 #pragma once
 
+#include <atomic>
 #include <string>
 #include <utility>
 
@@ -28,6 +29,9 @@ class QOR_EXPORT VisTexture : public IVisTexture {
     VKL::EUsageFormat usage = VKL::eUsageNone;
     ETextureFileType fileType = eNoFile;
     bool isHashValid = false;
+    std::atomic<bool> isSearched = false, hasClearTexels = false;
+
+    void TexelsChanged() { isHashValid = false, isSearched = false; }
   };
 
   struct QOR_EXPORT CPUDataWithHeader {

@@ -126,14 +126,6 @@ bool IsEmptyBody(QOR3DRep& rep) {
   return QORSysDynamicCast<QORSurfacicRep>(&rep) && !rep.GetGeomElement(0);
 }
 
-// Scenes hold no decals.
-const VisMaterialApplication* GetTopApplication(const QORRep& rep) {
-  const list<QORMaterialApplication>& applications = rep.GetListOfMaterialApplication();
-  for (int i = applications.Size(); i-- > 0;)
-    if (!applications[i]->GetVisuImpl()->GetDecalProjector()) return applications[i]->GetVisuImpl();
-  return nullptr;
-}
-
 class SceneWriter {
  public:
   explicit SceneWriter(SerializerCtx& context)
@@ -188,11 +180,12 @@ void SceneWriter::Inherit(QOR3DRep& rep, Inherited& inherited) {
     inherited.attributes = inherited.Impose(own);
     inherited.mode |= added;
   }
-  const VisMaterialApplication* own = GetTopApplication(rep);
-  if (!own) return;
-  if (own->GetLightMapTexture())
-    inherited.lightMap = SerializerCtx::SelectMaterialApplication(own, inherited.lightMap);
-  if (!own->GetGraphicMaterial() || own->GetInheritance() == NoInherit) return;
+  // Scenes hold no decals.
+  const list<QORMaterialApplication>& applications = rep.GetListOfMaterialApplication();
+  if (const VisMaterialApplication* const lit = VisMaterialApplication::FindLightMap(applications))
+    inherited.lightMap = SerializerCtx::SelectMaterialApplication(lit, inherited.lightMap);
+  const VisMaterialApplication* const own = VisMaterialApplication::ChooseForRep(applications);
+  if (!own || !own->GetGraphicMaterial() || own->GetInheritance() == NoInherit) return;
   if (SerializerCtx::SelectMaterialApplication(own, inherited.material) == own)
     inherited.material =
         _materials.try_emplace({QORKeyOfMaterialLook(*own), own->GetLayer(), own->GetInheritance()}, own)
@@ -212,6 +205,8 @@ int SceneWriter::ExportNode(QOR3DRep& rep, Inherited inherited) {
   QORUnicodeString set;
   if (const VisMaterialApplication* lit = inherited.lightMap)
     set = lit->GetMapping(lit->GetMappingOnUVSlot(VisMaterialEnum::eUVSlot_Lightmap)).m_TCName;
+  // What is merged has moved, and would get another part of a projected texture.
+  inherited.batch = inherited.batch && !(inherited.material && inherited.material->IsProjected());
   std::vector<StrovPiece> once;
   auto& pieces = _sharedAbove ? _pieces[{&rep, inherited.batch, set.ConvertToChar()}] : once;
   if (pieces.empty()) pieces = _geometry.Write(rep, inherited.batch, set);

@@ -52,11 +52,7 @@ bool VisSGMaterialHandler::ApplySonMaterial(uint32_t sonLayer, uint32_t fatherLa
 }
 
 VisMaterialApplication* VisSGMaterialHandler::FindApplication(const QORRep& rep) {
-  const list<QORMaterialApplication>& all = rep.GetListOfMaterialApplication();
-  for (int i = all.Size(); i-- > 0;) {
-    if (all[i] && !all[i]->GetVisuImpl()->GetDecalProjector()) return all[i]->GetVisuImpl();
-  }
-  return nullptr;
+  return VisMaterialApplication::ChooseForRep(rep.GetListOfMaterialApplication());
 }
 
 VisSGMaterialUpdateSubscriber* VisSGMaterialHandler::GetMaterialPool() const {

@@ -71,7 +71,7 @@ class QOR_EXPORT VisSGMaterialHandler : public VisSGHandlerOf<VisSGMaterialFeatu
   // As in frames.
   static bool ApplySonMaterial(uint32_t sonLayer, uint32_t fatherLayer, unsigned sonInheritance,
                                unsigned fatherMode);
-  // The last one that is no decal, or null.
+  // What shows of those that the rep has, or null.
   static VisMaterialApplication* FindApplication(const QORRep& rep);
   VisSGMaterialUpdateSubscriber* GetMaterialPool() const;
   uint64_t GetHandlerSize() const override;

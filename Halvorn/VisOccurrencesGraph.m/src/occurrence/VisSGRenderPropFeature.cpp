@@ -63,7 +63,8 @@ void Own::Extract(QORRep& rep) {
     lightMap = actor.GetMap(QORVisActor::eLightMap);
   } else if (application) {
     _ibl = application->GetIBLParameters();
-    lightMap = application->GetLightMapTexture();
+    if (const auto* const lit = VisMaterialApplication::FindLightMap(rep.GetListOfMaterialApplication()))
+      lightMap = lit->GetLightMapTexture();
   }
   if (_ibl) _iblRevision = _ibl->GetRevision();
   if (lightMap != nullptr) {

@@ -9,11 +9,9 @@
 #include "composites/QORSGCompositeRing.h"
 #include "composites/QORSGContext.h"
 #include "graph/QORSupportTypes.h"
-#include "materialmodels/QORIPhysicalMaterial.h"
+#include "materials/QORGraphicMaterial.h"
 #include "materials/QORMaterialApplication.h"
-#include "materials/QORPhysicalMaterialHolder.h"
 #include "materials/VisMaterialApplication.h"
-#include "materials/VisMaterialMapping.h"
 #include "reps/QOR3DBagRepWithBox.h"
 #include "reps/QOR3DBagRepWithToleranceScale.h"
 #include "reps/QOR3DLodBagRep.h"
@@ -137,14 +135,7 @@ const char* MergeRules::RefuseContent(QORRep& bag, bool mayCopy) {
 }
 
 bool MergeRules::IsProjected(const VisMaterialApplication* application) {
-  QORGraphicMaterial* const material = application ? application->GetGraphicMaterial() : nullptr;
-  if (!material) return false;
-  if (const auto* const holder = dynamic_cast<const QORPhysicalMaterialHolder*>(material))
-    return holder->GetMaterial() &&
-           holder->GetMaterial()->GetMappingOperator() != KLT::MappingOperator::eNone;
-  const int mapping = application->GetMappingOnUVSlot(VisMaterialEnum::eUVSlot_Default);
-  return material->GetMappingFunction() != QORNoMapping ||
-         (mapping >= 0 && application->GetMapping(mapping).m_ImplicitMOP != VisMaterialEnum::eMappingNone);
+  return application && application->IsProjected();
 }
 
 bool MergeRules::HasOperator(const VisMaterialApplication* application) {
