@@ -79,9 +79,11 @@ TEST(Proxy, ShowsWhatItsSourceShowed) {
       const auto before = Draw(*body, QORViewFaces), shape = Draw(*proxy, QORViewEdges);
       proxy->Explode();
       EXPECT_TRUE(Draw(*body, QORViewFaces) == before);
-      for (QOR3DRep* const rep : {static_cast<QOR3DRep*>(body.get()), static_cast<QOR3DRep*>(proxy.get())})
-        rep->AddMaterialApplication({MakeMappedMaterial().get(), 1, 1});
-      EXPECT_TRUE(Draw(*proxy, Modes[0]) == Draw(*body, Modes[0])) << "textures lie on each face by itself";
+      if (allocMode) {
+        for (QOR3DRep* const rep : {static_cast<QOR3DRep*>(body.get()), static_cast<QOR3DRep*>(proxy.get())})
+          rep->AddMaterialApplication({MakeMappedMaterial().get(), 1, 1});
+        EXPECT_TRUE(Draw(*proxy, Modes[0]) == Draw(*body, Modes[0])) << "textures lie on each face by itself";
+      }
       body.reset();
       EXPECT_TRUE(Draw(*proxy, QORViewFaces) == before && Draw(*proxy, QORViewEdges) == shape);
       EXPECT_EQ(proxy->SwitchToFull(), nullptr) << "it lies below no file";

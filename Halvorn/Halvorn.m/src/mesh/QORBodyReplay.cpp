@@ -22,6 +22,9 @@ void QORBodyReplay::ForEachDraw(int viewMode, auto action) const {
                      [&](const DrawRecord& draw, Look& look) {
                        if (draw.kind == kFace && draw.flags & DrawRecord::Transparent && !areOpaque)
                          look.attributes.SetType(QORTypeSkin);
+                       // A colour that a batch got from above shows as it is.
+                       if (draw.kind == kInternalSharpEdge && !(draw.flags & DrawRecord::ImposedColor))
+                         QORBodyLook::Darken(look.attributes);
                        action(draw, look);
                      });
   _render.SetVertexAssembly(nullptr);

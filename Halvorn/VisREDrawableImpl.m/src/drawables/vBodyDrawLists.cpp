@@ -177,9 +177,7 @@ void vBodyDrawLists::AddEdges(vBodySemantic semantic, ViewModeKey key) {
     TakeColor(look, _body.faces[0].attributes);
   }
   ForEachPass(key, look, [&](ViewModeKey pass, const Attributes& attributes) {
-    Attributes shown = attributes;
-    if (semantic == eSemanticISHAEdge) QORBodyLook::Darken(shown);
-    const uint32_t word = _build.pools.Refer(shown);
+    const uint32_t word = _build.pools.Refer(attributes);
     const auto lookOf = [&](size_t i) {
       return IsLeftOut(semantic, key, edges[i]) ? std::nullopt : std::optional(word);
     };
