@@ -59,7 +59,7 @@ bool SoftEngineRecorder::Sees(const SoftEngineBlock& block) const {
 bool SoftEngineRecorder::HasOtherLevels(const SoftEngineBlock& block) const {
   return std::ranges::any_of(block.levels, [this](const SoftEngineBlock::Levels& levels) {
     const float sag = VisSGOccurrenceRender::Get3DModelSag(levels.sphere) / levels.scale;
-    return sag < levels.range.first || sag >= levels.range.second;
+    return !(sag >= levels.range.first && sag < levels.range.second);
   });
 }
 
@@ -171,7 +171,11 @@ void SoftEngineRecorder::DrawUnit(VisSGOccurrenceNode& node) {
   QOR3DBoundingSphere sphere = rep.GetBoundsFor(*this);
   if (const QOR4x4Matrix* const frame = GetTopMatrix()) sphere *= *frame;
   _block->sphere += sphere;
-  if (_sag != 0) AddLevels(rep, sphere);
+  // What has no bounds has another size in each view.
+  if (sphere.IsInfinite() || sphere.IsContain())
+    _block->levels.push_back({sphere, 1, {0, 0}});
+  else if (_sag != 0)
+    AddLevels(rep, sphere);
 }
 
 bool SoftEngineRecorder::DrawBatches(VisSGOccurrenceNode& node) {

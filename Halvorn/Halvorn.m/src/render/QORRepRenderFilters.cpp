@@ -25,6 +25,11 @@ bool IsOccurrenceGraphOff() {
   return isOff;
 }
 
+bool IsObserved(const QORRep& rep, const std::vector<const VisSGOccurrenceObserver*>& observers) {
+  return std::ranges::any_of(observers,
+                             [&](const VisSGObserver* observer) { return rep.IsObservable(*observer); });
+}
+
 }  // namespace
 
 int QORRepRender::FilterRepresentation(QORRep& rep) {
@@ -35,7 +40,7 @@ int QORRepRender::FilterRepresentation(QORRep& rep) {
     return 1;
   }
   // Engines may draw what is below, but only elsewhere in the scene.
-  if (_unobservedDepth != 0 || !rep.IsObservable()) ++_unobservedDepth;
+  if (_unobservedDepth != 0 || !IsObserved(rep, _compiledRepObservers)) ++_unobservedDepth;
   return 0;
 }
 
@@ -165,8 +170,7 @@ int QORRepRender::DrawCompiledRep(QORRep& rep) {
       const bool compiled = rep.IsCompiledHierarchy();
       if (_compiledRepObservers.empty()) return !compiled;
       if (!compiled && VKL::IsDrawOrderActivated()) return 1;
-      const auto observes = [&](const VisSGObserver* observer) { return rep.IsObservable(*observer); };
-      if (compiled && std::ranges::any_of(_compiledRepObservers, observes)) {
+      if (compiled && IsObserved(rep, _compiledRepObservers)) {
         // What is recorded next comes behind what the engines draw of the rep.
         if (!VKL::IsDrawOrderActivated() || !GetMetaObject()->IsAKindOf(QORCullingRender::MetaObject()))
           return 0;
