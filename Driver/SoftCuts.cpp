@@ -118,7 +118,9 @@ void SoftCuts::AddPlanes(const VisClipPlaneDesc& set, const SoftMatrix& model) {
       _planes.push_back(Place(set.points[i], set.normals[i], model));
       _knownPlanes.push_back({id, _planes.back()});
     }
-    if (set.flags[i] & VisClipPlaneDesc::Capped) _cappedPlanes.push_back(_planes.back());
+    const bool isCapped = set.flags[i] & VisClipPlaneDesc::Capped;
+    if (isCapped && !std::ranges::count(_cappedPlanes, _planes.back()))
+      _cappedPlanes.push_back(_planes.back());
   }
   Update();
 }

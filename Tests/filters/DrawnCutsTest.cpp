@@ -409,7 +409,10 @@ TEST(DrawnCuts, CapsMayBeLowlightedOrTransparent) {
   stage.Add(Below(Planes({{{}, {0, 0, -1}}}).make(), Parts[0].Make()));
   Part glass{{{{-1, -1, -1}, {0, 1, 1}}}, 0xFF000080};
   QOR3DRep* const rep = glass.Make();
-  stage.Add(Below(Planes({{{}, {0, 0, -1}}}).make(), rep));
+  // Twice below the same plane, it has one cap all the same.
+  const Held<QORVisFilter> plane(Planes({{{}, {0, 0, -1}}}).make());
+  for (int i = 0; i < 2; ++i) plane->AddRef();
+  stage.Add(Below(plane.get(), Below(plane.get(), rep)));
   stage.Draw();
   EXPECT_EQ(Green, stage.At(125, 75));
   EXPECT_NEAR(192, stage.At(75, 75) >> 24, 2) << "the cap over the bottom";

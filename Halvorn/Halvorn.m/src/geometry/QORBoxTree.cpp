@@ -2,34 +2,19 @@
 
 #include <array>
 #include <bit>
-#include <numeric>
 
-#include "geometry/MortonKey.h"
-
-namespace {
-
-constexpr unsigned KeyDepth = 10, KeyBits = 3 * KeyDepth;
-
-}  // namespace
+#include "threading/QORParallelFor.h"
 
 void QORBoxTree::Build(const std::vector<Box>& boxes) {
   if (boxes.empty()) return;
-  for (const Box& box : boxes) _bounds.Add(box);
-  std::vector<Place> places(boxes.size());
-  for (unsigned i = 0; i < places.size(); ++i) places[i] = {GetKey(boxes[i], _bounds), i};
-  Sort(places);
-  std::vector<Middle> middles(places.size());
-  for (size_t i = 0; i < places.size(); ++i) {
-    const auto& [low, high] = boxes[places[i].item].limits;
-    middles[i].item = places[i].item;
+  std::vector<Middle> middles(boxes.size());
+  for (unsigned i = 0; i < boxes.size(); ++i) {
+    const auto& [low, high] = boxes[i].limits;
+    middles[i].item = i;
     for (int axis = 0; axis < 3; ++axis) middles[i].at[axis] = low[axis] / 2 + high[axis] / 2;
+    _bounds.Add(boxes[i]);
   }
-  places = {};
-  // Keys put neighbours together quickly, but leave boxes that overlap. Most boxes are low ones, which are
-  // worth more care.
-  constexpr size_t SplitSize = LeafSize * Node::Size * Node::Size * Node::Size;
-  for (size_t first = 0; first < middles.size(); first += SplitSize)
-    Split(std::span(middles).subspan(first, std::min(SplitSize, middles.size() - first)));
+  Split(middles);
 
   std::vector<Box> leaves((middles.size() + LeafSize - 1) / LeafSize);
   std::vector<unsigned> items(middles.size());
@@ -41,31 +26,6 @@ void QORBoxTree::Build(const std::vector<Box>& boxes) {
   AddLevels(std::move(leaves));
 }
 
-uint32_t QORBoxTree::GetKey(const Box& box, const Box& all) {
-  uint32_t cell[3];
-  for (int axis = 0; axis < 3; ++axis) {
-    const double low = all.limits[0][axis], size = all.limits[1][axis] - low,
-                 middle = (double{box.limits[0][axis]} + box.limits[1][axis]) / 2;
-    constexpr uint32_t Last = (1u << KeyDepth) - 1;
-    cell[axis] = size > 0 ? static_cast<uint32_t>((middle - low) / size * Last) : 0;
-  }
-  return static_cast<uint32_t>(MortonKey(cell[0], cell[1], cell[2], KeyDepth).GetCode());
-}
-
-// Digit by digit: a face may have millions of triangles, and somebody waits for the pick.
-void QORBoxTree::Sort(std::vector<Place>& places) {
-  constexpr unsigned DigitBits = 10, Digits = 1u << DigitBits;
-  std::vector<Place> sorted(places.size());
-  for (unsigned shift = 0; shift < KeyBits; shift += DigitBits) {
-    const auto digit = [shift](const Place& place) { return place.key >> shift & (Digits - 1); };
-    std::array<size_t, Digits + 1> starts{};
-    for (const Place& place : places) ++starts[digit(place) + 1];
-    std::partial_sum(starts.begin(), starts.end(), starts.begin());
-    for (const Place& place : places) sorted[starts[digit(place)]++] = place;
-    places.swap(sorted);
-  }
-}
-
 // In halves, across the longest side, where boxes of the tree will end.
 void QORBoxTree::Split(std::span<Middle> middles) {
   if (middles.size() <= LeafSize) return;
@@ -74,10 +34,49 @@ void QORBoxTree::Split(std::span<Middle> middles) {
   const auto getLength = [&](int axis) { return bounds.limits[1][axis] - bounds.limits[0][axis]; };
   const int axis = std::max({0, 1, 2}, [&](int a, int b) { return getLength(a) < getLength(b); });
   const size_t half = std::bit_ceil(middles.size()) / 2;
-  std::nth_element(middles.begin(), middles.begin() + static_cast<ptrdiff_t>(half), middles.end(),
-                   [axis](const Middle& a, const Middle& b) { return a.at[axis] < b.at[axis]; });
-  Split(middles.first(half));
-  Split(middles.subspan(half));
+  BringLowest(middles, half, axis);
+  const std::span<Middle> halves[] = {middles.first(half), middles.subspan(half)};
+  constexpr size_t Worthwhile = 1 << 14;
+  if (middles.size() >= Worthwhile)
+    QORParallelFor(2, [&halves](size_t i) { Split(halves[i]); });
+  else
+    for (const std::span<Middle> part : halves) Split(part);
+}
+
+// As std::nth_element does, but without a branch for each comparison: a processor guesses half of them wrong,
+// and somebody waits for the pick.
+void QORBoxTree::BringLowest(std::span<Middle> middles, size_t count, int axis) {
+  const auto part = [&](auto isLow) {
+    size_t low = 0;
+    for (Middle& middle : middles) {
+      const bool moves = isLow(middle.at[axis]);
+      std::swap(middle, middles[low]);
+      low += moves;
+    }
+    return low;
+  };
+  constexpr size_t Few = 32;
+  while (middles.size() > Few) {
+    std::array<float, 7> samples;
+    for (size_t i = 0; i < samples.size(); ++i)
+      samples[i] = middles[(2 * i + 1) * middles.size() / (2 * samples.size())].at[axis];
+    std::ranges::sort(samples);
+    const float border = samples[count * samples.size() / middles.size()];
+    size_t low = part([border](float at) { return at < border; });
+    if (low == 0) {
+      low = part([border](float at) { return at <= border; });
+      if (count < low) return;  // all of these are equal
+    }
+    if (count == low) return;
+    if (count < low) {
+      middles = middles.first(low);
+    } else {
+      middles = middles.subspan(low);
+      count -= low;
+    }
+  }
+  std::ranges::nth_element(middles, middles.begin() + static_cast<ptrdiff_t>(count), {},
+                           [axis](const Middle& middle) { return middle.at[axis]; });
 }
 
 void QORBoxTree::AddLevels(std::vector<Box> boxes) {

@@ -81,20 +81,15 @@ class QOR_EXPORT QORBoxTree {
 
  private:
   static constexpr unsigned LeafSize = 4;
-  struct Place {
-    uint32_t key;
-    unsigned item;  // its place in the list of items
-  };
   struct Middle {
     float at[3];
-    unsigned item;
+    unsigned item;  // its place in the list of items
   };
 
   void Build(const std::vector<Box>& boxes);
-  // Neighbours have similar keys.
-  static uint32_t GetKey(const Box& box, const Box& all);
-  static void Sort(std::vector<Place>& places);
   static void Split(std::span<Middle> middles);
+  // Puts so many in front of all others.
+  static void BringLowest(std::span<Middle> middles, size_t count, int axis);
   void AddLevels(std::vector<Box> boxes);
 
   void Visit(auto& getPassing, auto& isWanted, size_t level, size_t node,
