@@ -241,7 +241,8 @@ QOR2DBoundingBox QOR2DViewpoint::GetShownBox() {
   QORHiddenBounds<QOR2DRep, QOR2DBoundingBox> hidden([](QOR2DRep& bag, QOR2DBoundingBox& box) {
     if (const QOR3x3Matrix* const matrix = static_cast<QOR2DBagRep&>(bag).GetMatrix()) box *= *matrix;
   });
-  const QOR2DBoundingBox box = hidden.Get(*_bags[Main]);
+  QOR2DBoundingBox box = hidden.Get(*_bags[Main]);
+  box += hidden.Get(*_bags[OnTop]);
   return box.HasVolume() ? box : GetBoundingBox();
 }
 

@@ -456,6 +456,7 @@ QOR3DBoundingSphere QOR3DViewpoint::GetShownSphere() {
     if (const QOR4x4Matrix* const placement = bag.GetPlacement()) sphere *= *placement;
   });
   QOR3DBoundingSphere sphere = hidden.Get(*_bag);
+  sphere += hidden.Get(*_onTopBag);
   if (!sphere.HasVolume()) return GetBoundingSphere();
   ScaleWithWorld(sphere);
   return sphere;

@@ -91,6 +91,10 @@ void QOR3DViewpoint::SetNearFar(float width, float height, float pixelsPerMM) {
   const double depth = std::fabs(distance) + sphere.GetRadius(),
                pixel = depth > 0 ? GetHalfHeight() * GetSpread(depth) / (pixels / 2) : 1;
   double margin = (sphere.GetRadiusMM() * pixelsPerMM * pixel + sphere.GetRadius()) * 1.05;
+  // Texts keep their size in a world that is scaled down.
+  const QORMathVector& scale = GetDrawnWorldScale();
+  constexpr double MostBeyond = 10;
+  margin *= std::clamp(1 / std::min({scale.x, scale.y, scale.z}), 1.0, MostBeyond);
   if (margin < QORGetDefaultTolerance().GetEpsilon()) margin = pixel * pixelsPerMM;
   // What has a place in the picture only may be as deep as that is large.
   if (sphere.IsInfinite() || sphere.IsContain())
