@@ -318,8 +318,7 @@ void SoftDrawRender::DrawDL(QORDisplayList& displayList, QORVizElementType type)
 
 // While nothing is imposed, closed by caps, or drawn pixel by pixel.
 int SoftDrawRender::TakeRecords(int index, const int* opcodes, void* const* values) {
-  if (ColorInheritance() || ASMColorInheritance() || AlphaInheritance() || HighlightInheritance() ||
-      Get2DModeInheritanceCounter() ||
+  if (GetImposedLook().kinds != QORInheritNothing ||
       (SoftPartLook::IsOfLines(_elementType) ? _block != nullptr : _caps.HasWalls() || _caps.IsGathering()) ||
       _primitives.HasInstances() || !_queue.TakesParts() || _geometrySuppressed ||
       GetSupport()->GetInterruptDraw())
@@ -463,7 +462,6 @@ void SoftDrawRender::PrepareModel() {
 
 // Looks.
 
-// An imposed colour is not told again.
 void SoftDrawRender::SetCurrentAttribute(const QORGraphicAttributeSet& attributes) {
   _lookChanged |= attributes != GetCurrentAttribute();
   QORDrawRender::SetCurrentAttribute(attributes);
@@ -477,10 +475,7 @@ void SoftDrawRender::SetColor(float red, float green, float blue, float alpha) {
   _lookChanged = true;
 }
 
-// Renders hear of each rep's own, also below a rep that imposes others: these stay.
-void SoftDrawRender::SetLineAttributes(const int& ownThickness, const int& ownLineType) {
-  const int thickness = LineWidthInheritance() ? _inheritedThickness : ownThickness,
-            lineType = LineTypeInheritance() ? _inheritedLineType : ownLineType;
+void SoftDrawRender::SetLineAttributes(const int& thickness, const int& lineType) {
   unsigned short pattern, ratio, type;
   QORVizDisplayContext* const context = GetSupport()->GetDisplayContext();
   QORGetLinetype(lineType, &pattern, &ratio, &type, context);

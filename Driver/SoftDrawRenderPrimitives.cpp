@@ -33,7 +33,10 @@ bool SoftDrawRender::SetOwnLook(const SoftEffect* effect, bool showsOwnColors) {
   if (!showsOwnColors && !showsEffectColors) return false;
   SoftLook look = _look;
   const auto common = showsEffectColors ? effect->GetCommonColor() : std::nullopt;
-  std::ranges::copy(common.value_or(std::array{1.0f, 1.0f, 1.0f, look.color[3]}), look.color);
+  const int imposed = common ? GetImposedLook().kinds : QORInheritNothing;
+  const auto own = common.value_or(std::array{1.0f, 1.0f, 1.0f, look.color[3]});
+  if (!(imposed & (QORImposedLook::Colors | QORInherit2DMode))) std::copy_n(own.begin(), 3, look.color);
+  if (!(imposed & QORInheritAlpha)) look.color[3] = own[3];
   if (showsEffectColors) look.material = nullptr;
   _state.SetLook(look);
   _lookChanged = true;

@@ -269,15 +269,13 @@ TEST_F(CullingTest, RepsImposeTheirColor) {
   viewpoint->AddRep(bag);
   viewpoint->AddRep(MakeRep(Volume));
   QORDisplayList& list = Cull();
-  std::vector<int> flags;
   std::vector<unsigned> colors;
   for (int i = 0; i < list.GetNbElem(QORVizVolumes); ++i) {
-    if (*list.GetTypes(QORVizVolumes, i) != Code::InheritAttributes) continue;
-    flags.push_back(QORDLValue::ToInt(*list.GetList(QORVizVolumes, i)));
-    colors.push_back(QORDLValue::ToUnsigned(*list.GetList(QORVizVolumes, i - 2)));
+    if (*list.GetTypes(QORVizVolumes, i) != Code::ImposedLook) continue;
+    const auto& look = *static_cast<const QORImposedLook*>(*list.GetList(QORVizVolumes, i));
+    colors.push_back(look.kinds ? look.attributes.GetSecondWord() >> 8 : 0);
   }
-  EXPECT_THAT(flags, ElementsAre(0x4, 0x8));
-  EXPECT_EQ(0x0A141Eu, colors.at(0) >> 8);
+  EXPECT_THAT(colors, ElementsAre(0x0A141E, 0));
 }
 
 // Also behind one whose mode is that of the view.

@@ -111,31 +111,25 @@ TEST_F(DisplayListTest, OnlyTheLastVertexBufferIsRecorded) {
   EXPECT_THAT(Values(QORVizSkins), ElementsAre(7, 0));
 }
 
-TEST_F(DisplayListTest, ImpositionsOpenAndCloseAroundGeometry) {
+TEST_F(DisplayListTest, ImpositionsWaitForGeometry) {
+  const auto impose = [&](uint32_t rgba) {
+    QORImposedLook look;
+    look.Add(QORGraphicAttributeSet::FromRGBA(rgba, QORTypeVolume),
+             rgba ? QORInheritColor : QORInheritNothing);
+    list.SetImposedLook(look);
+  };
   constexpr uint32_t Red = 0xFF0000FF, Green = 0x00FF00FF;
   SetAttribute(QORVizVolumes, Grey);
-  list.AddStateInheritAttribute(Red, True, 0x4);
-  list.AddStateInheritAttribute(Green, True, 0x4);  // the outer one holds
+  impose(Red);
   AddFace();
+  impose(Green);
+  impose(Red);
+  AddFace();  // nothing has changed
+  EXPECT_THAT(Opcodes(QORVizVolumes), ElementsAre(Code::ImposedLook, Code::AttributeColor, Code::Attribute,
+                                                  Code::Face3D, Code::Face3D));
+  impose(0);
   AddFace();
-  EXPECT_THAT(Opcodes(QORVizVolumes),
-              ElementsAre(Code::AttributeColor, Code::InheritedAttribute, Code::InheritAttributes,
-                          Code::AttributeColor, Code::Attribute, Code::Face3D, Code::Face3D));
-  EXPECT_EQ(static_cast<int>(Red), Values(QORVizVolumes)[0]);
-  EXPECT_EQ(0x4, Values(QORVizVolumes)[2]);
-  list.AddStateInheritAttribute(Green, True, 0x8);
-  AddFace();
-  EXPECT_EQ(8, list.GetNbElem(QORVizVolumes));
-
-  list.AddStateInheritAttribute(255, 0xFD040400, 0x8);
-  list.AddStateInheritAttribute(Green, True, 0x4);
-  AddFace();  // from one colour to the next
-  EXPECT_EQ(0x8, Values(QORVizVolumes)[10]);
-  EXPECT_EQ(0x4, Values(QORVizVolumes)[13]);
-  EXPECT_EQ(static_cast<int>(Green), Values(QORVizVolumes)[11]);
-  list.AddStateInheritAttribute(255, 0xFD040400, 0x8);
-  for (int type = 0; type <= QORVizFurtiveElements; ++type) list.EndStateInheritAttribute(type);
-  EXPECT_EQ(0x8, Values(QORVizVolumes).back());
+  EXPECT_THAT(Opcodes(QORVizVolumes), testing::Contains(Code::ImposedLook).Times(2));
   EXPECT_THAT(Opcodes(QORVizSkins), IsEmpty());
 }
 

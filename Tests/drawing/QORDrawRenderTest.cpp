@@ -197,20 +197,19 @@ TEST_F(DrawRender, TurnsColoursIntoWhatTheDriverGets) {
   EXPECT_FALSE(_render.Take().empty());
 }
 
-// Under an imposed colour only the colour 239 shows, until the next one.
-TEST_F(DrawRender, ImposedColoursStay) {
-  const QORGraphicAttributeSet imposed(0xFF040410, 0x00FF00FF);
-  _render.InheritAttributes(&imposed, 4);
-  _render.Take();
-  _render.SetForeground(5);
-  EXPECT_EQ(_render.Take(), Calls{});
-  _render.SetForeground(239);
-  const Calls shown = _render.Take();
-  EXPECT_EQ(shown.size(), 1u);
-  _render.SetForeground(5);
-  EXPECT_EQ(_render.Take(), shown);
-  _render.SetForeground(5);
-  EXPECT_EQ(_render.Take(), Calls{});
+TEST_F(DrawRender, OnlyMarkedPointsShowThroughAnImposedColour) {
+  constexpr int MarkedPoint = 239;
+  const auto show = [&](int color) {
+    _render.SetCurrentAttribute(color << 24 | 0x040400, 255);
+    return _render.Take();
+  };
+  QORImposedLook imposed;
+  imposed.Add(QORGraphicAttributeSet::FromRGBA(0x00FF00FF, QORTypeEdge), QORInheritColor);
+  _render.SetImposedLook(imposed);
+  EXPECT_EQ(show(5), Calls{"color 0 255 0 255"});
+  EXPECT_EQ(show(7), Calls{});
+  EXPECT_EQ(show(MarkedPoint).size(), 1u);
+  EXPECT_EQ(show(5), Calls{"color 0 255 0 255"});
 }
 
 TEST_F(DrawRender, FindsTheRectangleOfAView) {

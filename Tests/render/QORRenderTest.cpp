@@ -26,10 +26,7 @@ class RenderAttributes : public RenderTest {
     render.SetCurrentAttribute(attributes);
     return render.log.Take();
   }
-  Words Inherit(const Set& attributes, int flags) {
-    render.InheritAttributes(&attributes, flags);
-    return render.log.Take();
-  }
+  void Impose(const Set& attributes, int flags) { render.InheritAttributes(&attributes, flags); }
 
   Recorder<QORRender> render{support};
   const Set red = Make(4), blue = Make(6);
@@ -53,78 +50,71 @@ TEST_F(RenderAttributes, TellOnlyWhatChanged) {
   EXPECT_EQ(Words{"index 6"}, Current(blue));
 }
 
-TEST_F(RenderAttributes, OutermostColorWins) {
-  EXPECT_EQ((Words{"index 4", "index 4"}), Inherit(red, 0x04));
-  EXPECT_EQ(1, render.ColorInheritance());
-  EXPECT_EQ(Words(), Inherit(blue, 0x04));
-  EXPECT_EQ(Words(), Inherit(blue, 0x08));
-  EXPECT_EQ(Words{"index 4"}, Inherit(red, 0x08));
-  EXPECT_EQ(0, render.ColorInheritance());
-  // One pop too many.
-  EXPECT_EQ(Words(), Inherit(red, 0x08));
-  EXPECT_EQ((Words{"index 6", "index 6"}), Inherit(blue, 0x04));
+// What is imposed shows in place of an element's own, and is told with its attributes.
+TEST_F(RenderAttributes, OfRepsTheOutermostOneImposesItsOwn) {
+  const Set clear = Set::FromRGBA(0x01020380, QORTypeOverlay);
+  Impose(red, QORInheritColor);
+  EXPECT_EQ(Words{"index 4"}, Current(blue));
+  Impose(blue, QORInheritColor);
+  EXPECT_EQ(Words{"index 4"}, Current(clear)) << "it keeps its own alpha";
+  Impose(blue, QOREndInheritance(QORInheritColor));
+  EXPECT_EQ(Words{"index 4"}, Current(blue));
+  Impose(red, QOREndInheritance(QORInheritColor));
+  EXPECT_EQ(Words{"index 6"}, Current(blue));
+  Impose(red, QOREndInheritance(QORInheritColor));  // one end too many
+  Impose(blue, QORInheritColor);
+  EXPECT_EQ(Words(), Current(red));
 }
 
-TEST_F(RenderAttributes, AColorIsToldAgainAfterAlphaWasImposedWithAnotherOne) {
-  Set mixed = red;
-  mixed.SetColorRGBA(1, 2, 3, 4);
-  Inherit(mixed, 0x04);
-  Inherit(mixed, 0x08);
-  const Set imposing(red.GetFirstWord(), mixed.GetSecondWord());
-  EXPECT_EQ("index 4", Inherit(imposing, 0x1000).back());
-  EXPECT_EQ(Words{"rgba 16909060"}, Current(mixed));
+TEST_F(RenderAttributes, AHighlightShowsOverColorsAndALowlightIsOne) {
+  Impose(red, QORInheritColor);
+  Impose(blue, QORInheritHighlight);
+  EXPECT_EQ(Words{"index 251"}, Current(blue));
+  Impose(red, QOREndInheritance(QORInheritColor));  // in any order
+  EXPECT_EQ(Words(), Current(blue));
+  Impose(blue, QOREndInheritance(QORInheritHighlight));
+  EXPECT_EQ(Words{"index 6"}, Current(blue));
+  Impose(Make(4, Set::Lowlighted), QORInheritColor);
+  EXPECT_EQ(Words{"index 252"}, Current(blue));
 }
 
-TEST_F(RenderAttributes, HighlightGivesWayToTheColorBelow) {
-  Inherit(red, 0x04);
-  EXPECT_EQ((Words{"index 6", "index 251", "index 4"}), Inherit(blue, 0x01));
-  EXPECT_EQ(2, render.ColorInheritance());
-  EXPECT_EQ(Words{"index 4"}, Inherit(blue, 0x02));
-  EXPECT_EQ(1, render.ColorInheritance());
-  EXPECT_EQ(4u, render.GetCurrentAttribute().GetColor());
-}
-
-TEST_F(RenderAttributes, LowlightIsRememberedBehindAHighlight) {
-  const Set lowlighted = Make(4, Set::Lowlighted);
-  Inherit(lowlighted, 0x04);
-  EXPECT_EQ(1, render.ColorInheritance());
-  Inherit(lowlighted, 0x08);
-
-  render.SetViewMode(8, 1);
-  EXPECT_EQ("index 252", Inherit(lowlighted, 0x04).back());
-  EXPECT_EQ(3, render.ColorInheritance());
-  Inherit(blue, 0x01);
-  Inherit(blue, 0x02);
-  EXPECT_EQ(4, render.ColorInheritance());
-  Inherit(lowlighted, 0x08);
-  EXPECT_EQ(8, render.ColorInheritance());
-}
-
-TEST_F(RenderAttributes, WidthComesBackAfterThePop) {
+TEST_F(RenderAttributes, ImposedLinesEndWithTheirRep) {
   Set thick = red;
-  thick.SetThickness(5);
-  Inherit(thick, 0x10);
-  EXPECT_EQ(1, render.LineWidthInheritance());
-  Current(red);
-  EXPECT_EQ(Words{"line 5 1"}, Inherit(thick, 0x20));
-  EXPECT_EQ(5u, render.GetCurrentAttribute().GetThickness());
-
-  Set thin = red;
-  thin.SetThickness(1);
   thick.SetFixedThickness(2);
-  Inherit(thick, 0x10);
-  Inherit(thick, 0x20);
-  EXPECT_EQ(Words{"line 1 1"}, Current(thin));
+  Impose(thick, QORInheritThickness);
+  EXPECT_EQ((Words{"line 57 1", "index 6"}), Current(blue));
+  Impose(thick, QOREndInheritance(QORInheritThickness));
+  EXPECT_EQ(Words{"line 0 1"}, Current(blue));
 }
 
-TEST_F(RenderAttributes, A2DModeSuspendsWhatIsImposed) {
-  Inherit(red, 0x04);
-  EXPECT_EQ(Words{"index 6"}, Inherit(blue, 0x40000));
-  EXPECT_EQ(1, render.ColorInheritance());
-  EXPECT_EQ("index 4", Inherit(blue, 0x80000).back());
-  EXPECT_EQ(0, render.Get2DModeInheritanceCounter());
-  Inherit(red, 0x08);
-  EXPECT_EQ(0, render.ColorInheritance());
+TEST_F(RenderAttributes, TheMode2DSuspendsWhatIsImposed) {
+  Impose(red, QORInheritColor);
+  Impose(blue, QORInherit2DMode);
+  Impose(red, QORInheritHighlight);
+  EXPECT_EQ(Words{"index 6"}, Current(red));
+  Impose(blue, QOREndInheritance(QORInherit2DMode));
+  EXPECT_EQ(Words{"index 251"}, Current(red));
+  Impose(Make(4, Set::Lowlighted), QORInherit2DMode);
+  EXPECT_EQ(Words{"index 252"}, Current(red));
+}
+
+// Also where reps begin and end something meanwhile.
+TEST_F(RenderAttributes, WhoOverrulesRepsDecidesForAllBelow) {
+  const int owner = 0, other = 0;
+  QORImposedLook look;
+  look.Add(blue, QORInheritColor);
+  look.held = QORImposedLook::Colors;
+  Impose(red, QORInheritColor);
+  render.OverruleAttributes(&owner, look.held, look, true);
+  EXPECT_EQ(Words{"index 6"}, Current(red));
+  Impose(red, QORInheritASMColor);
+  render.OverruleAttributes(&other, look.held, render.GetImpositions().GetNaturalLook());
+  EXPECT_EQ(Words{"index 4"}, Current(red));
+  render.EndOverruling(&owner);
+  EXPECT_EQ(Words(), Current(red));
+  render.EndOverruling(&other);
+  EXPECT_EQ(Words(), Current(blue)) << "as without both";
+  EXPECT_TRUE(render.ASMColorInheritance());
 }
 
 class RenderViews : public RenderTest {

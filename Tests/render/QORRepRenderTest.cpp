@@ -67,7 +67,7 @@ class TestRender : public Recorder<QORRepRender> {
   void SetLightingProperties(const LightingProperties& p) override {
     inherited.Add("light", p.value, p.flags);
   }
-  int GetImposedThickness() const { return LineWidthInheritance() ? _inheritedThickness : 0; }
+  int GetImposedThickness() const { return GetImposedLook().attributes.GetThickness(); }
 
   Log inherited;
 };

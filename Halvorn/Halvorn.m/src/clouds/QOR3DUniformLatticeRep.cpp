@@ -48,6 +48,7 @@ void SetLook(QOR3DRep& motif, QORGraphicMaterial* material) {
   motif.SetMaterialInheritance(1);
   QORGraphicAttributeSet look = motif.GetRepGAS();
   look.SetType(QORTypeSkin);
+  look.SetColorRGBA(102, 102, 128, 255);  // that of the instances
   motif.SetGraphicAttributeSet(look);
 }
 

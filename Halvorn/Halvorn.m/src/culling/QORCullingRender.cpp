@@ -37,7 +37,6 @@ constexpr int FilterAsksForViewMode = 1;
 // with the second one, those inside.
 constexpr int BackgroundModes = 0x1B;
 constexpr int InvertedBackground = 0x20;
-constexpr int PushBackground = 0x100, PopBackground = 0x200;
 
 bool IsMain(QORViewpoint& viewpoint) {
   return viewpoint.Is3D() && static_cast<QOR3DViewpoint&>(viewpoint).IsMain3DViewpoint();
@@ -295,9 +294,6 @@ void QORCullingRender::EndDraw(QORViewpoint& viewpoint) {
       InheritAttributes(&DefaultAttributes, PopBackground);
     }
     if (std::exchange(_addedOwnPlanes, false)) RemoveClippingPlanes(nullptr);
-    for (int type = 0; type <= _displayList->LastList(); ++type) {
-      _displayList->EndStateInheritAttribute(type);
-    }
     if (is3D && !GetFurtive() && _currentMaterial) {
       _displayList->InitDLForMaterial(0, nullptr);
       _currentMaterial = nullptr;

@@ -31,12 +31,6 @@ struct QORCullingRenderState {
   int _drawType = 0;
   int _cullingType = 0;
   unsigned _elementFlags = 0;
-  int _ignoresAFColor = 0;
-
-  enum Transparency { NoTransparency = 0, ForcedTransparent = 1, ForcedOpaque = 2 };
-  int _inheritedTransparency = NoTransparency;
-  QORGraphicAttributeSet _imposedAlpha;
-  int _inheritanceNesting = 0;
   // Below a rep that doesn't belong to the 3D background, which may be shown in a mode of its own.
   int _backgroundNesting = 0;
   int _savedViewMode = 0;
@@ -180,13 +174,6 @@ class QOR_EXPORT QORCullingRender : public QORRepRender, protected QORCullingRen
   void SetCurrentAttribute(const QORGraphicAttributeSet& attributes) override;
   void InheritAttributes(const QORGraphicAttributeSet* attributes, int flags) override;
   void InheritElementType(int type, int mode) override;
-  void SetInheritColorMode(int count) { _colorInheritance = count; }
-  void SetInheritAlphaMode(int count) { _alphaInheritance = count; }
-  void SetInheritAFColorMode(int mode) { _ignoresAFColor = mode; }
-  int GetInheritAFColorMode() const { return _ignoresAFColor; }
-  // How many reps impose an alpha, and the attributes of the first of them.
-  int GetInheritedAlpha() const { return _alphaInheritance; }
-  const QORGraphicAttributeSet& GetImposedAlpha() const { return _imposedAlpha; }
   QORRep* GetInheritedMaterialOwner() const { return _inheritedMaterialOwner; }
   void SetInheritedMaterialOwner(QORRep* rep) { _inheritedMaterialOwner = rep; }
   void SetInheritedViewModeOwner(QORRep* rep) { _inheritedViewModeOwner = rep; }
@@ -343,6 +330,7 @@ class QOR_EXPORT QORCullingRender : public QORRepRender, protected QORCullingRen
   void SetCurrentDrawIndirectBuffer(VisRawBuffer* buffer) override;
 
  protected:
+  void ImpositionsChanged() override;
   void DrawViewpointReps(QORViewpoint& viewpoint) override;
   // The steps of DrawRepresentation and EndDrawRepresentation, for derived renders that put theirs between.
   int InitDrawRepresentation(QORRep& rep);
@@ -382,7 +370,10 @@ class QOR_EXPORT QORCullingRender : public QORRepRender, protected QORCullingRen
   void AddOwnClippingPlanes();
   void MeasureSlavePixel(QOR3DViewpoint& viewpoint);
   void MarkRayTracing(QORRep& rep, bool enter);
+  // Flags of InheritAttributes.
+  static constexpr int PushBackground = 0x100, PopBackground = 0x200;
   void ChangeBackground(QORRep& rep, bool enter);
+  void ChangeBackgroundNesting(bool enter);
   void TakeViewMode(QORRep& rep);
   void GiveViewModeBack();
   void RecordPolygonMode(int on);

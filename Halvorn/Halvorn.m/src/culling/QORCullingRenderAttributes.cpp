@@ -79,11 +79,13 @@ int QORCullingRender::ChooseElementType(const QORGraphicAttributeSet& attributes
 // With materials the list depends on the one in force as well. A material that comes next may still change
 // the list, so the other one gets the attributes too.
 int QORCullingRender::ChooseFaceType(const QORGraphicAttributeSet& attributes) {
+  const QORImposedLook& imposed = GetImposedLook();
+  const bool hasImposedAlpha = imposed.kinds & QORInheritAlpha,
+             isImposedClear = hasImposedAlpha && imposed.attributes.Has(QORGraphicAttributeSet::Transparent);
   const bool transparent =
-      attributes.Has(QORGraphicAttributeSet::Transparent) && _inheritedTransparency != ForcedOpaque;
+      attributes.Has(QORGraphicAttributeSet::Transparent) && (!hasImposedAlpha || isImposedClear);
   const int plain = attributes.GetType() == QORTypeVolume ? QORVizVolumes : QORVizSkins;
-  const bool forced =
-      (_inheritedTransparency == ForcedTransparent && !AreFacesOpaque()) || IsShownAsBackground();
+  const bool forced = (isImposedClear && !AreFacesOpaque()) || IsShownAsBackground();
   const int type = forced ? QORVizTransparentElements : plain;
   if (!IsMaterialUsed()) return transparent && !AreFacesOpaque() ? QORVizTransparentElements : type;
 
@@ -147,7 +149,7 @@ void QORCullingRender::InheritElementType(int type, int mode) {
     else if (_allElementInZMode)
       type = QORVizEdges;
     else
-      type = _highlightCounter == 0 || is2D ? _displayList->GetDefaultList(0) : QORVizHighlightedElements;
+      type = !HighlightInheritance() || is2D ? _displayList->GetDefaultList(0) : QORVizHighlightedElements;
   }
   _currentElementType = type;
   _currentAttribute = {0, 0};
@@ -155,48 +157,24 @@ void QORCullingRender::InheritElementType(int type, int mode) {
 }
 
 void QORCullingRender::InheritAttributes(const QORGraphicAttributeSet* attributes, int flags) {
-  if (!attributes || !_displayList) return;
-  int effective = 0;
-  const auto push = [&](int flag, int& nesting) {
-    if (!(flags & flag) || nesting++ != 0) return false;
-    effective |= flag;
-    return true;
-  };
-  const auto pop = [&](int flag, int& nesting) {
-    if (!(flags & flag) || nesting <= 0 || --nesting != 0) return false;
-    effective |= flag;
-    return true;
-  };
-  push(0x40000, _inheritanceNesting);
-  pop(0x80000, _inheritanceNesting);
+  if (!_displayList) return;
+  if (flags & (PushBackground | PopBackground)) ChangeBackgroundNesting(flags & PushBackground);
+  QORRepRender::InheritAttributes(attributes, flags);
+}
 
-  const bool background = _background3DViewMode & 16;
-  if (push(0x100, _backgroundNesting) && background) {
-    _savedViewMode = _viewMode;
-    _viewMode = (_viewMode & ~0x5046) | 0xE8000;
-  }
-  push(0x1, _highlightCounter);
-  push(0x10, _lineWidthInheritance);
-  push(0x40, _lineTypeInheritance);
-  if (push(0x4, _colorInheritance)) _inheritedColor = *attributes;
-  if (!_ignoresAFColor && push(0x400, _asmColorInheritance)) _inheritedASMColor = *attributes;
-  if (push(0x1000, _alphaInheritance)) {
-    _imposedAlpha = *attributes;
-    _inheritedTransparency =
-        attributes->Has(QORGraphicAttributeSet::Transparent) ? ForcedTransparent : ForcedOpaque;
-  }
+void QORCullingRender::ChangeBackgroundNesting(bool enter) {
+  if (!enter && _backgroundNesting == 0) return;
+  _backgroundNesting += enter ? 1 : -1;
+  if (_backgroundNesting != (enter ? 1 : 0)) return;
+  _currentAttribute = {0, 255};  // the same may belong into another list now
+  if (!(_background3DViewMode & 16)) return;
+  if (enter) _savedViewMode = _viewMode;
+  _viewMode = enter ? (_viewMode & ~0x5046) | 0xE8000 : _savedViewMode;
+}
 
-  if (pop(0x200, _backgroundNesting) && background) _viewMode = _savedViewMode;
-  pop(0x2, _highlightCounter);
-  pop(0x20, _lineWidthInheritance);
-  pop(0x80, _lineTypeInheritance);
-  if (pop(0x8, _colorInheritance)) _inheritedColor = {0, 255};
-  if (!_ignoresAFColor && pop(0x800, _asmColorInheritance)) _inheritedASMColor = {0, 255};
-  if (pop(0x2000, _alphaInheritance)) {
-    _inheritedTransparency = NoTransparency;
-  }
-  if (effective == 0) return;
-  _displayList->AddStateInheritAttribute(attributes->GetSecondWord(), attributes->GetFirstWord(), effective);
+void QORCullingRender::ImpositionsChanged() {
+  QORRepRender::ImpositionsChanged();
+  if (_displayList) _displayList->SetImposedLook(GetImposedLook());
   _currentAttribute = {0, 255};
 }
 

@@ -71,7 +71,7 @@ QORHolder<QOR2DLineGP> GetFiniteLineByClipping(const QOR2DLineGP& line, const QO
 
 char16_t QORCullingRender::GetLineSymbol() const {
   constexpr int NoTable = 63, Symbols = 2;
-  const int lineType = _lineTypeCounter > 0 ? _inheritedLineType : int(GetCurrentAttribute().GetLineType());
+  const int lineType = static_cast<int>(GetShownAttribute(GetCurrentAttribute()).GetLineType());
   if (lineType == NoTable) return 0;
   unsigned short pattern, ratio, type;
   QORGetLinetype(lineType, &pattern, &ratio, &type, GetSupport()->GetDisplayContext());

@@ -1,7 +1,6 @@
 #include "culling/QORDisplayList.h"
 
 #include <algorithm>
-#include <bit>
 #include <cstdlib>
 #include <cstring>
 #include <utility>
@@ -15,120 +14,6 @@ constexpr size_t FirstChunk = 2000;
 
 // No attribute of an element looks like this.
 constexpr QORGraphicAttributeSet NoAttribute(0xFFFFFFFF, 0xAAAAAAAA);
-
-// The kinds of impositions. Pushed by the flag, popped by twice the flag.
-enum Kind : unsigned {
-  Highlight = 0x1,
-  Color = 0x4,
-  LineWidth = 0x10,
-  LineType = 0x40,
-  ASMColor = 0x400,
-  Alpha = 0x1000,
-  Mode2D = 0x40000,
-  AllKinds = 0x51555
-};
-constexpr unsigned AnyColor = Highlight | Color | ASMColor;
-
-// Parts of the attribute words.
-struct Mask {
-  uint32_t first;
-  uint32_t second;
-};
-constexpr uint32_t ColorIndex = 0xFF000000, RGB = 0xFFFFFF00, AlphaByte = 0xFF;
-constexpr uint32_t WidthBits = 0x3F000, TypeBits = 0xFC0000;
-
-QORGraphicAttributeSet Merge(const QORGraphicAttributeSet& from, const QORGraphicAttributeSet& into,
-                             Mask mask) {
-  return {(from.GetFirstWord() & mask.first) | (into.GetFirstWord() & ~mask.first),
-          (from.GetSecondWord() & mask.second) | (into.GetSecondWord() & ~mask.second)};
-}
-
-bool Differ(const QORGraphicAttributeSet& a, const QORGraphicAttributeSet& b, Mask mask) {
-  return (((a.GetFirstWord() ^ b.GetFirstWord()) & mask.first) |
-          ((a.GetSecondWord() ^ b.GetSecondWord()) & mask.second)) != 0;
-}
-
-// What a kind takes from the attributes that it is pushed or popped with, while these kinds are active.
-Mask GivenBy(unsigned kind, unsigned active) {
-  switch (kind) {
-    case Highlight:
-      return {ColorIndex | 0x2, ~0u};
-    case Color:
-      return active & (ASMColor | Highlight) ? Mask{0, 0} : Mask{ColorIndex | 0x6, RGB};
-    case ASMColor:
-      return active & (Color | Highlight) ? Mask{0, 0} : Mask{ColorIndex | 0x6, RGB};
-    case LineWidth:
-      return {WidthBits, 0};
-    case LineType:
-      return {TypeBits, 0};
-    case Alpha:
-      return active & AnyColor ? Mask{0, AlphaByte} : Mask{ColorIndex, ~0u};
-    case Mode2D:
-      return {0x5, 0};
-    default:
-      return {0, 0};
-  }
-}
-
-// What active kinds protect from a change by the others.
-Mask HeldBy(unsigned active) {
-  Mask mask{0, 0};
-  if (active & LineWidth) mask.first |= WidthBits;
-  if (active & LineType) mask.first |= TypeBits;
-  if (active & AnyColor) mask.first |= ColorIndex | 0x4, mask.second |= RGB;
-  if (active & Highlight) mask.first |= 0x2;
-  if (active & Alpha) mask.first |= ColorIndex, mask.second |= AlphaByte;
-  if (active & Mode2D) mask.first |= 0x5;
-  return mask;
-}
-
-// What a list records for a kind. The colour of the second word counts only with the index for it.
-Mask RecordedFor(unsigned kind, const QORGraphicAttributeSet& imposed) {
-  const bool rgba = imposed.GetColor() == QORGraphicAttributeSet::RGBAColor;
-  switch (kind) {
-    case Highlight:
-      return {0x2, 0};
-    case Color:
-    case ASMColor:
-      return {ColorIndex | 0x4, rgba ? RGB : 0};
-    case LineWidth:
-      return {WidthBits, 0};
-    case LineType:
-      return {TypeBits, 0};
-    case Alpha:
-      return {ColorIndex, rgba ? ~0u : AlphaByte};
-    case Mode2D:
-      return {0x5, 0};
-    default:
-      return {0, 0};
-  }
-}
-
-// Whose change makes a list record a kind again.
-Mask WatchedFor(unsigned kind) {
-  switch (kind) {
-    case Highlight:
-      return {0x2, 0};
-    case Color:
-    case ASMColor:
-      return {ColorIndex | 0x4, ~0u};
-    case LineWidth:
-      return {WidthBits, 0};
-    case LineType:
-      return {TypeBits, 0};
-    case Alpha:
-      return {0, AlphaByte};
-    case Mode2D:
-      return {0x5, 0};
-    default:
-      return {0, 0};
-  }
-}
-
-template <class Function>
-void ForEachKind(unsigned kinds, Function function) {
-  for (kinds &= AllKinds; kinds != 0; kinds &= kinds - 1) function(kinds & -kinds);
-}
 
 // What a passage may leave in another state than it found.
 constexpr QORDisplayList::SharedState PassageStates[] = {QORDisplayList::VertexBuffer,
@@ -177,7 +62,7 @@ void QORDisplayList::ResetList(List& list) {
   list._attribute = list._pendingAttribute = NoAttribute;
   list._reference = list._pendingReference = 0;
   list._impositions = list._lastAttributeImpositions = 0;
-  list._openKinds = 0;
+  list._imposed = {};
 }
 
 void QORDisplayList::Reset() {
@@ -186,10 +71,8 @@ void QORDisplayList::Reset() {
   std::ranges::fill(_sharedStates, StampedValue{});
   _stamp = 0;
   _impositions = 0;
-  _activeKinds = 0;
   _imposed = {};
-  _outerImpositions.clear();
-  std::fill(std::begin(_nesting), std::end(_nesting), 0);
+  _imposedRecord = nullptr;
   _hasRepViewMode = false;
   _repViewMode = 0;
   _dialogState = 1;
@@ -467,10 +350,6 @@ void QORDisplayList::RecordPop(List& list) {
 
 // Attributes.
 
-void QORDisplayList::UpdateStateInheritAttribute(int type) {
-  Prepare(type);
-}
-
 void QORDisplayList::RecordAttribute(List& list) {
   const QORGraphicAttributeSet& pending = list._pendingAttribute;
   if (list._pendingReference != list._reference) {
@@ -486,66 +365,21 @@ void QORDisplayList::RecordAttribute(List& list) {
   list._attribute = pending;
 }
 
-// What a render makes of an imposition depends on those before it. All of them end and begin in one go, and
-// nothing of the element at hand goes with them, so that it looks the same whatever came before it.
+void QORDisplayList::SetImposedLook(const QORImposedLook& look) {
+  if (look == _imposed) return;
+  _imposed = look;
+  _imposedRecord = nullptr;
+  ++_impositions;
+}
+
 void QORDisplayList::RecordImpositions(List& list) {
   if (!list._followsStates) return;
-  bool changes = _activeKinds != list._openKinds;
-  ForEachKind(_activeKinds,
-              [&](unsigned kind) { changes |= Differ(_imposed, list._imposed, WatchedFor(kind)); });
-  if (changes) {
-    QORGraphicAttributeSet attribute;
-    ForEachKind(_activeKinds,
-                [&](unsigned kind) { attribute = Merge(_imposed, attribute, RecordedFor(kind, _imposed)); });
-    RecordImpositions(list, attribute, QOREndInheritance(list._openKinds));
-    RecordImpositions(list, attribute, _activeKinds);
-    list._attribute = NoAttribute;
-  }
-  list._openKinds = _activeKinds;
+  list._impositions = _impositions;
+  if (list._imposed == _imposed) return;
   list._imposed = _imposed;
-  list._impositions = _impositions;
-}
-
-void QORDisplayList::RecordImpositions(List& list, const QORGraphicAttributeSet& attribute, unsigned flags) {
-  if (flags == 0 || (list._capacity - list._count < 3 && !Grow(list, 3))) return;
-  Append(list, QORDLValue::From(attribute.GetSecondWord()), QORDLOpcode::AttributeColor);
-  Append(list, QORDLValue::From(attribute.GetFirstWord()), QORDLOpcode::InheritedAttribute);
-  Append(list, QORDLValue::From(flags), QORDLOpcode::InheritAttributes);
-}
-
-void QORDisplayList::EndStateInheritAttribute(int type) {
-  List& list = CatchUp(type);
-  RecordImpositions(list, _imposed, QOREndInheritance(list._openKinds));
-  list._openKinds = 0;
-  list._impositions = _impositions;
-}
-
-void QORDisplayList::AddStateInheritAttribute(unsigned secondWord, unsigned firstWord, int flags) {
-  const QORGraphicAttributeSet given(firstWord, secondWord);
-  const Imposition before{_activeKinds, _imposed};
-  bool opens = false, closes = false;
-  const auto change = [&](unsigned kind) {
-    _activeKinds ^= kind;
-    _imposed = Merge(given, _imposed, GivenBy(kind, _activeKinds));
-  };
-  ForEachKind(AllKinds, [&](unsigned kind) {
-    int& nesting = _nesting[std::countr_zero(kind) / 2];
-    if (flags & kind && nesting++ == 0) change(kind), opens = true;
-    if (flags & kind << 1 && nesting > 0 && --nesting == 0) change(kind), closes = true;
-  });
-  if (!opens && !closes) return;
-  ++_impositions;
-  _imposed = Merge(_imposed, given, HeldBy(_activeKinds));
-  if (opens) _outerImpositions.push_back(before);
-  // What was imposed around it comes back, unless a part of that ended first.
-  std::erase_if(_outerImpositions,
-                [this](const Imposition& outer) { return (outer.kinds & ~_activeKinds) != 0; });
-  if (opens) return;
-  const auto outer = std::ranges::find(_outerImpositions.rbegin(), _outerImpositions.rend(), _activeKinds,
-                                       &Imposition::kinds);
-  if (outer == _outerImpositions.rend()) return;
-  _imposed = outer->attributes;
-  _outerImpositions.erase(std::prev(outer.base()), _outerImpositions.end());
+  if (!_imposedRecord) _imposedRecord = Duplicate(_imposed);
+  Append(list, _imposedRecord, QORDLOpcode::ImposedLook);
+  list._attribute = NoAttribute;  // it shows in another way now
 }
 
 QORGraphicAttributeSet* QORDisplayList::GetLastAttribute(int type) {

@@ -8,7 +8,7 @@
 
 #include "System/QORExport.h"
 #include "culling/QORDisplayListRecord.h"
-#include "graph/QORGraphicAttributeSet.h"
+#include "graph/QORImposedLook.h"
 #include "graph/QORVizElementType.h"
 
 class QOR3x3Matrix;
@@ -84,12 +84,10 @@ class QOR_EXPORT QORDisplayList {
   // For the geometry to come; a negative mode ends it.
   void SetRepViewMode(int mode);
 
-  // Attributes that a rep imposes on all below it. The flags are those of QORRender::InheritAttributes.
-  void AddStateInheritAttribute(unsigned secondWord, unsigned firstWord, int flags);
-  void UpdateStateInheritAttribute(int type);
-  void EndStateInheritAttribute(int type);
-  // Those imposed now.
-  void GetSavedAttrib(QORGraphicAttributeSet& attributes) const { attributes = _imposed; }
+  // What is imposed on the geometry to come.
+  void SetImposedLook(const QORImposedLook& look);
+  // Has the list know the attributes before something that depends on them.
+  void UpdateStateInheritAttribute(int type) { Prepare(type); }
   // What a recorder notes for itself; a change of the impositions clears the first word.
   QORGraphicAttributeSet* GetLastAttribute(int type);
   void SetLastAttribute(int type, const QORGraphicAttributeSet* attributes) {
@@ -162,8 +160,7 @@ class QOR_EXPORT QORDisplayList {
     int _reference = 0;
     int _pendingReference = 0;
     unsigned _impositions = 0;  // the state of the impositions that the list knows
-    unsigned _openKinds = 0;
-    QORGraphicAttributeSet _imposed;
+    QORImposedLook _imposed;
 
     QORGraphicMaterial* _material = nullptr;
     VisMaterial* _visMaterial = nullptr;
@@ -206,7 +203,6 @@ class QOR_EXPORT QORDisplayList {
   void* AllocateInNextChunk(size_t size);
   void RecordAttribute(List& list);
   void RecordImpositions(List& list);
-  static void RecordImpositions(List& list, const QORGraphicAttributeSet& attribute, unsigned flags);
   void ChangeLevel(List& list);
   static void RecordPush(List& list, Level* level, const Level* outer);
   static void RecordPop(List& list);
@@ -229,16 +225,9 @@ class QOR_EXPORT QORDisplayList {
   StampedValue _sharedStates[SharedStateCount] = {};
   unsigned _stamp = 0;
 
-  // Kinds are known by the flag that pushes them.
   unsigned _impositions = 0;  // grows with every change
-  unsigned _activeKinds = 0;
-  int _nesting[10] = {};
-  QORGraphicAttributeSet _imposed;
-  struct Imposition {
-    unsigned kinds;
-    QORGraphicAttributeSet attributes;
-  };
-  std::vector<Imposition> _outerImpositions;
+  QORImposedLook _imposed;
+  QORImposedLook* _imposedRecord = nullptr;  // once a list needs it
 
   List _lists[QORVizElementTypeCount];
   std::vector<std::unique_ptr<QORDisplayList>> _sheets;

@@ -142,10 +142,7 @@ struct QORDLOpcode {
     CurveClipping = 137,
     ClippingSpheres = 138,
 
-    // Impositions, in this order behind an AttributeColor: the first word, then the flags of
-    // InheritAttributes.
-    InheritedAttribute = 139,
-    InheritAttributes = 140,
+    ImposedLook = 140,  // QORImposedLook: takes the place of the one before
 
     GPGPUPrimitive = 141
   };

@@ -78,7 +78,7 @@ constexpr auto Traits = [] {
   set(Opcode::PointType, Opcode::PointSize, State);
   set(Opcode::BeginSurfacicRep, Opcode::EndSurfacicRep, State);
   set(Opcode::EndScissor, Opcode::ClippingSpheres, Geometry);
-  set(Opcode::InheritedAttribute, Opcode::InheritAttributes, State);
+  traits[Opcode::ImposedLook] = State;
   return traits;
 }();
 
@@ -138,8 +138,9 @@ void QORDrawRender::DrawDL(QORDisplayList& displayList, QORVizElementType type) 
   if ((_hasTypeFilter && _typeFilter[type] == 1) || !displayList.ContainsGeometry(type)) return;
   _normalColumn = nullptr;
   _alphaTransparency = false;
-  _isAttributeStale = true;  // colours go by the type
+  ForgetToldLook();  // colours go by the type
   QORDisplayListReplay(*this, type).Run(displayList);
+  SetImposedLook({});
 }
 
 QORDisplayListReplay::QORDisplayListReplay(QORDrawRender& render, QORVizElementType type)
@@ -318,12 +319,9 @@ void QORDisplayListReplay::ReplayState(int opcode, void* value) {
       return;
     case Opcode::Attribute:
       return SetAttribute(Int(value));
-    case Opcode::InheritedAttribute:
-      _imposed = QORGraphicAttributeSet(Unsigned(value), _imposed.GetSecondWord());
-      return;
-    case Opcode::InheritAttributes:
-      _imposed = QORGraphicAttributeSet(_imposed.GetFirstWord(), renderStack.back().value);
-      return render.InheritAttributes(&_imposed, Int(value));
+    case Opcode::ImposedLook:
+      _imposed = To<QORImposedLook>(value);
+      return render.SetImposedLook(*_imposed);
     case Opcode::VertexBuffer:
       render.SetCurrentVertexBuffer(To<QORVizVertexBuffer>(value));
       return;
@@ -515,6 +513,8 @@ void QORDisplayListReplay::PopMatrix() {
   renderStack.pop_back();
   QORAssertFatal(!renderStack.empty());
   Current().PopMatrix(render);
+  // A copy may have learnt since what is imposed.
+  if (render != &Current() && _imposed) Current().SetImposedLook(*_imposed);
   if (_skipping && renderStack.size() == _skipDepth) _skipping = InOtherWindow;
 }
 
@@ -590,7 +590,7 @@ void QORDisplayListReplay::ReplayClipping(int opcode, void* value) {
   QORDrawRender& render = Current();
   switch (opcode) {
     case Opcode::Scissor:
-      return render.DrawScissor(To<float>(value), _imposed);
+      return render.DrawScissor(To<float>(value), render.GetCurrentAttribute());
     case Opcode::EndScissor:
       return render.EndDrawScissor();
     case Opcode::SetScissor:
@@ -657,9 +657,7 @@ bool QORDisplayListReplay::HasGeometryBefore(int opcode, bool orImpositions) con
     if (_opcodes[i] == *_opcodes) ++nested;
     if (_opcodes[i] == opcode && nested-- == 0) break;
     if (IsCut(_opcodes[i])) return true;
-    if (orImpositions &&
-        (_opcodes[i] == Opcode::InheritedAttribute || _opcodes[i] == Opcode::InheritAttributes))
-      return true;
+    if (orImpositions && _opcodes[i] == Opcode::ImposedLook) return true;
   }
   return false;
 }

@@ -74,7 +74,7 @@ class QORDisplayListReplay {
   int _geometryState = 0;
   QORViewpoint* _viewpoint = nullptr;
   QORViewport* _viewport = nullptr;
-  QORGraphicAttributeSet _imposed;
+  const QORImposedLook* _imposed = nullptr;  // that was replayed last
   int _bufferIndex = -1;
   int _dialog = 0;
   std::vector<l_QORVisClippingSectionsFilter*> _outerSections;

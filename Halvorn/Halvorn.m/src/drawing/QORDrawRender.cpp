@@ -74,7 +74,6 @@ void QORDrawRender::Clean(const QORSupport& support) {
   _defaultFxMaterial = _forcedMaterial = nullptr;
   _planesMark = _sectionsMark = -2;
   _sectionsState = 0;
-  _color239Applied = _forcedColor = _savedForcedColor = 0;
   _materialLock = 0;
   _alphaFilterValue = 1;
   ReadSupport(support);

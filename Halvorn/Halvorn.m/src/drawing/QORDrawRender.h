@@ -38,8 +38,6 @@ struct QORDrawRenderState {
   static constexpr int ElementTypes = 67;
 
   int _reference = 0;
-  float _color[3] = {};
-  float _alpha = 1, _sentAlpha = 1;  // the second one is that of the last colour that the driver got
   bool _alphaTransparency = false;
   bool _mainViewpointPass = false;
   int _lineAlphaDisabled = 1;
@@ -97,9 +95,6 @@ class QOR_EXPORT QORDrawRender : public QORRender, protected QORDrawRenderState 
   // Colours: attributes and impositions end in SetColor, normals in SetNormal.
   void SetForeground(const int& colorIndex) override;
   void SetForegroundRGBA(int rgba) override;
-  void InheritAttributes(const QORGraphicAttributeSet* attributes, int flags) override;
-  using QORRender::SetCurrentAttribute;
-  void SetCurrentAttribute(const QORGraphicAttributeSet& attributes) override;
   // What SetColor gets for attributes without a highlight while nothing is imposed on opaque elements.
   void GetOwnColor(const QORGraphicAttributeSet& attributes, float* color) const;
   float GetAlphaFilterValue() const { return _alphaFilterValue; }
@@ -311,23 +306,7 @@ class QOR_EXPORT QORDrawRender : public QORRender, protected QORDrawRenderState 
   void BindStorage(VisRawBuffer* buffer, const char* failure, Bind bind);
   void Replay(QORViewpoint& viewpoint, int first, int last, bool interruptible);
 
-  void SendForeground(int index);
-  void SendForeground(const float* color, float alpha = 1);
-  bool SendShownForeground(int index);
-  void SendAssemblyEdge();
-  void SendImposedForeground(int index);
-  void SendMissingAlpha();
-  void SendHighlightedForeground(int index);
-  void SendColor(float alpha) { SetColor(_color[0], _color[1], _color[2], _sentAlpha = alpha); }
-  float GetImposedAlpha() const { return AlphaInheritance() ? _alpha : 1; }
-  void BeginForcedColor();
-  void EndForcedColor();
-
-  QOR4x4Matrix _toBorrowedViews;   // of a copy under a matrix, until somebody looks through it
-  bool _isAttributeStale = false;  // what is imposed has changed since it was told
-  int _color239Applied = 0;
-  int _forcedColor = 0;
-  int _savedForcedColor = 0;
+  QOR4x4Matrix _toBorrowedViews;  // of a copy under a matrix, until somebody looks through it
   QORGraphicMaterial* _forcedMaterial = nullptr;
   unsigned _materialLock = 0;
   int _sectionsMark = -2;

@@ -16,13 +16,6 @@ using Mode = std::optional<Value::fAnnInheritanceMode>;  // none while no annota
 
 constexpr int AllViewBits = ~0;
 
-struct Imposition {
-  bool operator==(const Imposition&) const = default;
-
-  int count = 0;  // of the reps that impose; the attributes are those of the first
-  QORGraphicAttributeSet attributes{};
-};
-
 struct Material {
   bool operator==(const Material&) const = default;
 
@@ -31,10 +24,8 @@ struct Material {
   QORRep* owner;  // while there is one, reps can't set theirs
 };
 
-// All that annotations change in a render.
+// What annotations change in a render beside its impositions.
 struct Look {
-  Imposition color, asmColor, alpha;
-  bool ignoresASMColor;
   bool isUncut;
   int viewMode;
   Material material;
@@ -47,6 +38,7 @@ struct Level {
   Look natural;  // what the reps below would get without annotations
   int outerViewMode;
   bool hasViewModeOwner;
+  bool imposes;  // colours or an alpha
   Mode colorMode, alphaMode, viewMode, materialMode, uncutMode;
   const QORMaterialApplication* application;  // of the annotation whose material is in force
 };
@@ -57,35 +49,13 @@ std::vector<Level>& Levels() {
 }
 
 Look GetLook(const QORCullingRender& render) {
-  const auto imposition = [](int count, const QORGraphicAttributeSet& attributes) {
-    return count > 0 ? Imposition{count, attributes} : Imposition{};
-  };
-  return {imposition(render.ColorInheritance(), render.GetInheritedColor()),
-          imposition(render.ASMColorInheritance(), render.GetInheritedASMColor()),
-          imposition(render.AlphaInheritance(), render.GetImposedAlpha()),
-          render.GetInheritAFColorMode() != 0,
-          render.IsUncut(),
+  return {render.IsUncut(),
           render.ViewMode(AllViewBits),
           {render.GetCurrentMaterial(), render.GetCurrentVisMaterialApplication(),
            render.GetInheritedMaterialOwner()}};
 }
 
-// A render keeps the first imposition of a kind, so that one must end before another can begin.
-void Replace(QORCullingRender& render, int flag, const Imposition& from, const Imposition& to) {
-  if (from == to) return;
-  for (int i = 0; i < from.count; ++i) render.InheritAttributes(&from.attributes, QOREndInheritance(flag));
-  for (int i = 0; i < to.count; ++i) render.InheritAttributes(&to.attributes, flag);
-}
-
 void ChangeLook(QORCullingRender& render, const Look& from, const Look& to) {
-  // The colour of an assembly comes into force only while no other is.
-  const Imposition meanwhile = from.asmColor == to.asmColor ? from.color : Imposition{};
-  Replace(render, QORInheritColor, from.color, meanwhile);
-  render.SetInheritAFColorMode(0);
-  Replace(render, QORInheritASMColor, from.asmColor, to.asmColor);
-  render.SetInheritAFColorMode(to.ignoresASMColor);
-  Replace(render, QORInheritColor, meanwhile, to.color);
-  Replace(render, QORInheritAlpha, from.alpha, to.alpha);
   render.SetViewMode(AllViewBits, 0);
   render.SetViewMode(to.viewMode, 1);
   if (from.material != to.material) {
@@ -101,8 +71,6 @@ void ChangeLook(QORCullingRender& render, const Look& from, const Look& to) {
 void ReadNaturalLook(Level& level) {
   const auto isNatural = [](const Mode& mode) { return !mode || mode == Value::Cancels; };
   const Look& look = level.before;
-  if (isNatural(level.colorMode)) level.natural.color = look.color, level.natural.asmColor = look.asmColor;
-  if (isNatural(level.alphaMode)) level.natural.alpha = look.alpha;
   if (isNatural(level.viewMode)) level.natural.viewMode = look.viewMode;
   if (isNatural(level.viewMode) && isNatural(level.materialMode)) level.natural.material = look.material;
 }
@@ -119,13 +87,7 @@ void NoteViewMode(Level& level, const QORRep& rep) {
 }
 
 // What the rep would hand down, did no annotation keep it from that.
-void NoteImpositions(Look& natural, QORRep& rep) {
-  const QORGraphicAttributeSet& attributes = rep.GetRepGAS();
-  const bool isLowlighted = attributes.GetLowlightMode() && !attributes.GetHighlightMode();
-  const unsigned flags = rep.GetInheritanceMode() | (isLowlighted ? QORInheritColor : 0);
-  if (flags & QORInheritColor && natural.color.count == 0) natural.color = {1, attributes};
-  if (flags & QORInheritASMColor && natural.asmColor.count == 0) natural.asmColor = {1, attributes};
-  if (flags & QORInheritAlpha && natural.alpha.count == 0) natural.alpha = {1, attributes};
+void NoteMaterial(Look& natural, QORRep& rep) {
   if (!natural.material.material && rep.GetMaterialInheritance())
     natural.material.material = rep.GetGraphicMaterial();
 }
@@ -138,26 +100,26 @@ bool Prevails(const Value& value, Value::fAnnInheritanceProp property, Mode& mod
   return true;
 }
 
-Imposition ImposeRGBA(uint32_t rgba) {
-  QORGraphicAttributeSet attributes(QORGraphicAttributeSet().GetFirstWord(), rgba);
-  attributes.SetColor(QORGraphicAttributeSet::RGBAColor);
-  attributes.SetTransparentMode(attributes.GetAlpha() < 255);
-  return {1, attributes};
-}
-
-void ApplyColor(Level& level, const Value& value, Look& look) {
-  if (!Prevails(value, Value::InheritRGB, level.colorMode)) return;
-  const bool cancels = level.colorMode == Value::Cancels;
-  look.color =
-      cancels ? level.natural.color : ImposeRGBA(value.GetPropertyValue(Value::ValueRGB) | Value::ValueAlpha);
-  look.asmColor = cancels ? level.natural.asmColor : Imposition{};
-  look.ignoresASMColor = !cancels;
-}
-
-void ApplyAlpha(Level& level, const Value& value, Look& look) {
-  if (!Prevails(value, Value::InheritAlpha, level.alphaMode)) return;
-  look.alpha = level.alphaMode == Value::Cancels ? level.natural.alpha
-                                                 : ImposeRGBA(value.GetPropertyValue(Value::ValueAlpha));
+// Colours and alphas that no rep below can change; a value that cancels an annotation above leaves them to
+// the reps again. Answers whether there is anything to end.
+bool Impose(Level& level, const Value& value, QORCullingRender& render) {
+  const QORImposedLook& natural = render.GetImpositions().GetNaturalLook();
+  QORImposedLook look;
+  int decided = QORInheritNothing;
+  const auto decide = [&](int kinds, Value::fAnnInheritanceProp property, uint32_t rgba, Mode& mode) {
+    if (!Prevails(value, property, mode)) return;
+    auto attributes = QORGraphicAttributeSet::FromRGBA(rgba, QORTypeOverlay);
+    attributes.SetTransparentMode(attributes.GetAlpha() < 255);
+    QORImposedLook own;
+    own.Add(attributes, kinds & ~QORInheritASMColor);
+    own.held = kinds;
+    look.Replace(kinds, mode == Value::Cancels ? natural : own);
+    decided |= kinds;
+  };
+  decide(QORImposedLook::Colors, Value::InheritRGB, value.GetPropertyValue(Value::ValueRGB), level.colorMode);
+  decide(QORInheritAlpha, Value::InheritAlpha, value.GetPropertyValue(Value::ValueAlpha), level.alphaMode);
+  if (decided != 0) render.OverruleAttributes(&Levels(), decided, look, true);
+  return decided != 0;
 }
 
 void ApplyViewMode(Level& level, const Value& value, Look& look) {
@@ -224,6 +186,7 @@ void QORVisAnnotationDrawState::Enter(QORRep& rep, const Value* value, QORCullin
   const bool isFirst = levels.empty() || levels.back().render != &render;
   Level& level = levels.emplace_back(isFirst ? Level{} : levels.back());
   level.before = GetLook(render);
+  level.imposes = false;
   if (isFirst) {
     // A filter may have forced a view mode on the render.
     const int old = render.GetOldViewMode();
@@ -235,17 +198,17 @@ void QORVisAnnotationDrawState::Enter(QORRep& rep, const Value* value, QORCullin
   NoteViewMode(level, rep);
   if (value) {
     Look look = level.before;
-    ApplyColor(level, *value, look);
-    ApplyAlpha(level, *value, look);
+    level.imposes = Impose(level, *value, render);
     ApplyViewMode(level, *value, look);
     ApplyMaterial(level, *value, rep, look);
     ApplyUncut(level.uncutMode, *value, look.isUncut);
     ChangeLook(render, level.before, look);
   }
-  NoteImpositions(level.natural, rep);
+  NoteMaterial(level.natural, rep);
 }
 
 void QORVisAnnotationDrawState::Leave(QORCullingRender& render) {
+  if (Levels().back().imposes) render.EndOverruling(&Levels());
   ChangeLook(render, GetLook(render), Levels().back().before);
   Levels().pop_back();
 }

@@ -77,15 +77,20 @@ class Letter : public l_QORVisPathFilter {
   }
   bool HidesOthersFromVisitors() const override { return negativeMode != 0; }
 
+  // Whatever its reps and those above it impose. Of two paths, one within the other, the outer one counts.
+  void Impose(const Value& value, QORRender& render) const {
+    QORImposedLook look;
+    look.Add(GetAttributes(value), GetImpositions(value));
+    look.held = look.kinds | (look.kinds & QORInheritColor ? QORInheritASMColor : 0);
+    render.OverruleAttributes(this, look.held & ~render.GetImposedLook().held, look);
+  }
+
   // Saves the view mode of the render before each value.
   void Enter(QORRep&, const QORVisPathEntry* entry, QORRender& render,
              std::vector<int>& saved) const override {
     if (!entry) return;
     const Value& value = ValueOf(*entry);
-    if (const int flags = render.IsACullingRender() ? GetImpositions(value) : 0) {
-      const QORGraphicAttributeSet attributes = GetAttributes(value);
-      render.InheritAttributes(&attributes, flags);
-    }
+    if (render.IsACullingRender() && GetImpositions(value) != 0) Impose(value, render);
     if (!value.IsViewModeOverload()) return;
     saved.push_back(render.ViewMode(AllViewBits));
     if (value.IsViewMeshOverload()) render.SetViewMode(QORViewFaces, value.GetViewMesh());
@@ -98,10 +103,7 @@ class Letter : public l_QORVisPathFilter {
   void Leave(const QORVisPathEntry* entry, QORRender& render, std::vector<int>& saved) const override {
     if (!entry) return;
     const Value& value = ValueOf(*entry);
-    if (const int flags = render.IsACullingRender() ? GetImpositions(value) : 0) {
-      const QORGraphicAttributeSet none(0, 255);
-      render.InheritAttributes(&none, QOREndInheritance(flags));
-    }
+    if (render.IsACullingRender() && GetImpositions(value) != 0) render.EndOverruling(this);
     if (!value.IsViewModeOverload()) return;
     render.SetViewMode(AllViewBits, 0);
     render.SetViewMode(saved.back(), 1);

@@ -7,26 +7,10 @@
 
 namespace {
 
-// What the filter does to one kind of imposition.
+// What the filter does to one kind of imposition. It only frees its reps: a colour that it imposes itself
+// would lie below the one that it acts on, and so never show.
 struct Rule {
-  // What was imposed, and by how many reps.
-  struct Found {
-    QORGraphicAttributeSet attributes;
-    int count;
-  };
-
-  void Apply(QORRender& render, QORVisFiltersStack& stack, const Found& found) const {
-    stack.Save(found);
-    for (int i = Repetitions(found); i > 0; --i) render.InheritAttributes(&attributes, mode);
-  }
-  void Undo(QORRender& render, QORVisFiltersStack& stack) const {
-    const Found found = stack.Restore<Found>();
-    for (int i = Repetitions(found); i > 0; --i)
-      render.InheritAttributes(&found.attributes, mode == end ? impose : end);
-  }
-  int Repetitions(const Found& found) const {
-    return mode == end ? found.count : mode != 0 && found.count != 0;
-  }
+  int GetFreed() const { return mode & end ? impose : QORInheritNothing; }
 
   const int impose;
   const int end = QOREndInheritance(impose);
@@ -39,12 +23,12 @@ struct Letter : l_QORVisFilter {
   using l_QORVisFilter::Push;
   void Push(QORRepRender& render, QORVisFiltersStack& stack) override {
     l_QORVisFilter::Push(render, stack);
-    color.Apply(render, stack, {render.GetInheritedColor(), render.ColorInheritance()});
-    assembly.Apply(render, stack, {render.GetInheritedASMColor(), render.ASMColorInheritance()});
+    const int freed = color.GetFreed() | assembly.GetFreed();
+    const int decided = freed ? QORImposedLook::Colors : QORInheritNothing;
+    render.OverruleAttributes(this, decided, render.GetImpositions().GetLookWithout(freed));
   }
   void Pop(QORRepRender& render, QORVisFiltersStack& stack) override {
-    assembly.Undo(render, stack);
-    color.Undo(render, stack);
+    render.EndOverruling(this);
     l_QORVisFilter::Pop(render, stack);
   }
   using l_QORVisFilter::IsFiltered;

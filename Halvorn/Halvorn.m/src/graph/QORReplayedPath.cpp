@@ -49,9 +49,7 @@ void QORReplayedPath::Replay(QORRender& render) {
 }
 
 unsigned QORReplayedPath::GetInheritance(const QORRep& rep) {
-  const bool highlighted = rep.GetRepGAS().GetHighlightMode(), lowlighted = rep.GetRepGAS().GetLowlightMode();
-  if (highlighted == lowlighted) return rep.GetInheritanceMode();
-  return rep.GetInheritanceMode() | (highlighted ? QORInheritHighlight : QORInheritColor);
+  return QORImposedLook::GetKinds(rep.GetInheritanceMode(), rep.GetRepGAS());
 }
 
 void QORReplayedPath::DrawInheriting(QORRep& rep, QORRender& render, int inside, unsigned inheritance) {

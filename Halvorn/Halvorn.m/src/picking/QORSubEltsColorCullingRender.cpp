@@ -159,3 +159,8 @@ void QORSubEltsColorCullingRender::Draw2DQuadStrip(QOR2DQuadStripGP& gp) {
 void QORSubEltsColorCullingRender::InheritAttributes(const QORGraphicAttributeSet* attributes, int flags) {
   QORCullingRender::InheritAttributes(attributes, flags & ~(Colors | QOREndInheritance(Colors)));
 }
+
+void QORSubEltsColorCullingRender::OverruleAttributes(const void* owner, int kinds, const QORImposedLook& by,
+                                                      bool isAnnotation) {
+  QORCullingRender::OverruleAttributes(owner, kinds & ~Colors, by, isAnnotation);
+}

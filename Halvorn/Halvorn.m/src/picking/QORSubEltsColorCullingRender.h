@@ -40,6 +40,7 @@ class QORSubEltsColorCullingRender : public QORCullingRender {
   void Draw2DQuadStrip(QOR2DQuadStripGP& gp) override;
   // No colour is imposed on others.
   void InheritAttributes(const QORGraphicAttributeSet* attributes, int flags) override;
+  void OverruleAttributes(const void* owner, int kinds, const QORImposedLook& by, bool isAnnotation) override;
 
  private:
   // A rep on the way to picked ones.

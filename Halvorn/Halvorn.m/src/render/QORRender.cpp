@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cstdlib>
 #include <mutex>
+#include <utility>
 
 #include "System/QORFatalError.h"
 #include "System/QORMutex.h"
@@ -13,6 +14,8 @@
 #include "geometry/QOR3x3Matrix.h"
 #include "geometry/QOR4x4Matrix.h"
 #include "graph/QORDrawOnPath.h"
+#include "graph/QORSupportTypes.h"
+#include "graph/QORVizElementType.h"
 #include "materials/QORGraphicMaterial.h"
 #include "materials/l_QORGraphicMaterial.h"
 #include "primitives/QORGraphicPrimitive.h"
@@ -63,11 +66,8 @@ QORRender::QORRender(const QORRender& source) : QORRenderState(source) {
   if (QORViewpoint* const viewpoint = source.GetViewpoint()) ChangeViewpoint(viewpoint->Clone());
   if (QORViewport* const viewport = source.GetViewport()) ChangeViewport(viewport->Clone());
   _viewIsClone = true;
-  _inherited2DModeColor = QORGraphicAttributeSet();
   _geomTextNumber = 0;
   _furtive = 0;
-  _colorCounter = _asmColorCounter = _alphaCounter = _lineWidthCounter = _lineTypeCounter = 0;
-  _2DModeInheritanceCounter = 0;
   _isPicking = _isDrawing = _isCulling = 0;
   _cloneViewpointAtBeginDraw = true;
   BuildClippingViewport();
@@ -358,36 +358,32 @@ void QORRender::PopReference() {}
 
 // Attributes.
 
-void QORRender::SetCurrentAttribute(const QORGraphicAttributeSet& attributes) {
-  if (attributes == _currentAttribute) return;
-  if (attributes.GetLineType() != _currentAttribute.GetLineType() ||
-      attributes.GetThickness() != _currentAttribute.GetThickness())
-    SetLineAttributes(attributes.GetThickness(), attributes.GetLineType());
-  ReportColor(attributes);
-  _currentAttribute = attributes;
+namespace {
+
+// What a highlight, a lowlight or an index with its alpha stand for, or a true colour.
+uint64_t GetColorToTell(const QORGraphicAttributeSet& shown) {
+  using Set = QORGraphicAttributeSet;
+  if (shown.Has(Set::Highlighted)) return uint64_t{QORColorHighlight} << 32;
+  const uint64_t index = shown.Has(Set::Lowlighted) ? unsigned{QORColorLowlight} : shown.GetColor();
+  return index << 32 | (index == Set::RGBAColor ? shown.GetSecondWord() : shown.GetAlpha());
 }
 
-void QORRender::ReportColor(const QORGraphicAttributeSet& attributes) {
-  using Set = QORGraphicAttributeSet;
-  const int color = attributes.GetColor();
-  bool sameColor =
-      color == static_cast<int>(_currentAttribute.GetColor()) &&
-      (color != Set::RGBAColor || attributes.GetSecondWord() == _currentAttribute.GetSecondWord());
-  if (_highlightCounter == 0) {
-    if (attributes.Has(Set::Highlighted)) {
-      if (!_currentAttribute.Has(Set::Highlighted)) SetForeground(QORColorHighlight);
-      return;
-    }
-    if (attributes.Has(Set::Lowlighted)) {
-      if (!_currentAttribute.Has(Set::Lowlighted) || _currentAttribute.Has(Set::Highlighted))
-        SetForeground(QORColorLowlight);
-      return;
-    }
-    sameColor &= !_currentAttribute.Has(Set::Highlighted) && !_currentAttribute.Has(Set::Lowlighted);
-  } else if (_colorCounter != 0) {
-    return;
-  }
-  if (!sameColor) SendColor(attributes);
+}  // namespace
+
+void QORRender::SetCurrentAttribute(const QORGraphicAttributeSet& attributes) {
+  if (attributes == _currentAttribute && _toldLook == ToldLook::Holds) return;
+  const bool tellsAll = std::exchange(_toldLook, ToldLook::Holds) == ToldLook::Untold;
+  _currentAttribute = attributes;
+  const QORGraphicAttributeSet shown = GetShownAttribute(attributes);
+  const QORGraphicAttributeSet told = std::exchange(_toldAttribute, shown);
+  if (tellsAll || shown.GetLineType() != told.GetLineType() || shown.GetThickness() != told.GetThickness())
+    SetLineAttributes(shown.GetThickness(), shown.GetLineType());
+  const uint64_t color = GetColorToTell(shown);
+  if (!tellsAll && color == GetColorToTell(told)) return;
+  if (const int index = static_cast<int>(color >> 32); index == QORGraphicAttributeSet::RGBAColor)
+    SetForegroundRGBA(static_cast<int>(color));
+  else
+    SetForeground(index);
 }
 
 void QORRender::SetCurrentAttribute(int colorWord, int rgba) {
@@ -395,15 +391,48 @@ void QORRender::SetCurrentAttribute(int colorWord, int rgba) {
   SetCurrentAttribute(QORGraphicAttributeSet(word, word >> 24 == 0xFF ? rgba : 255));
 }
 
-const QORGraphicAttributeSet& QORRender::GetInheritedColor() const {
-  return _inheritedColor;
+// Reps end with the doubled flags what they began.
+void QORRender::InheritAttributes(const QORGraphicAttributeSet* attributes, int flags) {
+  const int begun = flags & QORImposedLook::AllKinds, ended = flags >> 1 & QORImposedLook::AllKinds;
+  if (!attributes || (begun | ended) == 0) return;
+  const QORImposedLook former = GetImposedLook();
+  if (begun != 0) _impositions.Begin(*attributes, begun);
+  if (ended != 0) _impositions.End(ended);
+  if (!(GetImposedLook() == former)) ImpositionsChanged();
 }
-const QORGraphicAttributeSet& QORRender::GetInherited2DModeColor() const {
-  return _inherited2DModeColor;
+
+void QORRender::OverruleAttributes(const void* owner, int kinds, const QORImposedLook& by,
+                                   bool isAnnotation) {
+  _impositions.Overrule(owner, kinds, by, isAnnotation);
+  ImpositionsChanged();
 }
-const QORGraphicAttributeSet& QORRender::GetInheritedASMColor() const {
-  return _inheritedASMColor;
+
+void QORRender::EndOverruling(const void* owner) {
+  _impositions.EndOverruling(owner);
+  ImpositionsChanged();
 }
+
+void QORRender::SetImposedLook(const QORImposedLook& look) {
+  _impositions.Reset(look);
+  ImpositionsChanged();
+}
+
+void QORRender::ImpositionsChanged() {
+  if (_toldLook == ToldLook::Holds) _toldLook = ToldLook::Changed;
+}
+
+QORGraphicAttributeSet QORRender::GetShownAttribute(const QORGraphicAttributeSet& own) const {
+  const QORImposedLook& imposed = GetImposedLook();
+  if (imposed.kinds == QORInheritNothing) return own;
+  const auto isEdge = [this] {
+    return _elementType == QORVizOutlines || _elementType == QORVizEdges ||
+           _elementType == QORVizDefaultElements;
+  };
+  constexpr int ShadedFaces = QORViewFaces | QORViewEdges;
+  return imposed.Apply(own, imposed.kinds & QORInheritASMColor && isEdge() &&
+                                ViewMode(ShadedFaces | QORViewMonochromeFaces) == ShadedFaces);
+}
+
 void QORRender::SetForeground(const int&) {}
 void QORRender::SetForegroundRGBA(int) {}
 void QORRender::SetLineAttributes(const int&, const int&) {}
@@ -438,14 +467,11 @@ void QORRender::SetCurrentMaterial(QORGraphicMaterial* material) {
   }
   _currentMaterial = material;
 
-  // The colour depends on such a texture: a change there and back has it told again.
+  // The colour depends on such a texture.
   const QORVisuTexture* const texture = isTextured ? material->GetLetter().GetVisuTexture() : nullptr;
   if (!texture || !texture->IsTexturePreMultiplied()) return;
-  const QORGraphicAttributeSet current = _currentAttribute;
-  QORGraphicAttributeSet other(current.GetFirstWord(), current.GetSecondWord() == 0);
-  if (other.GetColor() != QORGraphicAttributeSet::RGBAColor) other.SetColor(current.GetColor() == 0);
-  SetCurrentAttribute(other);
-  SetCurrentAttribute(current);
+  ForgetToldLook();
+  SetCurrentAttribute(QORGraphicAttributeSet(_currentAttribute));
 }
 
 void QORRender::SetCurrentVisMaterial(VisMaterial* material) {

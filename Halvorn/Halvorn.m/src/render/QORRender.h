@@ -2,7 +2,7 @@
 
 #include "Math/QORMathPoint.h"
 #include "System/QORMetaClass.h"
-#include "graph/QORGraphicAttributeSet.h"
+#include "graph/QORImpositions.h"
 #include "primitives/QORGPTypes.h"
 
 class IVisTexture;
@@ -102,9 +102,7 @@ struct QORRenderState {
   QORVisGPUStorageManager* _gpuStorageManager = nullptr;
 
   QORGraphicAttributeSet _currentAttribute;
-  QORGraphicAttributeSet _inheritedColor;
-  QORGraphicAttributeSet _inheritedASMColor;
-  QORGraphicAttributeSet _inherited2DModeColor;
+  QORImpositions _impositions;
   int _showSpace = 1;
   int _insideHidden = 0;
   int _viewMode = 0;
@@ -114,24 +112,9 @@ struct QORRenderState {
   int _isDrawing = 0;
   int _isCulling = 0;
 
-  // States and nesting depths of the impositions.
-  int _colorInheritance = 0;
-  int _asmColorInheritance = 0;
-  int _alphaInheritance = 0;
-  int _lineWidthInheritance = 0;
-  int _lineTypeInheritance = 0;
-  int _highlightCounter = 0;
-  int _colorCounter = 0;
-  int _asmColorCounter = 0;
-  int _alphaCounter = 0;
-  int _lineWidthCounter = 0;
-  int _lineTypeCounter = 0;
-  int _2DModeInheritanceCounter = 0;
-  unsigned _savedColor = 0x000000FF;  // red, green, blue, alpha from the highest byte down
-  int _savedColorIndex = QORColorWhite;
-  int _inheritedThickness = 0;
-  int _inheritedLineType = 0;
-  bool _lowlightPending = false;  // an imposed colour is lowlighted, which a highlight hides
+  // What the hooks for colours and lines have told last, and whether that counts.
+  QORGraphicAttributeSet _toldAttribute;
+  enum class ToldLook : char { Holds, Changed, Untold } _toldLook{};
 
   float _cullingPrecision = 0;  // pixels
   float _sagPrecision = 0;      // pixels
@@ -279,20 +262,27 @@ class QOR_EXPORT QORRender : protected QORRenderState {
   // Attributes. SetCurrentAttribute tells a derived render through the Set… hooks below what has changed.
   // A flag of InheritAttributes pushes an imposition on what is drawn from now on; twice the flag pops it.
   virtual void InheritAttributes(const QORGraphicAttributeSet* attributes, int flags);
+  // What outweighs reps overrules them, see QORImpositions.
+  virtual void OverruleAttributes(const void* owner, int kinds, const QORImposedLook& by,
+                                  bool isAnnotation = false);
+  void EndOverruling(const void* owner);
+  const QORImpositions& GetImpositions() const { return _impositions; }
+  const QORImposedLook& GetImposedLook() const { return _impositions.GetLook(); }
+  void SetImposedLook(const QORImposedLook& look);
+  // How an element with these attributes shows.
+  QORGraphicAttributeSet GetShownAttribute(const QORGraphicAttributeSet& own) const;
   virtual void SetCurrentAttribute(const QORGraphicAttributeSet& attributes);
   void SetCurrentAttribute(int colorWord, int rgba);
   const QORGraphicAttributeSet& GetCurrentAttribute() const { return _currentAttribute; }
-  virtual const QORGraphicAttributeSet& GetInheritedColor() const;
-  virtual const QORGraphicAttributeSet& GetInherited2DModeColor() const;
-  virtual const QORGraphicAttributeSet& GetInheritedASMColor() const;
-  int ColorInheritance() const { return _colorInheritance; }
-  int ASMColorInheritance() const { return _asmColorInheritance; }
-  int AlphaInheritance() const { return _alphaInheritance; }
-  int LineWidthInheritance() const { return _lineWidthInheritance; }
-  int LineTypeInheritance() const { return _lineTypeInheritance; }
-  int HighlightInheritance() const { return _highlightCounter; }
+  // Whether somebody above imposes such an attribute.
+  int ColorInheritance() const { return Imposes(QORInheritColor); }
+  int ASMColorInheritance() const { return Imposes(QORInheritASMColor); }
+  int AlphaInheritance() const { return Imposes(QORInheritAlpha); }
+  int LineWidthInheritance() const { return Imposes(QORInheritThickness); }
+  int LineTypeInheritance() const { return Imposes(QORInheritLineType); }
+  int HighlightInheritance() const { return Imposes(QORInheritHighlight); }
   int FilterInheritance() const { return 0; }
-  int Get2DModeInheritanceCounter() const { return _2DModeInheritanceCounter; }
+  int Get2DModeInheritanceCounter() const { return Imposes(QORInherit2DMode); }
   virtual void SetForeground(const int& colorIndex);
   virtual void SetForegroundRGBA(int rgba);
   virtual void SetLineAttributes(const int& thickness, const int& lineType);
@@ -557,6 +547,10 @@ class QOR_EXPORT QORRender : protected QORRenderState {
  protected:
   QORRender(const QORRender& source);
 
+  // What is imposed is another look now: the next attributes are told accordingly.
+  virtual void ImpositionsChanged();
+  // Has the next ones told whole.
+  void ForgetToldLook() { _toldLook = ToldLook::Untold; }
   virtual int DoesMaterialsTextureRequireUpdating(QORGraphicMaterial& material);
   virtual int DoMaterialTextureParametersEqual(QORGraphicMaterial& current, QORGraphicMaterial& material);
   virtual void Draw3DCanonicalRep(QOR3DCanonicalRep& rep);
@@ -596,22 +590,7 @@ class QOR_EXPORT QORRender : protected QORRenderState {
   void ReadSupport(const QORSupport& support);
   void BuildClippingViewport();
   void DrawPathElements(QORRepPath& path, int mode);
-  void ReportColor(const QORGraphicAttributeSet& attributes);
-
-  // Impositions, see InheritAttributes.
-  void SendColor(const QORGraphicAttributeSet& attributes);
-  void SendSavedColor();
-  void SaveColor(const QORGraphicAttributeSet& attributes);
-  void UseSavedColor();
-  void PushColor(const QORGraphicAttributeSet& attributes, QORGraphicAttributeSet& inherited, int& state);
-  void PushAlpha(const QORGraphicAttributeSet& attributes);
-  void PushHighlight(const QORGraphicAttributeSet& attributes);
-  void PopHighlight();
-  void PopColor();
-  void PopASMColor();
-  void PopAlpha();
-  void Push2DMode(const QORGraphicAttributeSet& attributes);
-  void Pop2DMode(const QORGraphicAttributeSet& attributes);
+  bool Imposes(int kind) const { return GetImposedLook().kinds & kind; }
 
   // The point in the frame of the views; answers how much the way there enlarges lengths.
   double MapToViews(const QORMathPointf& point, QORMathPoint& mapped) const;

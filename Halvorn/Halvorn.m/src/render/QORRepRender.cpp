@@ -316,10 +316,7 @@ int QORRepRender::DrawRepresentation(QORRep& rep, int mode, void*& data) {
   entry->word = word;
   if (!(word & Drawn)) return 0;
 
-  unsigned flags = rep.GetInheritanceMode();
-  const bool highlighted = attributes.Has(QORGraphicAttributeSet::Highlighted);
-  if (highlighted != attributes.Has(QORGraphicAttributeSet::Lowlighted)) flags |= highlighted ? 0x01 : 0x04;
-  if (flags != 0) {
+  if (const int flags = QORImposedLook::GetKinds(rep.GetInheritanceMode(), attributes)) {
     entry->inheritance = flags;
     InheritAttributes(&attributes, flags);
   }

@@ -64,7 +64,6 @@ struct QORRepRenderState {
   QORVisPLMRenderingStyleData _style;
   bool _inStyledRep = false;
   int _viewModeBeforeStyles = 0;
-  std::vector<std::pair<int, QORGraphicAttributeSet>> _impositionsBeforeStyle;
 
   // A view mode that filters force on a rep: 0 none, 1 asked for, 2 in force (set by derived renders), 3
   // ended.
@@ -388,7 +387,6 @@ class QOR_EXPORT QORRepRender : public QORRender, protected QORRepRenderState {
   void BeginRenderingStyles(QORViewpoint& viewpoint);
   void EndRenderingStyles();
   QORVisPLMRenderingStyleData FindRenderingStyle(int style) const;
-  void SetImpositionsAside();
   void PushRepMaterial(QORRep& rep, const list<QORMaterialApplication>& applications, uint32_t& word);
   void PushRepDecals(QORRep& rep, const list<QORMaterialApplication>& applications, uint32_t& word);
   QOR4x4Matrix GetFrameOf(QORRep& rep) const;

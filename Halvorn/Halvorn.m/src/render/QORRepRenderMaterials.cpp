@@ -393,34 +393,13 @@ void QORRepRender::SetCurrentPLMRenderingStlye(int style) {
   if (old.GetMeshMaterial() && !_style.GetMeshMaterial()) ApplyMaterial(false);
   if (!_isPicking) SetViewMode(QORViewEdges, _style.GetEdgeVisibility());
 
+  // It outweighs what the reps above it impose.
   constexpr int EdgeLook = QORInheritColor | QORInheritThickness | QORInheritLineType;
-  if (!IsPlain(old))
-    InheritAttributes(&old.GetEdgeAtt(), 2 * EdgeLook);
-  else if (!IsPlain(_style))
-    SetImpositionsAside();
-
-  if (IsPlain(_style)) {
-    for (const auto& [flag, attributes] : _impositionsBeforeStyle) InheritAttributes(&attributes, flag);
-    _impositionsBeforeStyle.clear();
-  } else {
-    InheritAttributes(&_style.GetEdgeAtt(), EdgeLook);
-    if (QORGraphicMaterial* const material = _style.GetMeshMaterial()) SetCurrentMaterial(material);
-  }
-}
-
-// A style outweighs what the reps above it impose, however many they are.
-void QORRepRender::SetImpositionsAside() {
-  QORGraphicAttributeSet lines = _currentAttribute;
-  lines.TakeThickness(_inheritedThickness);
-  lines.SetLineType(_inheritedLineType);
-  const auto setAside = [&](int flag, const int& counter, QORGraphicAttributeSet attributes) {
-    while (counter > 0) {
-      _impositionsBeforeStyle.emplace_back(flag, attributes);
-      InheritAttributes(&attributes, QOREndInheritance(flag));
-    }
-  };
-  setAside(QORInheritColor, _colorCounter, _inheritedColor);
-  setAside(QORInheritASMColor, _asmColorCounter, _inheritedASMColor);
-  setAside(QORInheritThickness, _lineWidthCounter, lines);
-  setAside(QORInheritLineType, _lineTypeCounter, lines);
+  if (!IsPlain(old)) EndOverruling(&_style);
+  if (IsPlain(_style)) return;
+  QORImposedLook edges;
+  edges.Add(_style.GetEdgeAtt(), EdgeLook);
+  edges.held = EdgeLook | QORInheritASMColor;
+  OverruleAttributes(&_style, edges.held, edges);
+  if (QORGraphicMaterial* const material = _style.GetMeshMaterial()) SetCurrentMaterial(material);
 }

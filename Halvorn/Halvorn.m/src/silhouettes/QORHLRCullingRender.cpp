@@ -114,18 +114,8 @@ void QORHLRCullingRender::BeginDraw(QORViewpoint& viewpoint, unsigned pass) {
 
 // Looks.
 
-void QORHLRCullingRender::InheritAttributes(const QORGraphicAttributeSet* attributes, int flags) {
-  if (attributes && flags & QORInheritThickness && !_lineWidthInheritance)
-    _inheritedThickness = attributes->GetThickness();
-  if (attributes && flags & QORInheritLineType && !_lineTypeInheritance)
-    _inheritedLineType = attributes->GetLineType();
-  QORCullingRender::InheritAttributes(attributes, flags);
-}
-
 void QORHLRCullingRender::SetCurrentAttribute(const QORGraphicAttributeSet& attributes) {
-  _instanceAttributes = _colorInheritance      ? _inheritedColor
-                        : _asmColorInheritance ? _inheritedASMColor
-                                               : attributes;
+  _instanceAttributes = attributes;
   QORCullingRender::SetCurrentAttribute(attributes);
 }
 
@@ -193,22 +183,16 @@ void QORHLRCullingRender::AddInstance(QORRep* rep) {
   const QOR4x4Matrix& position = GetPosition();
   if (!_instances.IsClipping() && IsKnown(rep, position)) return;
 
-  unsigned imposed = _colorInheritance || _asmColorInheritance ? QORInheritColor : QORInheritNothing;
-  if (_lineWidthInheritance) {
-    imposed |= QORInheritThickness;
-    _instanceAttributes.TakeThickness(_inheritedThickness);
-  }
-  if (_lineTypeInheritance) {
-    imposed |= QORInheritLineType;
-    _instanceAttributes.SetLineType(_inheritedLineType);
-  }
+  const QORImposedLook& look = GetImposedLook();
+  unsigned imposed = look.kinds & (QORInheritThickness | QORInheritLineType);
+  if (look.kinds & QORImposedLook::Colors) imposed |= QORInheritColor;
 
   const QORModelIdentificator* id = nullptr;
   if (_clippedId && !IsNamed(*rep)) {
     id = std::exchange(_clippedId, nullptr);
     _clippedIsTaken = true;
   }
-  _instances.AddInstance(rep, position, _instanceAttributes, imposed, id, _views.current);
+  _instances.AddInstance(rep, position, look.Apply(_instanceAttributes), imposed, id, _views.current);
   _views.isEmpty = false;
 }
 

@@ -25,7 +25,6 @@ class QOR_EXPORT QORHLRCullingRender : public QORCullingRender {
   void DrawDialog(list<QORViewpoint>&, int, float) override {}
   using QORCullingRender::BeginDraw;
   void BeginDraw(QORViewpoint& viewpoint, unsigned pass) override;
-  void InheritAttributes(const QORGraphicAttributeSet* attributes, int flags) override;
   using QORCullingRender::SetCurrentAttribute;
   void SetCurrentAttribute(const QORGraphicAttributeSet& attributes) override;
   using QORCullingRender::DrawRepresentation;

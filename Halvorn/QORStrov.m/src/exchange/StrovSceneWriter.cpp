@@ -7,7 +7,8 @@
 #include "exchange/QORStrovSceneGraphBuilder.h"
 #include "exchange/StrovGeometryWriter.h"
 #include "graph/QORBagNesting.h"
-#include "materials/QORKeyOfMaterialLook.h"
+#include "graph/QORImposedLook.h"
+#include "materials/QORMaterialsByLook.h"
 #include "materials/VisMaterialApplication.h"
 #include "materials/VisMaterialMapping.h"
 #include "mesh/QORBodyLook.h"
@@ -21,36 +22,18 @@ using namespace strov;
 
 namespace {
 
-constexpr unsigned ImposedColors = QORInheritColor | QORInheritASMColor;
-
 // What the reps above hand down.
 struct Inherited {
-  QORGraphicAttributeSet attributes;
-  unsigned mode = QORInheritNothing;                 // which of them
+  auto Tie() const {
+    return std::tuple(imposed.attributes.GetFirstWord(), imposed.attributes.GetSecondWord(), imposed.kinds,
+                      material, lightMap, batch);
+  }
+
+  QORImposedLook imposed;
   const VisMaterialApplication* material = nullptr;  // of equal ones always the same
   const VisMaterialApplication* lightMap = nullptr;
   bool batch = true;
   int depth = 0;
-
-  auto Tie() const {
-    return std::tuple(attributes.GetFirstWord(), attributes.GetSecondWord(), mode, material, lightMap, batch);
-  }
-
-  QORGraphicAttributeSet Impose(const QORGraphicAttributeSet& own, bool isLine = false) const {
-    constexpr uint32_t Thickness = 0x3F << 12;  // the setters tell fixed thicknesses apart
-    const auto choose = [&](unsigned bits) -> const auto& {
-      return mode & bits ? attributes : own;
-    };
-    const QORGraphicAttributeSet& color = choose(ImposedColors);
-    QORGraphicAttributeSet result(
-        (own.GetFirstWord() & ~Thickness) | (choose(QORInheritThickness).GetFirstWord() & Thickness),
-        (color.GetSecondWord() & ~0xFFu) | choose(QORInheritAlpha).GetAlpha());
-    result.SetColor(color.GetColor());
-    if (mode & QORInheritAlpha) result.SetTransparentMode(attributes.GetTransparentMode());
-    // The edges of an assembly's faces stay visible on its colour.
-    if (isLine && mode & QORInheritASMColor) result.SetColorRGBA(0, 0, 0, result.GetAlpha());
-    return result;
-  }
 };
 
 bool IsTwoSided(const QORGraphicAttributeSet& attributes) {
@@ -85,7 +68,8 @@ class HandedColors {
 
   HandedColor Get(const StrovGeometry& geometry, size_t group) const {
     const bool isSharpEdge = geometry.record.m_DrawingGroups[group].m_GeometricType == SharpEdge,
-               isImposed = geometry.looks[group].isImposed || _inherited.mode & ImposedColors;
+               isImposed =
+                   geometry.looks[group].isImposed || _inherited.imposed.kinds & QORImposedLook::Colors;
     if (!_isForAll && !(isSharpEdge && isImposed)) return {};
     const HandedColor color = ColorOf(geometry, group);
     return _isForAll || !QORBodyLook::InheritsColor(*color) ? color : HandedColor();
@@ -95,9 +79,11 @@ class HandedColors {
 
  private:
   HandedColor ColorOf(const StrovGeometry& geometry, size_t group) const {
-    const QORGraphicAttributeSet look =
-        _inherited.Impose(geometry.looks[group].gas, geometry.record.m_DrawingGroups[group].m_Mode == Lines);
-    return Inherited{look, QORInheritColor | QORInheritAlpha}.Impose({});
+    const QORGraphicAttributeSet look = _inherited.imposed.Apply(
+        geometry.looks[group].gas, geometry.record.m_DrawingGroups[group].m_Mode == Lines);
+    QORImposedLook handed;
+    handed.Add(look, QORInheritColor | QORInheritAlpha);
+    return handed.Apply({});
   }
 
   const Inherited& _inherited;
@@ -152,7 +138,7 @@ class SceneWriter {
   int _sharedAbove = 0;
   std::map<std::pair<const QORRep*, decltype(Inherited().Tie())>, int> _nodes;
   std::map<std::tuple<const QORRep*, bool, std::string>, std::vector<StrovPiece>> _pieces;
-  std::map<std::tuple<std::string, uint32_t, uint32_t>, const VisMaterialApplication*> _materials;
+  QORMaterialsByLook _materials;
   std::unordered_map<const VisMaterialApplication*, int> _lightMaps;
   std::unordered_set<const QORRep*> _withoutLights;
   std::map<std::string, std::unordered_set<const QORRep*>> _leftOut;  // by class
@@ -174,12 +160,8 @@ int SceneWriter::ExportRep(QORRep& rep, const Inherited& inherited) {
 }
 
 void SceneWriter::Inherit(QOR3DRep& rep, Inherited& inherited) {
-  if (const unsigned added = rep.GetInheritanceMode() &
-                             (ImposedColors | QORInheritAlpha | QORInheritThickness) & ~inherited.mode) {
-    const QORGraphicAttributeSet own = Inherited{rep.GetRepGAS(), added}.Impose({});
-    inherited.attributes = inherited.Impose(own);
-    inherited.mode |= added;
-  }
+  constexpr int Stored = QORImposedLook::Colors | QORInheritAlpha | QORInheritThickness;
+  inherited.imposed.Add(rep.GetRepGAS(), rep.GetInheritanceMode() & Stored);
   // Scenes hold no decals.
   const list<QORMaterialApplication>& applications = rep.GetListOfMaterialApplication();
   if (const VisMaterialApplication* const lit = VisMaterialApplication::FindLightMap(applications))
@@ -187,9 +169,7 @@ void SceneWriter::Inherit(QOR3DRep& rep, Inherited& inherited) {
   const VisMaterialApplication* const own = VisMaterialApplication::ChooseForRep(applications);
   if (!own || !own->GetGraphicMaterial() || own->GetInheritance() == NoInherit) return;
   if (SerializerCtx::SelectMaterialApplication(own, inherited.material) == own)
-    inherited.material =
-        _materials.try_emplace({QORKeyOfMaterialLook(*own), own->GetLayer(), own->GetInheritance()}, own)
-            .first->second;
+    inherited.material = &_materials.Unify(*own);
 }
 
 int SceneWriter::ExportNode(QOR3DRep& rep, Inherited inherited) {
@@ -286,7 +266,8 @@ int SceneWriter::ExportGeometry(StrovGeometry& geometry, const Inherited& inheri
     const VisMaterialApplication* const material =
         VisMaterialApplication::ChooseForFace(look.GetMaterial(), byFace ? inherited.material : nullptr);
     const int mode = geometry.record.m_DrawingGroups[i].m_Mode;
-    materials.push_back(_context.WriteAttributeMaterial(inherited.Impose(look.gas, mode == Lines), mode));
+    materials.push_back(
+        _context.WriteAttributeMaterial(inherited.imposed.Apply(look.gas, mode == Lines), mode));
     materials.push_back(material ? _context.WriteMaterialApplication(material, IsTwoSided(look.gas)) : -1);
   }
   const auto [place, isNew] = geometry.written.try_emplace(std::move(materials));

@@ -1,6 +1,7 @@
 #include "occurrence/VisSGAttributesFeature.h"
 
 #include "Engine/VisSGTypes.h"
+#include "graph/QORImposedLook.h"
 #include "graph/QORSupportTypes.h"
 #include "occurrence/VisSGOccurrenceObserver.h"
 #include "occurrence/VisSGPostProcessHandler.h"
@@ -180,23 +181,16 @@ uint64_t Own::CombineInheritance(uint64_t father, uint64_t son) {
 }
 
 void Own::ApplyInheritance(const Own& father, TempAttr& son, const QORGraphicAttributeSet& filterSet) {
+  // What the father shows of the kinds that are imposed is what the outermost rep imposes.
   const QORGraphicAttributeSet& above = father._attributes;
+  QORImposedLook imposed;
+  imposed.Add(above, QORImposedLook::GetKinds(static_cast<int>(father.GetFlagsForRender()), above));
+  const uint32_t passed = above.GetFirstWord() & (Set::ShowFree | Set::Hidden);
   QORGraphicAttributeSet& own = son.attributes;
-  constexpr uint32_t Imposed = Set::Lowlighted | Set::Highlighted | Set::ShowFree | Set::Hidden;
-  constexpr uint32_t ThicknessBits = 0x3F << 12;  // the setters tell fixed thicknesses apart
-  const uint32_t taken = father.Has(k_LineWidth) ? ThicknessBits : 0;
-  own = {(own.GetFirstWord() & ~taken) | (above.GetFirstWord() & (Imposed | taken)), own.GetSecondWord()};
-  if (above.GetLowlightMode()) own.SetColor(QORColorLowlight);
-  if (father.Has(k_Highlight)) own.SetHighlightMode(above.GetHighlightMode());
+  own = imposed.Apply(own);
+  own = {own.GetFirstWord() | passed, own.GetSecondWord()};
+  if (own.GetLowlightMode()) own.SetColor(QORColorLowlight);
   if (father.Has(k_GASLook)) son.flags |= father._bits & k_GASLookValueMask;
-  if (father.Has(k_LineType)) own.SetLineType(above.GetLineType());
-  const bool isPlain = !own.GetLowlightMode() && !own.GetHighlightMode();
-  if (isPlain && father.Has(InheritsColor | k_AsmColor)) TakeColor(own, above);
-  if (isPlain && father.Has(InheritsAlpha)) {
-    if (above.GetColor() == above.RGBAColor) own.SetColor(above.RGBAColor);
-    TakeAlpha(own, above);
-    own.SetTransparentMode(above.GetTransparentMode());
-  }
   ApplyInheritanceFilter(father._filterSet, father.GetAllFlags(), son, filterSet);
 }
 

@@ -9,7 +9,6 @@
 #include "drawinfo/vIVertexAssembly.h"
 #include "drawinfo/vImplDrawableUtils.h"
 #include "graph/QORSupportTypes.h"
-#include "materials/QORKeyOfMaterialLook.h"
 #include "materials/VisMaterialApplication.h"
 
 using Stream = vIDrawInfoStream;
@@ -44,33 +43,20 @@ void ForEachTextureStream(const vIVertexAssembly& assembly, auto&& action) {
     action(*stream, vTextureSet{stream->GetVBDesc().attributes[0].count, name});
 }
 
-// What an occurrence makes of the attributes of its draws.
-Attributes Impose(const BatchPart& part, Attributes own, uint32_t kind) {
-  const bool isFace = vDrawableSemantic::IsTriangles(kind), isLine = vDrawableSemantic::IsLines(kind);
-  constexpr uint32_t Color = 0xFFu << 24, Thickness = 0x3F << 12, LineType = 0x3F << 18;
-  const Attributes& above = part.attributes;
-  constexpr uint32_t taken = Attributes::Hidden | Attributes::ShowFree | Attributes::Highlighted;
-  uint32_t rgba = own.GetSecondWord();
-  uint32_t word = own.GetFirstWord() | (above.GetFirstWord() & taken) |
-                  (part.imposedColor.GetFirstWord() & Attributes::Lowlighted);
-  const auto take = [&](uint32_t bits) { word = (word & ~bits) | (above.GetFirstWord() & bits); };
-  if (part.inheritance & (QORInheritColor | QORInheritASMColor)) {
-    const Attributes& imposed = part.imposedColor;
-    word = (word & ~Color) | (imposed.GetFirstWord() & Color);
-    if (imposed.GetColor() == Attributes::RGBAColor)
-      rgba = (imposed.GetSecondWord() & ~0xFFu) | own.GetAlpha();
-  }
-  // An alpha is imposed on faces only. A colour of the table has none of its own, and here
-  // one only when it is imposed.
-  if (isFace && part.inheritance & QORInheritAlpha) {
-    word = (word & ~Attributes::Transparent) | (above.GetFirstWord() & Attributes::Transparent);
-    rgba = (rgba & ~0xFFu) | above.GetAlpha();
-  } else if (own.GetColor() != Attributes::RGBAColor) {
-    rgba |= 0xFF;
-  }
-  if (isLine && part.inheritance & QORInheritThickness) take(Thickness);
-  if (isLine && part.inheritance & QORInheritLineType) take(LineType);
-  return {word, rgba};
+// What an occurrence makes of the attributes of its draws. An alpha is imposed on faces only, as lines are
+// opaque.
+Attributes Impose(const BatchPart& part, const Attributes& own, uint32_t kind) {
+  constexpr int Lines = QORInheritThickness | QORInheritLineType;
+  QORImposedLook imposed = part.imposed;
+  if (!vDrawableSemantic::IsTriangles(kind)) imposed.kinds &= ~QORInheritAlpha;
+  if (!vDrawableSemantic::IsLines(kind)) imposed.kinds &= ~Lines;
+  Attributes look = imposed.Apply(own);
+  // A colour of the table has an alpha here only when one is imposed.
+  if (imposed.kinds == QORInheritNothing && own.GetColor() != Attributes::RGBAColor)
+    look = {look.GetFirstWord(), look.GetSecondWord() | 0xFF};
+  if (part.isHidden) look.SetShowMode(1);
+  if (part.isFree) look.SetShowFreeMode(1);
+  return look;
 }
 
 }  // namespace
@@ -83,22 +69,12 @@ uint32_t BatchPlan::ComputeAttributeKey(vAttributePools& pools, const BatchPart&
   const bool showsMaterials = viewMode & QORViewMaterials && vDrawableSemantic::IsTriangles(draw.kind);
   if (const auto* const material =
           VisMaterialApplication::ChooseForFace(own.material, showsMaterials ? part.material : nullptr))
-    return pools.Refer(vGfxAttribMat(attributes, Unify(*material)));
+    return pools.Refer(
+        vGfxAttribMat(attributes, const_cast<VisMaterialApplication*>(&_materials.Unify(*material))));
   if (own.point) return pools.Refer(vGfxAttribPoint{attributes, own.point->pointType, own.point->pointSize});
   if (own.extras && draw.range.primitive == vTopology_Points)
     return pools.Refer(vGfxAttribPoint{attributes, own.extras->pointType, own.extras->pointSize});
   return pools.Refer(attributes);
-}
-
-VisMaterialApplication* BatchPlan::Unify(const VisMaterialApplication& application) {
-  const auto [known, isNew] = _materials.try_emplace(&application);
-  if (isNew)
-    known->second = _materialOfLook
-                        .try_emplace({QORKeyOfMaterialLook(application), application.GetLayer(),
-                                      application.GetInheritance()},
-                                     &application)
-                        .first->second;
-  return const_cast<VisMaterialApplication*>(known->second);
 }
 
 template <class T>
@@ -278,8 +254,8 @@ void BatchPlan::ListDraw(const BatchPart& part, const DrawRecord& draw, ViewMode
   key.kind = draw.kind;
   key.flags = draw.flags;
   const bool isFace = vDrawableSemantic::IsTriangles(draw.kind);
-  if (part.inheritance & (QORInheritColor | QORInheritASMColor)) key.flags |= DrawRecord::ImposedColor;
-  if (part.inheritance & QORInheritASMColor && !isFace) key.flags |= DrawRecord::AssemblyColor;
+  if (part.imposed.kinds & QORImposedLook::Colors) key.flags |= DrawRecord::ImposedColor;
+  if (part.imposed.kinds & QORInheritASMColor && !isFace) key.flags |= DrawRecord::AssemblyColor;
 
   const auto list = [&](ViewModeKey form) {
     key.list = FindOrAdd(batch.lists, form);
@@ -370,7 +346,6 @@ void BatchPlan::Arrange() {
   _sources = {};
   _drawOfKey = {};
   _materials = {};
-  _materialOfLook = {};
 }
 
 // Building.

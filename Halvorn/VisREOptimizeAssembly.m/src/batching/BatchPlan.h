@@ -4,14 +4,13 @@
 #include <deque>
 #include <map>
 #include <set>
-#include <string>
-#include <tuple>
-#include <unordered_map>
 
 #include "Engine/VKLMath.h"
 #include "batching/vImplDrawable_BatchStrategy.h"
 #include "composites/QORCompDrawInformations.h"
 #include "drawinfo/vIDrawable.h"
+#include "graph/QORImposedLook.h"
+#include "materials/QORMaterialsByLook.h"
 #include "strategies/vAttributePools.h"
 #include "strategies/vVertexArrays.h"
 
@@ -24,11 +23,9 @@ struct BatchPart {
   QOR4x4Matrix placement;                  // in its batch; its streams write vertices that are placed already
   QOR3DBoundingSphere sphere;              // before that
 
-  QORGraphicAttributeSet own;  // for draws without a look of theirs
-  // What it imposes on the looks of its draws.
-  QORGraphicAttributeSet attributes;
-  int inheritance = QORInheritNothing;
-  QORGraphicAttributeSet imposedColor;  // that of the topmost rep which imposes one
+  QORGraphicAttributeSet own;             // for draws without a look of theirs
+  QORImposedLook imposed;                 // on the looks of its draws
+  bool isHidden = false, isFree = false;  // of spaces
   VisMaterialApplication* material = nullptr;
 };
 
@@ -120,8 +117,6 @@ class BatchPlan {
   void ClusterLODs();
   uint32_t ComputeAttributeKey(vAttributePools& pools, const BatchPart& part, const DrawRecord& draw,
                                uint32_t viewMode);
-  // Applications that look the same share draws, whoever made them.
-  VisMaterialApplication* Unify(const VisMaterialApplication& application);
   void ListDraws(const BatchPart& part, uint32_t batch);
   void ListDraw(const BatchPart& part, const DrawRecord& draw, ViewModeKey viewModes, DrawKey key);
   void Use(const Source::Assembly& assembly, const vIndexBufferRange& range, const DrawKey& key);
@@ -139,9 +134,8 @@ class BatchPlan {
   size_t _firstBuffer = 0;   // of this generation
   std::deque<Batch> _batches;
   std::map<std::pair<unsigned, std::array<double, 16>>, uint32_t> _batchOfGroup;
-  std::vector<float> _levels;  // their thresholds
-  std::unordered_map<const VisMaterialApplication*, const VisMaterialApplication*> _materials;
-  std::map<std::tuple<std::string, uint32_t, uint32_t>, const VisMaterialApplication*> _materialOfLook;
+  std::vector<float> _levels;     // their thresholds
+  QORMaterialsByLook _materials;  // those that look the same share draws
   std::map<DrawKey, uint32_t> _drawOfKey;
   std::vector<Draw> _draws;
 };

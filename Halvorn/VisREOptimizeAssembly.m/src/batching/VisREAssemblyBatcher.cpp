@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <ranges>
 
 #include "Engine/VKLKernel.h"
 #include "base/QORVizStaticCodeExtension.h"
@@ -50,16 +51,14 @@ bool Refuse(const char* reason) {
   return false;
 }
 
-// A lowlight is one.
-QORGraphicAttributeSet FindImposedColor(const VisSGOccurrenceNode& occurrence) {
-  QORGraphicAttributeSet color;
-  for (const VisSGOccurrenceNode* node = &occurrence; node; node = node->GetFather()) {
-    const QORRep& rep = *node->GetSGNode();
-    if (rep.GetInheritanceMode() & (QORInheritColor | QORInheritASMColor) ||
-        rep.GetRepGAS().GetLowlightMode())
-      color = rep.GetRepGAS();
-  }
-  return color;
+QORImposedLook FindImposed(const VisSGOccurrenceNode& occurrence) {
+  std::vector<const QORRep*> way;
+  for (const VisSGOccurrenceNode* node = &occurrence; node; node = node->GetFather())
+    way.push_back(node->GetSGNode());
+  QORImposedLook imposed;
+  for (const QORRep* const rep : way | std::views::reverse)
+    imposed.Add(rep->GetRepGAS(), QORImposedLook::GetKinds(rep->GetInheritanceMode(), rep->GetRepGAS()));
+  return imposed;
 }
 
 }  // namespace
@@ -196,9 +195,9 @@ bool Batcher::Collect(const Occurrence& occurrence, UnmovedInfos& unmoved) {
   part.sphere = static_cast<QOR3DRep&>(rep).GetBoundingElement();
   part.own = rep.GetRepGAS();
   if (look) {
-    part.attributes = look->GetGraphicAttributeSet();
-    part.inheritance = static_cast<int>(look->GetFlagsForRender());
-    part.imposedColor = FindImposedColor(*occurrence.node);
+    part.imposed = FindImposed(*occurrence.node);
+    part.isHidden = look->GetGraphicAttributeSet().GetShowMode();
+    part.isFree = look->GetGraphicAttributeSet().GetShowFreeMode();
   }
   if (coat)
     part.material = _observer->GetMaterialUpdateSubscriber()->GetMaterialApplication(coat->GetMaterialId());
