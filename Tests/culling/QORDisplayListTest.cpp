@@ -112,24 +112,25 @@ TEST_F(DisplayListTest, OnlyTheLastVertexBufferIsRecorded) {
 }
 
 TEST_F(DisplayListTest, ImpositionsWaitForGeometry) {
-  const auto impose = [&](uint32_t rgba) {
-    QORImposedLook look;
-    look.Add(QORGraphicAttributeSet::FromRGBA(rgba, QORTypeVolume),
-             rgba ? QORInheritColor : QORInheritNothing);
-    list.SetImposedLook(look);
-  };
   constexpr uint32_t Red = 0xFF0000FF, Green = 0x00FF00FF;
+  constexpr int Begin = QORInheritColor, End = QOREndInheritance(Begin);
+  const auto countLooks = [&] { return std::ranges::count(Opcodes(QORVizVolumes), Code::ImposedLook); };
   SetAttribute(QORVizVolumes, Grey);
-  impose(Red);
+  list.AddStateInheritAttribute(Red, True, Begin);
+  list.AddStateInheritAttribute(Green, True, Begin);  // the outer one holds
   AddFace();
-  impose(Green);
-  impose(Red);
-  AddFace();  // nothing has changed
+  list.AddStateInheritAttribute(Green, True, End);
+  AddFace();
   EXPECT_THAT(Opcodes(QORVizVolumes), ElementsAre(Code::ImposedLook, Code::AttributeColor, Code::Attribute,
                                                   Code::Face3D, Code::Face3D));
-  impose(0);
-  AddFace();
-  EXPECT_THAT(Opcodes(QORVizVolumes), testing::Contains(Code::ImposedLook).Times(2));
+  list.AddStateInheritAttribute(Red, True, End);
+  list.AddStateInheritAttribute(Green, True, Begin);
+  EXPECT_EQ(countLooks(), 1);
+  AddFace();  // from one colour to the next
+  EXPECT_EQ(countLooks(), 2);
+  list.EndStateInheritAttribute(QORVizVolumes);
+  list.EndStateInheritAttribute(QORVizSkins);
+  EXPECT_EQ(countLooks(), 3);
   EXPECT_THAT(Opcodes(QORVizSkins), IsEmpty());
 }
 

@@ -31,6 +31,7 @@ struct QORCullingRenderState {
   int _drawType = 0;
   int _cullingType = 0;
   unsigned _elementFlags = 0;
+  int _keptOut = QORInheritNothing;  // impositions
   // Below a rep that doesn't belong to the 3D background, which may be shown in a mode of its own.
   int _backgroundNesting = 0;
   int _savedViewMode = 0;
@@ -174,6 +175,12 @@ class QOR_EXPORT QORCullingRender : public QORRepRender, protected QORCullingRen
   void SetCurrentAttribute(const QORGraphicAttributeSet& attributes) override;
   void InheritAttributes(const QORGraphicAttributeSet* attributes, int flags) override;
   void InheritElementType(int type, int mode) override;
+  // 0 keeps out the colour, or the alpha, that reps above impose.
+  void SetInheritColorMode(int mode) { KeepOut(QORInheritColor, mode == 0); }
+  void SetInheritAlphaMode(int mode) { KeepOut(QORInheritAlpha, mode == 0); }
+  int GetInheritedAlpha() const { return AlphaInheritance(); }
+  // 1 keeps out that of an assembly, also of those below.
+  void SetInheritAFColorMode(int mode) { KeepOut(QORInheritASMColor, mode != 0); }
   QORRep* GetInheritedMaterialOwner() const { return _inheritedMaterialOwner; }
   void SetInheritedMaterialOwner(QORRep* rep) { _inheritedMaterialOwner = rep; }
   void SetInheritedViewModeOwner(QORRep* rep) { _inheritedViewModeOwner = rep; }
@@ -374,6 +381,7 @@ class QOR_EXPORT QORCullingRender : public QORRepRender, protected QORCullingRen
   static constexpr int PushBackground = 0x100, PopBackground = 0x200;
   void ChangeBackground(QORRep& rep, bool enter);
   void ChangeBackgroundNesting(bool enter);
+  void KeepOut(int kind, bool isKeptOut);
   void TakeViewMode(QORRep& rep);
   void GiveViewModeBack();
   void RecordPolygonMode(int on);

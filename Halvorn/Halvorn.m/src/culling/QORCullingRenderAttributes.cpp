@@ -178,6 +178,16 @@ void QORCullingRender::ImpositionsChanged() {
   _currentAttribute = {0, 255};
 }
 
+void QORCullingRender::KeepOut(int kind, bool isKeptOut) {
+  const int former = std::exchange(_keptOut, isKeptOut ? _keptOut | kind : _keptOut & ~kind);
+  if (former == _keptOut) return;
+  if (former != 0) EndOverruling(&_keptOut);
+  if (_keptOut == 0) return;
+  QORImposedLook look = GetImpositions().GetLookWithout(_keptOut);
+  look.held |= _keptOut & QORInheritASMColor;
+  OverruleAttributes(&_keptOut, QORImposedLook::Colors | QORInheritAlpha, look);
+}
+
 void QORCullingRender::SetFurtive(int mode) {
   _furtive = mode != 0;
   if (!_displayList) return;

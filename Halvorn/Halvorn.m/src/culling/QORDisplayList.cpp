@@ -71,7 +71,7 @@ void QORDisplayList::Reset() {
   std::ranges::fill(_sharedStates, StampedValue{});
   _stamp = 0;
   _impositions = 0;
-  _imposed = {};
+  _imposed.Reset({});
   _imposedRecord = nullptr;
   _hasRepViewMode = false;
   _repViewMode = 0;
@@ -366,8 +366,17 @@ void QORDisplayList::RecordAttribute(List& list) {
 }
 
 void QORDisplayList::SetImposedLook(const QORImposedLook& look) {
-  if (look == _imposed) return;
-  _imposed = look;
+  if (look == _imposed.GetLook()) return;
+  _imposed.Reset(look);
+  ImpositionsChanged();
+}
+
+void QORDisplayList::AddStateInheritAttribute(unsigned secondWord, unsigned firstWord, int flags) {
+  _imposed.Change({firstWord, secondWord}, flags);
+  ImpositionsChanged();
+}
+
+void QORDisplayList::ImpositionsChanged() {
   _imposedRecord = nullptr;
   ++_impositions;
 }
@@ -375,11 +384,19 @@ void QORDisplayList::SetImposedLook(const QORImposedLook& look) {
 void QORDisplayList::RecordImpositions(List& list) {
   if (!list._followsStates) return;
   list._impositions = _impositions;
-  if (list._imposed == _imposed) return;
-  list._imposed = _imposed;
-  if (!_imposedRecord) _imposedRecord = Duplicate(_imposed);
+  if (list._imposed == _imposed.GetLook()) return;
+  list._imposed = _imposed.GetLook();
+  if (!_imposedRecord) _imposedRecord = Duplicate(list._imposed);
   Append(list, _imposedRecord, QORDLOpcode::ImposedLook);
   list._attribute = NoAttribute;  // it shows in another way now
+}
+
+void QORDisplayList::EndStateInheritAttribute(int type) {
+  static constinit QORImposedLook nothing;
+  List& list = CatchUp(type);
+  if (list._imposed == nothing) return;
+  list._imposed = nothing;
+  Append(list, &nothing, QORDLOpcode::ImposedLook);
 }
 
 QORGraphicAttributeSet* QORDisplayList::GetLastAttribute(int type) {

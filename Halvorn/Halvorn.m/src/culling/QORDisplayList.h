@@ -8,7 +8,7 @@
 
 #include "System/QORExport.h"
 #include "culling/QORDisplayListRecord.h"
-#include "graph/QORImposedLook.h"
+#include "graph/QORImpositions.h"
 #include "graph/QORVizElementType.h"
 
 class QOR3x3Matrix;
@@ -84,8 +84,14 @@ class QOR_EXPORT QORDisplayList {
   // For the geometry to come; a negative mode ends it.
   void SetRepViewMode(int mode);
 
-  // What is imposed on the geometry to come.
+  // What is imposed on the geometry to come, as a whole or step by step, by the flags of
+  // QORRender::InheritAttributes. It ends with each list at the latest.
   void SetImposedLook(const QORImposedLook& look);
+  void AddStateInheritAttribute(unsigned secondWord, unsigned firstWord, int flags);
+  void EndStateInheritAttribute(int type);
+  void GetSavedAttrib(QORGraphicAttributeSet& attributes) const {
+    attributes = _imposed.GetLook().attributes;
+  }
   // Has the list know the attributes before something that depends on them.
   void UpdateStateInheritAttribute(int type) { Prepare(type); }
   // What a recorder notes for itself; a change of the impositions clears the first word.
@@ -203,6 +209,7 @@ class QOR_EXPORT QORDisplayList {
   void* AllocateInNextChunk(size_t size);
   void RecordAttribute(List& list);
   void RecordImpositions(List& list);
+  void ImpositionsChanged();
   void ChangeLevel(List& list);
   static void RecordPush(List& list, Level* level, const Level* outer);
   static void RecordPop(List& list);
@@ -226,7 +233,7 @@ class QOR_EXPORT QORDisplayList {
   unsigned _stamp = 0;
 
   unsigned _impositions = 0;  // grows with every change
-  QORImposedLook _imposed;
+  QORImpositions _imposed;
   QORImposedLook* _imposedRecord = nullptr;  // once a list needs it
 
   List _lists[QORVizElementTypeCount];

@@ -45,8 +45,10 @@ void QORImpositions::Remove(size_t index) {
   EnterAgain(index);
 }
 
-void QORImpositions::Begin(const QORGraphicAttributeSet& attributes, int kinds) {
-  Push({nullptr, kinds, false, {kinds, QORInheritNothing, attributes}, {}, {}});
+void QORImpositions::Change(const QORGraphicAttributeSet& attributes, int flags) {
+  const int begun = flags & QORImposedLook::AllKinds;
+  if (begun != 0) Push({nullptr, begun, false, {begun, QORInheritNothing, attributes}, {}, {}});
+  End(flags >> 1 & QORImposedLook::AllKinds);
 }
 
 void QORImpositions::End(int kinds) {

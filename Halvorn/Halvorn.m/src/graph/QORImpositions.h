@@ -16,9 +16,9 @@ class QOR_EXPORT QORImpositions {
   // In place of all that is under way.
   void Reset(const QORImposedLook& look);
 
-  // Of reps. The end of what didn't begin has no effect.
-  void Begin(const QORGraphicAttributeSet& attributes, int kinds);
-  void End(int kinds);
+  // Of reps: begins kinds by their flags, and ends them by the doubled ones. The end of what didn't begin has
+  // no effect.
+  void Change(const QORGraphicAttributeSet& attributes, int flags);
   // The owner is an address to know the end by: the last one of the owner ends.
   void Overrule(const void* owner, int kinds, const QORImposedLook& by, bool isAnnotation = false);
   void EndOverruling(const void* owner);
@@ -32,6 +32,7 @@ class QOR_EXPORT QORImpositions {
     QORImposedLook outerLook, outerNatural;
   };
   void Push(const Entry& entry);
+  void End(int kinds);
   // What comes after it stays.
   void Remove(size_t index);
   void EnterAgain(size_t first);

@@ -391,13 +391,11 @@ void QORRender::SetCurrentAttribute(int colorWord, int rgba) {
   SetCurrentAttribute(QORGraphicAttributeSet(word, word >> 24 == 0xFF ? rgba : 255));
 }
 
-// Reps end with the doubled flags what they began.
 void QORRender::InheritAttributes(const QORGraphicAttributeSet* attributes, int flags) {
-  const int begun = flags & QORImposedLook::AllKinds, ended = flags >> 1 & QORImposedLook::AllKinds;
-  if (!attributes || (begun | ended) == 0) return;
+  constexpr int Flags = QORImposedLook::AllKinds | QOREndInheritance(QORImposedLook::AllKinds);
+  if (!attributes || !(flags & Flags)) return;
   const QORImposedLook former = GetImposedLook();
-  if (begun != 0) _impositions.Begin(*attributes, begun);
-  if (ended != 0) _impositions.End(ended);
+  _impositions.Change(*attributes, flags);
   if (!(GetImposedLook() == former)) ImpositionsChanged();
 }
 

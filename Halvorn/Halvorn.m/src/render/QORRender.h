@@ -274,6 +274,12 @@ class QOR_EXPORT QORRender : protected QORRenderState {
   virtual void SetCurrentAttribute(const QORGraphicAttributeSet& attributes);
   void SetCurrentAttribute(int colorWord, int rgba);
   const QORGraphicAttributeSet& GetCurrentAttribute() const { return _currentAttribute; }
+  // The attributes that are imposed; only those of kinds that are count.
+  virtual const QORGraphicAttributeSet& GetInheritedColor() const { return GetImposedLook().attributes; }
+  virtual const QORGraphicAttributeSet& GetInheritedASMColor() const { return GetImposedLook().attributes; }
+  virtual const QORGraphicAttributeSet& GetInherited2DModeColor() const {
+    return GetImposedLook().attributes;
+  }
   // Whether somebody above imposes such an attribute.
   int ColorInheritance() const { return Imposes(QORInheritColor); }
   int ASMColorInheritance() const { return Imposes(QORInheritASMColor); }

@@ -5,7 +5,6 @@
 #include "System/QORCheck.h"
 #include "drawables/vAssemblyBuilder.h"
 #include "graph/QORSupportTypes.h"
-#include "mesh/QORBodyLook.h"
 #include "shapes/QOR3DCanonicalRep.h"
 #include "strategies/vAttributePools.h"
 #include "strategies/vStreamWriters.h"
@@ -36,14 +35,9 @@ constexpr struct {
 };
 
 QORGraphicAttributeSet GetEdgeLook(EdgeLook look, QORGraphicAttributeSet attributes) {
-  const bool isDashed = look == CommonDashed || look == OwnDashed;
-  if (look == CommonSolid || look == CommonDashed) {
-    attributes = {};
-    attributes.SetColor(QORBodyLook::InheritedColor);
-  }
+  if (look == CommonSolid || look == CommonDashed) attributes.SetColor(QORGraphicAttributeSet::DefaultColor);
   attributes.SetType(QORTypeEdge);
-  attributes.SetLineType(isDashed ? Dashed : QORSolidLine);
-  if (!isDashed) attributes.SetThickness(2);
+  if (look == CommonDashed || look == OwnDashed) attributes.SetLineType(Dashed);
   return attributes;
 }
 
