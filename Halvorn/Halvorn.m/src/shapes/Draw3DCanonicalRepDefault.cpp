@@ -43,6 +43,9 @@ void DrawShape(QORRender& render, const QOR3DCanonicalTopologyIterator& shape, Q
   const QORViewModeScope shaded(render, QORViewFaces, !outlines && render.ViewMode(QORViewFaces));
   if (outlines) faces.SetType(QORTypeEdge), faces.SetThickness(2);
   QORGraphicAttributeSet edges = faces;
+  edges.SetType(QORTypeEdge);
+  edges.SetHighlightMode(0);  // the rep imposes these
+  edges.SetLowlightMode(0);
   if (!onlyLines) edges.SetColor(QORGraphicAttributeSet::DefaultColor);
   if (!onlyLines && outlines) faces.SetColor(QORBodyLook::InheritedColor);
 

@@ -37,6 +37,8 @@ constexpr struct {
 QORGraphicAttributeSet GetEdgeLook(EdgeLook look, QORGraphicAttributeSet attributes) {
   if (look == CommonSolid || look == CommonDashed) attributes.SetColor(QORGraphicAttributeSet::DefaultColor);
   attributes.SetType(QORTypeEdge);
+  attributes.SetHighlightMode(0);  // the rep imposes these
+  attributes.SetLowlightMode(0);
   if (look == CommonDashed || look == OwnDashed) attributes.SetLineType(Dashed);
   return attributes;
 }
