@@ -1,14 +1,42 @@
-// A file that was opened by its name, so that proxies stand in, shows what it holds, is saved whole, and
-// brings the full bodies.
+// A file that was opened by its name, so that proxies stand in, shows what it holds, is edited as any scene,
+// is saved whole, and brings the full bodies.
 
 #include "Question.h"
 #include "format/QORQMVRep.h"
 #include "format/QORReadWriteQmv.h"
+#include "geometry/QOR4x4Matrix.h"
 #include "io/QORVizReadQMVDescriptor.h"
 #include "support/ReportCapture.h"
 #include "support/TemporaryDirectory.h"
 
 namespace {
+
+// The same for trees of the same form.
+void Edit(QORRep& rep, uint32_t& seed) {
+  list<QORRep>* const children = rep.GetChildren();
+  for (int i = 0; children && i < children->Size(); ++i) {
+    QORRep& child = *(*children)[i];
+    Edit(child, seed);
+    seed = seed * 1664525 + 1013904223;
+    auto* const bag = dynamic_cast<QOR3DBagRep*>(&child);
+    switch (seed >> 28) {
+      case 0:
+        child.SetShowMode(!child.IsHidden(), 0);
+        break;
+      case 1:
+        child.SetGraphicAttributeSet(FaceLook(seed | 0xFF));
+        child.SetInheritanceMode(QORInheritColor);
+        break;
+      case 2:
+        if (bag) bag->SetMatrix(QOR4x4Matrix(QORMathVectorf(0.3f, 0.1f, 0)));
+        break;
+      case 3:  // to the front
+        rep.RemoveChild(child);
+        rep.AddChild(child);
+        break;
+    }
+  }
+}
 
 const Question opened("opened", [](const Calls& calls) {
   Scene scene(calls);
@@ -28,15 +56,22 @@ const Question opened("opened", [](const Calls& calls) {
 
   QORRep* const plain = save(scene.GetRoot()) ? read() : nullptr;
   if (!plain) return Answer{"it can't be saved and read", {{"picture", scene.stage.GetPixels()}}};
-  const Picture expected = show(*plain)->stage.GetPixels();
-  const auto compare = [&](const char* when, const Picture& picture) {
-    return Compare({"read", expected}, {"now", picture}, when);
-  };
+  const std::unique_ptr<Scene> plainWindow = show(*plain);
 
   int status;
   auto* const file = static_cast<QORQMVRep*>(QORReadQMVRepSync(path.c_str(), status, QORQMVCompoundStorage));
-  if (!file) return Answer{"it can't be opened", {{"picture", expected}}};
+  if (!file) return Answer{"it can't be opened", {{"picture", plainWindow->stage.GetPixels()}}};
   const std::unique_ptr<Scene> window = show(*file);
+  for (const auto& [root, stage] :
+       {std::pair<QORRep*, Stage*>(plain, &plainWindow->stage), {file, &window->stage}}) {
+    uint32_t seed = calls.empty() ? 0 : calls[0].number;
+    Edit(*root, seed);
+    stage->Draw();
+  }
+  const Picture expected = plainWindow->stage.GetPixels();
+  const auto compare = [&](const char* when, const Picture& picture) {
+    return Compare({"read", expected}, {"now", picture}, when);
+  };
   if (Answer answer = compare(" with proxies", window->stage.GetPixels()); !answer.difference.empty())
     return answer;
   QORRep* const again = save(*file) ? read() : nullptr;

@@ -198,6 +198,17 @@ TEST_F(RayTracing, WhatIsCutByASphereIsNotTraced) {
   EXPECT_EQ(stage.At(25, 25) >> 8, 0xFFu);
 }
 
+TEST_F(RayTracing, HasAQualityOfItsOwn) {
+  VisQualityData former, still;
+  letter.GetCurrentQuality(VisQuality::Static, former);
+  Start(true);
+  EXPECT_TRUE(letter.GetMultiColorCapping());
+  letter.SetMultiColorCapping(false);
+  EXPECT_FALSE(letter.GetMultiColorCapping());
+  letter.GetCurrentQuality(VisQuality::Static, still);
+  EXPECT_TRUE(still.HasSameValues(former));
+}
+
 TEST_F(RayTracing, HearsOfEveryEditOfTheSceneAndOfNoOther) {
   QOR3DCustomRep* const part = MakeSquare(0, 0, 0, 0.5f, 0xFF0000FF);
   QOR3DBagRep* const bag = MakeBag(QOR4x4Matrix(), part);

@@ -93,6 +93,8 @@ void l_QORSupport::_InitQualityInfo() {
   start(VisQuality::Dynamic, moving);
   still.AntiAliasing.AAFactor = 0;
   start(VisQuality::Static, still);
+  // Caps lie over traced pictures, too, and look as in others.
+  GetQualityEntry(VisQuality::GIStatic).quality.EnableMultiColorCapping = true;
 }
 
 const VisQualityData& l_QORSupport::GetCurrentQuality(bool isStatic) const {
@@ -341,6 +343,12 @@ void l_QORSupport::SetSSAAInfo(VisAntialiasingInfo::SSAA superSampling) {
 
 // Other parameters of the still view.
 
+// Whose quality is the current one: the values of one mode mustn't get into another.
+static VisQuality::RenderMode GetStillMode(const l_QORSupport& support) {
+  const bool isTraced = support.IsRayTracingActivated() && !support.IsRenderModeVR();
+  return isTraced ? VisQuality::GIStatic : VisQuality::Static;
+}
+
 void l_QORSupport::SetDepthOffsetMode(VisQuality::DepthOffset offset) {
   ChangeStillQuality(true, [offset](VisQualityData& quality) { quality.DepthOffset = offset; });
   InvalidatePasses();
@@ -355,14 +363,14 @@ void l_QORSupport::SetMultiColorCapping(bool on) {
   static const bool alwaysLowlight = QORGetEnv("CAPPING_LOWLIGHT") != nullptr;
   VisQualityData quality = GetCurrentQuality(true);
   quality.EnableMultiColorCapping = on && !alwaysLowlight;
-  ModifyQuality(VisQuality::Static, quality);
+  ModifyQuality(GetStillMode(*this), quality);
 }
 
 void l_QORSupport::SetDownsamplingInfo(const VisDownsamplingInfo& info) {
   _downsamplingInfo = info;
   if (VisQualityData quality = GetCurrentQuality(true); quality.DownsamplingFactor != info.factor) {
     quality.DownsamplingFactor = info.factor;
-    ModifyQuality(VisQuality::Static, quality);
+    ModifyQuality(GetStillMode(*this), quality);
   }
   InvalidatePasses();
   Propagate(&l_QORSupport::SetDownsamplingInfo, info);
