@@ -4,8 +4,7 @@
 #include <numeric>
 #include <vector>
 
-#include "SoftColor.h"
-#include "SoftGeometry.h"
+#include "SoftShader.h"
 #include "SoftTessellation.h"
 
 SoftAreas::Mesh SoftAreas::MakeMesh(const SoftTessellation& area) {
@@ -40,28 +39,42 @@ SoftAreas::Mesh SoftAreas::MakeMesh(const float* points, int primitiveCount, con
   return area;
 }
 
-void SoftAreas::DrawQuadStrip(const float* points, int count, const float* colors, uint32_t alpha) {
-  const auto mix = [&](int i, int channel, float share) {
-    const float* const pair = colors + 3 * i + channel;
-    return (pair[0] + pair[3]) / 2 * (1 - share) + (pair[6] + pair[9]) / 2 * share;
-  };
-  for (int i = 0; i + 3 < count; i += 2) {
-    uint32_t colorsAlong[SoftShadeTable::Size];
-    for (int j = 0; j < SoftShadeTable::Size; ++j) {
-      const float share = static_cast<float>(j) / 255;
-      const float color[] = {mix(i, 0, share), mix(i, 1, share), mix(i, 2, share)};
-      colorsAlong[j] = SoftColor::FromRGB(color, alpha);
-    }
-    SoftRaster::Vertex quad[4];
-    bool isSeen = true;
-    for (int j = 0; j < 4; ++j) {
-      const float corner[] = {points[2 * (i + j)], points[2 * (i + j) + 1], 0};
-      isSeen = isSeen && _geometry.Project(corner, quad[j]);
-      quad[j].light = j < 2 ? 0.5f : 255.5f;
-    }
-    if (!isSeen) continue;
-    SoftShadeTable shades(colorsAlong);
-    _raster.Triangle(quad[0], quad[1], quad[2], {0, &shades});
-    _raster.Triangle(quad[1], quad[3], quad[2], {0, &shades});
+namespace {
+
+struct Strip final : SoftMesh, SoftShader {
+  void Shade(const SoftTriangle& triangle, int x, int y, int count, uint32_t* pixels) const override {
+    const auto& [a, b, c] = triangle.corners;
+    const SoftTriangle::Run run(triangle, x, y, {colors[a.vertex], colors[b.vertex], colors[c.vertex]});
+    for (int i = 0; i < count; ++i) pixels[i] = SoftLanes::ToColor(SoftLanes::Saturate(run.At(i).value));
   }
+
+  std::vector<float> ownPoints;
+  std::vector<uint32_t> corners;
+  std::vector<SoftLanes::Floats> colors;
+};
+
+}  // namespace
+
+// Both points of a pair have the mean of their colours.
+std::pair<SoftAreas::Mesh, std::shared_ptr<const SoftShader>> SoftAreas::MakeQuadStrip(const float* points,
+                                                                                       int count,
+                                                                                       const float* colors,
+                                                                                       float alpha) {
+  const auto strip = std::make_shared<Strip>();
+  for (int i = 0; i + 1 < count; i += 2) {
+    const float *const pair = points + 2 * i, *const color = colors + 3 * i;
+    strip->ownPoints.insert(strip->ownPoints.end(), {pair[0], pair[1], 0, pair[2], pair[3], 0});
+    const SoftLanes::Floats mean = {(color[0] + color[3]) / 2, (color[1] + color[4]) / 2,
+                                    (color[2] + color[5]) / 2, alpha};
+    strip->colors.insert(strip->colors.end(), 2, mean);
+    const auto last = static_cast<uint32_t>(i);
+    if (i > 0)
+      strip->corners.insert(strip->corners.end(), {last - 2, last - 1, last, last - 1, last + 1, last});
+  }
+  strip->points = strip->ownPoints.data();
+  strip->pointCount = strip->ownPoints.size() / 3;
+  strip->face.packed = true;
+  strip->face.indices[QORViz3DFaceView::Triangles] = strip->corners.data();
+  strip->face.count[QORViz3DFaceView::Triangles] = static_cast<unsigned>(strip->corners.size() / 3);
+  return {strip, strip};
 }

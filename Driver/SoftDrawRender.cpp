@@ -911,10 +911,17 @@ void SoftDrawRender::ImmediateDraw2DPolygon(const float* points, int count, int 
   if (primitiveCount == 0 && !fill) return ImmediateDraw2DLine(points, count, 2, flag);
   Prepare();
   _geometry.SetLit(false);  // a drawing has its own colours, also in space
-  _queue.AddFace(primitiveCount > 0
-                     ? SoftAreas::MakeMesh(points, primitiveCount, kinds, lengths, indices)
-                     : SoftAreas::MakeMesh(SoftTessellation(points, 1, &count, SoftTessellation::EvenOdd)));
+  AddArea(primitiveCount > 0
+              ? SoftAreas::MakeMesh(points, primitiveCount, kinds, lengths, indices)
+              : SoftAreas::MakeMesh(SoftTessellation(points, 1, &count, SoftTessellation::EvenOdd)),
+          nullptr, _look.color[3] < 1);
   _lookChanged = true;
+}
+
+void SoftDrawRender::AddArea(const SoftAreas::Mesh& mesh, const SoftShading::Shader& shader, bool isClear) {
+  std::optional<SoftRaster::Blending> blending;
+  if (isClear) blending.emplace(_raster);
+  _queue.AddFace(mesh, shader);
 }
 
 void SoftDrawRender::ImmediateDraw2DQuadStrip(const float* points, int count, const float* colors) {
@@ -925,8 +932,10 @@ void SoftDrawRender::ImmediateDraw2DQuadStrip(const float* points, int count, co
 void SoftDrawRender::ImmediateDraw2DQuadStrip(const float* points, int count, const float* colors,
                                               const unsigned char& alpha) {
   if (!points || !colors) return;
-  PrepareModel();
-  _areas.DrawQuadStrip(points, count, colors, alpha);
+  Prepare();
+  const auto [mesh, shader] =
+      SoftAreas::MakeQuadStrip(points, count, colors, static_cast<float>(alpha) / 255);
+  AddArea(mesh, shader, alpha < 255);
 }
 
 // Immediate primitives size themselves by the view, which the display list keeps for the first of them only:

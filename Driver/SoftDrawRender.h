@@ -217,6 +217,7 @@ class SoftDrawRender : public QORDrawRender {
   void DrawCube(const float* lowestAndHighest);
   void DrawText(const float* position, const QORUnicodeString& text, QORAnchorPoint anchor, float height);
   const float* To3D(const float* points, int count);
+  void AddArea(const SoftAreas::Mesh& mesh, const SoftShading::Shader& shader, bool isClear);
 
   SoftSupport& _softSupport;
   const bool _hasOwnDashes;  // among the line types of the support
@@ -230,7 +231,6 @@ class SoftDrawRender : public QORDrawRender {
   SoftStreams _streams{_geometry, _queue};
   SoftCaps& _caps = _cuts.GetCaps();
   SoftTubes _tubes{_queue, _shading, _caps};
-  SoftAreas _areas{_raster, _geometry};
   SoftSprites _sprites{_raster, _geometry, _queue};
   SoftTexts _texts{_raster, _geometry, _queue};
   SoftPrimitives _primitives{_geometry, _queue, _shading, _caps, _sprites};

@@ -10,12 +10,19 @@ namespace {
 const Changes changes = {
     // In one of its places.
     {"select",
-     [](Scene::Node& node, Dice&, Scene& scene) {
+     [](Scene::Node& node, Dice& dice, Scene& scene) {
        std::vector<QORRep*> reps = {node.rep};
        while (reps.back() != &scene.GetRoot() && reps.back()->GetNbParents() > 0)
          reps.push_back(reps.back()->GetRepParents(0));
        const Held<QORRepPath> path(new QORRepPath);
        for (size_t i = reps.size(); i-- > 0;) path->AddRep(*reps[i], 1);
+       if (dice.Chance("element", 3)) {
+         int number = dice.Below("number", 8);
+         list<int> elements;
+         elements.AppendItem(&number);
+         path->SetSubElementList(elements);
+       }
+       path->SetFurtive(dice.Chance("furtive", 5));
        auto* const mark = new QORVizBasePathElementRep(path.get(), 1);
        mark->SetHighlightMode(1, 0);
        scene.stage.GetViewpoint().AddRepForHighlight(mark);

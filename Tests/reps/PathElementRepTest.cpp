@@ -7,9 +7,12 @@
 #include "reps/QOR3DBagRep.h"
 #include "reps/QORTransientPathElementRep.h"
 #include "support/Held.h"
-#include "support/Stage.h"
+#include "support/Roads.h"
 #include "surfacic/Bodies.h"
-#include "twod/QOR2DBagRep.h"
+#include "twod/QOR2DCustomRep.h"
+#include "twod/QOR2DRectangleGP.h"
+#include "twod/QOR2DScissorBagRep.h"
+#include "twod/QOR2DTo3DRep.h"
 #include "twod/QORVizBasePathElement2DRep.h"
 
 namespace {
@@ -57,6 +60,55 @@ TEST(PathElementReps, EndAPathThatLeadsBackToThem) {
   stage.Add(bag);
   stage.Draw();
   EXPECT_NE(stage.At(100, 75) >> 8, 0u);
+}
+
+// A selected part may be taken out of its bag, come back or end; its siblings never look selected.
+TEST(PathElementReps, ShowNothingOnceTheirPartIsGone) {
+  for (const Road road : {DisplayLists, DrawInformation, Engine}) {
+    SCOPED_TRACE(roadNames[road]);
+    Stage stage;
+    Take(stage, road);
+    QOR3DBagRep* const root = QOR3DBagRep::CreateRep();
+    QOR3DBagRep* const selected = MakeBag(QOR4x4Matrix(), MakeSquare(0, 0, 0, 0.4f, 0x0000FFFF));
+    root->AddChild(*selected);
+    root->AddChild(*MakeSquare(1.2f, 0, 0, 0.4f, 0x0000FFFF));
+    stage.Add(root);
+    auto* const mark = new QORVizBasePathElementRep(MakePath({root, selected}).get(), 1);
+    mark->SetHighlightMode(1, 0);
+    stage.GetViewpoint().AddRepForHighlight(mark);
+    const auto countSelected = [&] {
+      stage.Draw();
+      return std::ranges::count_if(stage.GetPixels(), [](uint32_t color) { return color >> 24 != 0; });
+    };
+    const auto whole = countSelected();
+    EXPECT_GT(whole, 100);
+    root->RemoveChild(*selected);
+    EXPECT_EQ(countSelected(), 0);
+    root->AddChild(*selected);
+    EXPECT_EQ(countSelected(), whole);
+    root->RemoveChild(*selected);
+    selected->Destroy();
+    EXPECT_EQ(countSelected(), 0);
+  }
+}
+
+TEST(PathElementReps, StayWithinTheScissorOfASheet) {
+  const float leftHalf[] = {1, 4, -1, -1, 0, -1, 0, 1, -1, 1};
+  QOR2DScissorBagRep* const cut = QOR2DScissorBagRep::CreateRep();
+  cut->SetScissorPolygon(leftHalf);
+  QOR2DRep* const area = QOR2DCustomRep::CreateRep(new QOR2DRectangleGP(QORFilled, -1, -1, 1, 1), {});
+  cut->AddChild(*area);
+  QOR3DRep* const sheet = QOR2DTo3DRep::CreateRep(cut, {}, {1, 0, 0}, {0, 1, 0}, 0);
+  Stage stage;
+  stage.Add(sheet);
+  auto* const mark = new QORVizBasePathElementRep(MakePath({sheet, cut, area}).get(), 1);
+  mark->SetHighlightMode(1, 0);
+  stage.GetViewpoint().AddRepForHighlight(mark);
+  stage.Draw();
+  const uint32_t selected = stage.At(75, 75);
+  EXPECT_EQ(selected >> 24, 255u);
+  EXPECT_EQ(selected >> 8 & 255, 0u);
+  EXPECT_EQ(stage.At(125, 75) >> 8, 0u);
 }
 
 TEST(PathElementReps, TakeTheBoundsOfFlatReps) {

@@ -8,6 +8,7 @@
 #include "clouds/QOR3DPointCloudRepImpl.h"
 #include "clouds/QORPointCloudEffect.h"
 #include "culling/QORCullingRender.h"
+#include "culling/QORPrimitivesScope.h"
 #include "materials/QORGraphicMaterial.h"
 #include "materials/QORMaterialApplication.h"
 #include "occurrence/VisSGFeatureChange.h"
@@ -281,6 +282,7 @@ bool QOR3DPointCloudRep::IsDrawnBy(const QORCullingRender& render) const {
 void QOR3DPointCloudRep::DrawInFrame(QORCullingRender& render) {
   CheckEffectColorOverride(render);
   const QORShowMaterials shown(render);
+  const QORPrimitivesScope primitives(render);  // whose points an effect can size
   _impl->Visit(render, this);
 }
 

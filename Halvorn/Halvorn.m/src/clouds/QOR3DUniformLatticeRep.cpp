@@ -300,7 +300,9 @@ QOR3DRep* QOR3DUniformLatticeRep::CreateMotifRep(bool instanced) const {
 void QOR3DUniformLatticeRep::DrawShading(QORRender& render, int inside) {
   int wholeInside = inside;
   if (!_motif || !OkToDraw(render, &wholeInside)) return;
-  const bool asWhole = render.IsACullingRender() && !render.IsAPickingRender();
+  // Lines and furtive elements have no material, which would place the instances.
+  const bool asWhole = render.IsACullingRender() && !render.IsAPickingRender() &&
+                       render.ViewMode(QORViewFaces) && !render.GetFurtive();
   if (!_instancedMotif || !asWhole) return DrawCells(render, wholeInside);
   const QORShowMaterials shown(render);
   // Also where another material covers the lattice: the effect knows what its instances are.

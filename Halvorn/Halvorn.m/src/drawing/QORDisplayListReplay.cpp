@@ -120,6 +120,13 @@ unsigned GetClippingFlags(int opcode, void* filter) {
   return 0;
 }
 
+// A highlight is cut where the element itself is.
+QORVizElementType GetTypeForCuts(QORVizElementType type) {
+  return type == QORVizHighlightedEdges      ? QORVizEdges
+         : type == QORVizHighlightedElements ? QORVizDefaultElements
+                                             : type;
+}
+
 int Int(const void* value) {
   return QORDLValue::ToInt(value);
 }
@@ -588,6 +595,7 @@ void QORDisplayListReplay::FilterRayTracing(int mode) {
 
 void QORDisplayListReplay::ReplayClipping(int opcode, void* value) {
   QORDrawRender& render = Current();
+  const QORVizElementType type = GetTypeForCuts(_type);
   switch (opcode) {
     case Opcode::Scissor:
       return render.DrawScissor(To<float>(value), render.GetCurrentAttribute());
@@ -599,16 +607,15 @@ void QORDisplayListReplay::ReplayClipping(int opcode, void* value) {
       return render.UnsetScissor();
     case Opcode::ClippingPlanes:
     case Opcode::EndClippingPlanes:
-      if (_type >= QORViz2DModeElements &&
-          !QORDrawRender::IsClippingPlanesAllowed(_type, To<VisClipPlaneDesc>(value),
+      if (type >= QORViz2DModeElements &&
+          !QORDrawRender::IsClippingPlanesAllowed(type, To<VisClipPlaneDesc>(value),
                                                   render._furtive == ClippingFurtive))
         return;
       return opcode == Opcode::ClippingPlanes ? render.DrawClippingPlanes(To<float>(value))
                                               : EndPlanes(To<float>(value));
   }
-  if (_type >= QORViz2DModeElements &&
-      !QORDrawRender::IsClippingAllowed(_type, GetClippingFlags(opcode, value),
-                                        render._furtive == ClippingFurtive))
+  if (type >= QORViz2DModeElements && !QORDrawRender::IsClippingAllowed(type, GetClippingFlags(opcode, value),
+                                                                        render._furtive == ClippingFurtive))
     return;
   switch (opcode) {
     case Opcode::ClippingSections:

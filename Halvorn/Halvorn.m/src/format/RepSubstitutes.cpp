@@ -1,7 +1,6 @@
 #include "format/RepSubstitutes.h"
 
 #include "graph/QORSceneWalk.h"
-#include "mesh/QORViz3DLine.h"
 #include "mesh/QORVizUVRStreamOptions.h"
 #include "primitives/QOR3DEdgeGP.h"
 #include "primitives/QOR3DFixedPlanGP.h"
@@ -48,7 +47,7 @@ bool HasPackedForm(const QORGraphicPrimitive* gp) {
     const float* points;
     int count, kind;
     static_cast<const QOR3DLineGP*>(gp)->GetReadOnly(&points, &count, &kind);
-    return static_cast<unsigned>(count) <= QORViz3DLine::MaxPoints;
+    return count < 1 << 20;  // older readers refuse longer packed ones
   }
   return gp->GetMetaObject() == QOR3DMarkerGP::MetaObject() ||
          gp->GetMetaObject() == QOR3DFixedPlanGP::MetaObject();

@@ -2,14 +2,39 @@
 
 #include "graph/QORRep.h"
 #include "graph/QORRepPath.h"
+#include "graph/QORVizElementType.h"
 #include "render/QORRender.h"
+
+inline bool QORIsEndOfPath(const QORRepPath& path) {
+  return path.GetCursorPosition() + 1 >= path.Size();
+}
+
+// Whether a path ends at the bag that it has led to, or goes on to something in it. What was selected may
+// have been destroyed since, or be elsewhere.
+bool QORIsPathIntact(QORRep& bag, const QORRepPath& path);
 
 // Draws the rep that a path has just led to: as a highlight, or for renders that pick along paths, where the
 // path ends, as in any other pick.
 inline void QORDrawOnPath(QORRep& rep, QORRender& render, int inside, QORRepPath& path) {
-  const bool isLast = !path[path.GetCursorPosition() + 1];
-  if (isLast && render.IsTraverseDrawPath())
+  if (render.IsTraverseDrawPath() && QORIsEndOfPath(path))
     rep.Draw(render, inside);
   else
     rep.DrawPath(render, inside, path);
 }
+
+// What is highlighted lies over everything. While this lives, the parts of a 3D rep hide each other as ever.
+class QORDepthOnPath {
+ public:
+  QORDepthOnPath(QORRender& render, QORRep& rep, const QORRepPath& path)
+      : _render(rep.IsA3DRep() && !path.GetFurtive() ? &render : nullptr) {
+    if (_render) _render->InheritElementType(QORVizElementTypeCount, 0);
+  }
+  QORDepthOnPath(const QORDepthOnPath&) = delete;
+  QORDepthOnPath& operator=(const QORDepthOnPath&) = delete;
+  ~QORDepthOnPath() {
+    if (_render) _render->InheritElementType(QORVizElementTypeCount, 1);
+  }
+
+ private:
+  QORRender* const _render;
+};

@@ -14,6 +14,7 @@
 #include "base/SGLifeTracker.h"
 #include "geometry/QORBoundingElement.h"
 #include "graph/QORDistinctChildren.h"
+#include "graph/QORDrawOnPath.h"
 #include "graph/QOREditWatch.h"
 #include "graph/QORGraphRevision.h"
 #include "graph/QORRepWeakRef.h"
@@ -485,7 +486,8 @@ int QORRep::GetIsValidTC() {
 }
 
 void QORRep::DrawShading(QORRender&, int) {}
-void QORRep::DrawPath(QORRender& render, int inside, QORRepPath&) {
+void QORRep::DrawPath(QORRender& render, int inside, QORRepPath& path) {
+  const QORDepthOnPath depth(render, *this, path);
   Draw(render, inside);
 }
 int QORRep::IsOkToDraw(QORRender&, int) {

@@ -2,6 +2,7 @@
 
 #include <utility>
 
+#include "culling/QORPrimitivesScope.h"
 #include "graph/QORBackgroundLook.h"
 #include "graph/QORDrawOnPath.h"
 
@@ -40,6 +41,7 @@ std::unique_lock<std::recursive_mutex> QORReplayedPath::Lock() {
 void QORReplayedPath::Replay(QORRender& render) {
   // The path may lead to a bag that holds the rep itself.
   if (std::exchange(_isUnderWay, true)) return;
+  const QORPrimitivesScope primitives(render);  // highlights have one look on all roads
   const int sprites = render.AreSpritesActivated();
   render.ActivateSprites(0);
   _path->InitToTopRep();

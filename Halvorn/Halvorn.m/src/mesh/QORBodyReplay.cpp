@@ -62,26 +62,3 @@ void QORBodyReplay::Draw() const {
   });
   _render.EndDrawSurfacicRep();
 }
-
-void QORBodyReplay::DrawOnPath(bool furtive, bool hasEdges) const {
-  const bool overAll = QORGetNoZBufferSelectionMode();
-  ForEachDraw(_render.ViewMode(~0) | QORViewFaces | (furtive ? QORViewEdges : 0), [&](const DrawRecord& draw,
-                                                                                      Look& look) {
-    const bool isHidden = draw.flags & DrawRecord::HiddenEdges;
-    const bool bordersFaces = draw.kind >= kEdge && draw.kind <= kSurfacicPoint && draw.kind != kWireEdge;
-    const unsigned type = look.attributes.GetType();
-    if (draw.kind == kFace   ? furtive || (hasEdges && !overAll)
-        : draw.kind == kEdge ? !furtive && !isHidden && overAll
-                             : bordersFaces && isHidden && (furtive || type == QORTypeVolume))
-      return;
-    if (bordersFaces) _render.InheritElementType(furtive ? QORVizFurtiveEdges : QORVizHighlightedEdges, 1);
-    if (draw.kind == kFace)
-      _render.InheritElementType(look.attributes.GetTransparentMode() ? QORVizTransparentElements
-                                 : type == QORTypeSkin                ? QORVizSkins
-                                                                      : QORVizVolumes,
-                                 1);
-    look.material = nullptr;
-    if (_render.IsDrawable(look.attributes)) Utils::PushDraw(_render, _info, draw, look);
-    _render.InheritElementType(QORBodyLook::AnyElement, 1);
-  });
-}

@@ -17,8 +17,6 @@ class QOR_EXPORT QORBodyReplay {
       : _render(render), _rep(rep), _info(info) {}
 
   void Draw() const;
-  // All of it, highlighted. Faces show only where nothing else would.
-  void DrawOnPath(bool furtive, bool hasEdges) const;
 
  private:
   void ForEachDraw(int viewMode, auto action) const;

@@ -6,10 +6,10 @@ class IVisSG3DPolyline;
 class IVisSGObject;
 class QOR3DLineGP;
 
-// Packed polyline of at most 1,048,575 points of its own. Types are the kinds of QOR3DLineGP.
+// Packed polyline with points of its own. Types are the kinds of QOR3DLineGP.
 class QOR_EXPORT QORViz3DLine : public QORVizPrimitive {
  public:
-  static constexpr unsigned MaxPoints = (1u << 20) - 1;
+  static constexpr unsigned MaxPoints = INT32_MAX / 3;
 
   QORViz3DLine();
   QORViz3DLine(const QORViz3DLine& source);
@@ -63,9 +63,9 @@ class QOR_EXPORT QORViz3DLine : public QORVizPrimitive {
 
   struct State {
     uint8_t references = 1;
-    uint32_t count : 20 = 0;
-    uint32_t lineType : 2 = 0;
-    uint32_t owned : 1 = 1;
+    uint8_t lineType : 2 = 0;
+    uint8_t owned : 1 = 1;
+    uint32_t count = 0;
   };
   State _state;
   const float* _points = nullptr;

@@ -118,7 +118,7 @@ bool QORVizVertexBufferRep::IsClippedAway(QORRender& render) const {
 
 void QORVizVertexBufferRep::DrawShading(QORRender& render, int inherited) {
   int inside = inherited;
-  if (!OkToDraw(render, &inside)) return;
+  if (!OkToDraw(render, &inside) || !render.ViewMode(QORViewAnyBits)) return;
   const auto lock = LockGroups(_isVBODrawable);
   render.SetInside(inside);
   ActivateRefinement(render, inside);
@@ -351,9 +351,9 @@ void QORVizVertexBufferRep::DrawOutlines(QORRender& render) {
 void QORVizVertexBufferRep::DrawPath(QORRender& render, int inside, QORRepPath& path) {
   const auto lock = LockGroups(_isVBODrawable);
   ActivateRefinement(render, inside);
-  render.SetCurrentVertexBuffer(_buffer);
   void* context = nullptr;
   if (render.DrawRepresentation(*this, inside, context)) {
+    render.SetCurrentVertexBuffer(_buffer);  // a material may just have changed it
     if (path.HasSubElement()) {
       const QORViewModeScope outlines(render, QORViewOutlines, false);
       const list<int>& subElements = path.GetSubElementList();

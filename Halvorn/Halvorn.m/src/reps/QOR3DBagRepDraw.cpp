@@ -120,9 +120,10 @@ void QOR3DBagRep::DrawPath(QORRender& render, int inside, QORRepPath& path) {
   if (FiltersSketcherAxes() && render.ViewMode(QORViewWithoutAxes) && IsSketcherAxis()) return;
   if (IsHiddenFromPaths(render)) return;
   const QORInsideHidden marker(render, HidesChildrenOnPaths(render));
-  if (render.FilterRepresentation(*this)) return;
-  DrawContentOnPath(render, inside, path);
-  render.EndFilterRepresentation(*this);
+  // As in a frame: what the bag has its content look like also holds on a path.
+  void* context = nullptr;
+  if (render.DrawRepresentation(*this, inside, context)) DrawContentOnPath(render, inside, path);
+  render.EndDrawRepresentation(*this, context);
 }
 
 bool QOR3DBagRep::IsHiddenFromPaths(const QORRender& render) const {
@@ -135,7 +136,7 @@ bool QOR3DBagRep::HidesChildrenOnPaths(const QORRender& render) const {
 
 void QOR3DBagRep::DrawContentOnPath(QORRender& render, int inside, QORRepPath& path) {
   const QORBackgroundLook background(render, *this);
-  if (OkToDraw(render, &inside)) DrawChildrenOnPath(render, inside, path);
+  if (QORIsPathIntact(*this, path) && OkToDraw(render, &inside)) DrawChildrenOnPath(render, inside, path);
 }
 
 void QOR3DBagRep::DrawChildrenOnPath(QORRender& render, int inside, QORRepPath& path) {

@@ -307,18 +307,11 @@ void QOR3DCustomRep::DrawGPsOnPath(QORRender& render, const Road& road, const QO
     draw();
     if (asPolygon) render.SetPolygonMode(0);
   };
-  if (!listed) {
-    road.DrawItems([&](const QORGraphicAttributeSet& attributes, auto push) {
-      if (render.IsDrawable(attributes)) surround(attributes.GetType(), push);
-    });
-  }
   shuffle.Visit(listed ? subElements.Size() : _count, [&](int place) {
     const int i = listed ? *subElements[place] : place;
     if (i < 0 || i >= _count) return;
     const QORGPSlot slot = Slots()[i];
-    if ((!listed && road.IsAmongItems(slot)) || !render.IsDrawable(slot.attributes, i) ||
-        IsLeftOut(render, *slot.gp))
-      return;
+    if (!render.IsDrawable(slot.attributes, i) || IsLeftOut(render, *slot.gp)) return;
     surround(slot.attributes.GetType(), [&] { road.Draw(*slot.gp, i); });
   });
 }

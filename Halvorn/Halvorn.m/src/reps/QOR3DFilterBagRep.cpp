@@ -338,12 +338,3 @@ void QOR3DFilterBagRep::DrawShading(QORRender& render, int inside) {
   if (OkToDraw(render, &wholeInside) && !QORSGDrawShadingOverride(this, &render, wholeInside, nullptr))
     DrawChildren(render, inside, wholeInside);
 }
-
-// Unlike a plain bag, it is entered as in a frame: what it imposes also holds on a path.
-void QOR3DFilterBagRep::DrawPath(QORRender& render, int inside, QORRepPath& path) {
-  if (IsFiltered() || QORSGDrawPathOverride(this, &render, inside, path) || IsHiddenFromPaths(render)) return;
-  const QORInsideHidden marker(render, HidesChildrenOnPaths(render));
-  void* context = nullptr;
-  if (render.DrawRepresentation(*this, inside, context)) DrawContentOnPath(render, inside, path);
-  render.EndDrawRepresentation(*this, context);
-}

@@ -52,7 +52,6 @@ class QOR_EXPORT QOR3DFilterBagRep : public QOR3DBagRep {
   void UnStream(QORStreamer& streamer) override;
 
   void DrawShading(QORRender& render, int inside) override;
-  void DrawPath(QORRender& render, int inside, QORRepPath& path) override;
   void ComputeBoundingElement(int show) override;
   unsigned GetSizeInBytes(int mode) override;
 

@@ -5,8 +5,8 @@
 #include "System/QORFatalError.h"
 #include "base/QORSizeInBytes.h"
 #include "geometry/QOR4x4Matrix.h"
+#include "graph/QORDrawOnPath.h"
 #include "graph/QORRepCallbackManager.h"
-#include "graph/QORRepPath.h"
 #include "occurrence/VisSGObservableStatus.h"
 #include "render/QORRender.h"
 
@@ -100,6 +100,7 @@ void QOR3DLodBagRep::DrawShading(QORRender& render, int inside) {
 }
 
 void QOR3DLodBagRep::DrawPath(QORRender& render, int inside, QORRepPath& path) {
+  if (!_levels.IsNextOn(path) && !QORIsPathIntact(*this, path)) return;
   if (IsFiltered() || DrawLevel(render, [&](unsigned level, QORRender& target) {
         _levels.DrawPath(level, target, inside, path);
       }))

@@ -140,7 +140,7 @@ void QORVid3DBagRep::DrawShading(QORRender& render, int inside) {
 }
 
 void QORVid3DBagRep::DrawPath(QORRender& render, int inside, QORRepPath& path) {
-  if (!render.IsTraverseDrawPath()) return;
+  if (!render.IsTraverseDrawPath() || !QORIsPathIntact(*this, path)) return;
   QORRep* const next = path.NextChildRep();
   if (!next) return Draw(render, inside);
   void* context = nullptr;

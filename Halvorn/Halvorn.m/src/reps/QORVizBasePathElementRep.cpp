@@ -140,5 +140,5 @@ void QORVizBasePathElementRep::DrawShading(QORRender& render, int) {
 
   if (compiles) render.SetIgnoreCompiledRep(ignored);
   render.SetFurtive(furtive);
-  if (_isAmongHighlighted) render.InheritElementType(QORVizHighlightedElements, 0);
+  render.InheritElementType(QORVizHighlightedElements, 0);
 }

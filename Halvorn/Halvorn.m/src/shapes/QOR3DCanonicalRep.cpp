@@ -10,7 +10,7 @@
 #include "composites/QORCompVizPrimitiveCache.h"
 #include "composites/QORSGManager.h"
 #include "drawinfo/vImplDrawableUtils.h"
-#include "graph/QORRepPath.h"
+#include "graph/QORDrawOnPath.h"
 #include "settings/SGUseCanonicalReps.h"
 #include "shapes/Draw3DCanonicalRepDefault.h"
 #include "shapes/QOR3DCanonicalMeshBuilders.h"
@@ -129,6 +129,7 @@ void QOR3DCanonicalRep::SetSphere(const QORMathPoint& center, double radius) {
 void QOR3DCanonicalRep::DrawPath(QORRender& render, int inside, QORRepPath& path) {
   if (!OkToDraw(render, &inside)) return;
   if (!path.HasSubElement()) return QORRep::DrawPath(render, inside, path);
+  const QORDepthOnPath depth(render, *this, path);
   Draw3DCanonicalRepDefault(render, *this, &path, VizPrimitiveCacheNone);
 }
 

@@ -157,13 +157,8 @@ void QOR3DCuboidRep::DrawShading(QORRender& render, int inside) {
   const vDrawInformation* const info = FindDrawLists(render, *this);
   if (!info) return DrawShading_Legacy(render, _mask);
   if (!render.ViewMode(~0)) return;
-  PushDraws(render, *info, render.ViewMode(~0), 0, [&](const DrawRecord& draw, const Push& push) {
-    QORGraphicAttributeSet look = GetRepGAS();
-    if (draw.kind == vDrawableSemantic::kLine) {
-      look = {look.GetFirstWord() & ~look.Transparent, look.GetSecondWord() | 0xFF};
-      look.SetType(QORTypeEdge);
-    }
-    if (render.IsDrawable(look)) push();
+  PushDraws(render, *info, render.ViewMode(~0), 0, [&](const DrawRecord&, const Push& push) {
+    if (render.IsDrawable(GetRepGAS())) push();
   });
 }
 

@@ -69,7 +69,6 @@ class QOR3DTubeRep::Painter {
 
   bool PushesLists() const { return _info && _render.GetGPUStorageManager(); }
   void PushShadedLists() const;
-  void PushListsOnPath(bool furtive) const;
   bool IsClippedAway() const;
   void DrawShading_Legacy() const;
   void DrawPath_Legacy(bool furtive) const;
@@ -239,30 +238,10 @@ void QOR3DTubeRep::Painter::PushShadedLists() const {
   const float sag = _render.Get3DModelSag(_rep.GetBoundingElement());
   PushDraws(_render, *_info, _render.ViewMode(~0), sag, [this](const DrawRecord& draw, const Push& push) {
     const ElementType hidden(_render, QORVizHiddenEdges, draw.flags & DrawRecord::HiddenEdges);
-    if (!_render.IsDrawable(GetLook(*_info, draw))) return;
-    const QORViewModeScope outlines = HideLoneOutlines();
-    push();
+    if (_render.IsDrawable(GetLook(*_info, draw))) push();
   });
   DrawOutlines(GetLineLook(), true, true);
   FilterRayTracing(QORRepRender::RaytracingFilterOn);
-}
-
-void QOR3DTubeRep::Painter::PushListsOnPath(bool furtive) const {
-  DrawSilhouette(GetLineLook(), furtive);
-  int viewMode = _render.ViewMode(~0);
-  if (furtive) viewMode = (viewMode & ~(QORViewFaces | QORViewOutlines)) | QORViewEdges;
-  if (furtive || !QORGetNoZBufferSelectionMode() || !Shows(QORViewHiddenLines) || Shows(QORViewEdges)) {
-    const float sag = _render.Get3DModelSag(_rep.GetBoundingElement());
-    PushDraws(_render, *_info, viewMode, sag, [&](const DrawRecord& draw, const Push& push) {
-      if (HighlightsFaces(furtive)) _render.InheritElementType(QORVizVolumes, 1);
-      _render.InheritElementType(furtive ? QORVizFurtiveEdges : QORVizEdges, 1);
-      const ElementType hidden(_render, QORVizHiddenEdges, !furtive && draw.flags & DrawRecord::HiddenEdges);
-      if (!_render.IsDrawable(GetLook(*_info, draw))) return;
-      const QORViewModeScope outlines = HideLoneOutlines();
-      push();
-    });
-  }
-  DrawOutlines(GetLineLook(), true, true);
 }
 
 void QOR3DTubeRep::DrawShading(QORRender& render, int inside) {
@@ -280,9 +259,7 @@ void QOR3DTubeRep::DrawPath(QORRender& render, int inside, QORRepPath& path) {
   if (IsDegenerateFor(render) || !QORBodyLook::IsShownOnPath(*this, render, alsoWhenHidden)) return;
   void* context = nullptr;
   if (render.DrawRepresentation(*this, inside, context)) {
-    const Painter painter(*this, render);
-    const bool furtive = path.GetFurtive();
-    painter.PushesLists() ? painter.PushListsOnPath(furtive) : painter.DrawPath_Legacy(furtive);
+    Painter(*this, render).DrawPath_Legacy(path.GetFurtive());
     render.InheritElementType(QORBodyLook::AnyElement, 1);
   }
   render.EndDrawRepresentation(*this, context);

@@ -7,7 +7,9 @@
 #include "drawinfo/vDrawInformation.h"
 #include "drawinfo/vImplDrawableUtils.h"
 #include "graph/QORRep.h"
+#include "graph/QORSupportTypes.h"
 #include "occurrence/VisSGOccurrenceHook.h"
+#include "render/QORViewModeScope.h"
 
 namespace QORShapeDrawing {
 
@@ -40,6 +42,9 @@ void PushDraws(QORRender& render, const vDrawInformation& info, int viewMode, fl
     for (const DrawRecord& draw : SelectDrawInfoLodBlock(lists, sag)->GetDraws()) {
       const vIVertexAssembly* const assembly = info.GetVertexAssembly(draw.range.assembly);
       const auto push = [&] {
+        // Outlines without faces would keep a draw from being seen.
+        const QORViewModeScope outlines(render, QORViewOutlines,
+                                        render.ViewMode(QORViewOutlines) && render.ViewMode(QORViewFaces));
         render.SetVertexAssembly(assembly);
         render.PushSimpleDraw(draw.range);
       };

@@ -138,7 +138,7 @@ bool QORMonoWireRep::IsClippedAway(QORRender& render) const {
 }
 
 // In place of the primitives, if the render takes draw information and that has all of them.
-bool QORMonoWireRep::DrawCompiled(QORRender& render, bool withPoints) {
+bool QORMonoWireRep::DrawCompiled(QORRender& render) {
   using Utils = vImplDrawableUtils;
   static const bool isForced = QORGetEnv("VisDrawInfoInVolatileMonoWireRep") != nullptr;
   if (!render.GetGPUStorageManager() || !Utils::AsRecorder(render) ||
@@ -147,8 +147,7 @@ bool QORMonoWireRep::DrawCompiled(QORRender& render, bool withPoints) {
   const vDrawInformation* const info = GetDrawInformation();
   if (!info || info->GetNumVertexAssembly() != GetPointCount() + _edges.size()) return false;
   Utils::ForEachDraw(*info, render.ViewMode(~0), 0, [&](const DrawRecord& draw, const Utils::Look& look) {
-    if ((withPoints || draw.kind == vDrawableSemantic::kLine) && render.IsDrawable(look.attributes))
-      Utils::PushDraw(render, *info, draw, look);
+    if (render.IsDrawable(look.attributes)) Utils::PushDraw(render, *info, draw, look);
   });
   render.SetVertexAssembly(nullptr);
   return true;
@@ -161,7 +160,7 @@ void QORMonoWireRep::DrawShading(QORRender& render, int inherited) {
   if (!(decision == -1 ? OkToDraw(render, &inside) : decision)) return;
   if ((!inside && IsClippedAway(render)) || render.ViewMode(QORViewWithoutWires) || !render.ViewMode(~0))
     return;
-  if (DrawCompiled(render, true)) return;
+  if (DrawCompiled(render)) return;
   if (render.ViewMode(QORViewEdges | QORViewHiddenLines) && !render.ViewMode(WithoutVertices)) {
     const Attributes attributes = _pointAttributes.value_or(Attributes());
     for (int i = GetPointCount(); i-- > 0;) {
@@ -185,7 +184,7 @@ void QORMonoWireRep::DrawPath_Legacy(QORRender& render, int, QORRepPath& path) {
   render.InheritElementType(AnyElement, 1);
   const list<int>& numbers = path.GetSubElementList();
   for (int i = numbers.Size(); i-- > 0;) DrawSubElement(render, *numbers[i], path.GetFurtive());
-  for (size_t i = path.HasSubElement() || DrawCompiled(render, false) ? 0 : _edges.size(); i-- > 0;) {
+  for (size_t i = path.HasSubElement() ? 0 : _edges.size(); i-- > 0;) {
     if (render.IsDrawable(_edgeAttributes[i])) _edges[i]->Draw(render);
   }
   render.InheritElementType(AnyElement, 1);

@@ -63,7 +63,7 @@ class QOR_EXPORT QORMonoWireRep : public QOR3DGeomRep {
   const GPs* FindList(QORGeomType type) const;
   int GetPointCount() const { return static_cast<int>(_points.size()); }
   bool IsClippedAway(QORRender& render) const;
-  bool DrawCompiled(QORRender& render, bool withPoints);
+  bool DrawCompiled(QORRender& render);
   void DrawSubElement(QORRender& render, int number, bool furtive) const;
 
   GPs _points, _edges;

@@ -175,6 +175,7 @@ QORRender& QORSurfacicRep::Painter::GetTarget(QORVizGeomType type, int index, bo
 }
 
 void QORSurfacicRep::Painter::DrawAll() const {
+  if (!_render.ViewMode(QORViewAnyBits)) return;
   if (DrawsOutlines()) DrawOutlines();
   if (const vDrawInformation* const info = FindDrawInformation())
     return QORBodyReplay(_render, _rep, *info).Draw();
@@ -354,8 +355,6 @@ void QORSurfacicRep::Painter::DrawWholeOnPath(bool furtive) const {
   }
   const QORViewModeScope rest(_render, QORViewOutlines,
                               !DrawsOutlines() && _render.ViewMode(QORViewOutlines));
-  if (const vDrawInformation* const info = FindDrawInformation())
-    return QORBodyReplay(_render, _rep, *info).DrawOnPath(furtive, HasEdges());
   if (const HighlightedFaces faces(_render, HasEdges()); !furtive && faces.areShown) {
     const ElementType type(_render, faces.areWires ? QORVizEdges : QORVizSkins);
     const Polygons polygons(_render, faces.areWires);

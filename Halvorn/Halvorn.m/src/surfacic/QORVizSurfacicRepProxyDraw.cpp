@@ -67,12 +67,5 @@ void Proxy::DrawPath(QORRender& render, int inside, QORRepPath& path) {
       !IsShownOnPath(*this, render, HighlightsHidden(render)))
     return;
   if (render.AreSpritesActivated()) return DrawShading(render, inside);
-  const vDrawInformation* const info = path.HasSubElement() ? nullptr : FindDrawInformation(render);
-  if (!info) return QORVizVertexBufferRep::DrawPath(render, inside, path);
-  void* context = nullptr;
-  if (render.DrawRepresentation(*this, inside, context)) {
-    DrawOutlines(render);
-    QORBodyReplay(render, *this, *info).DrawOnPath(path.GetFurtive(), HasEdges());
-  }
-  render.EndDrawRepresentation(*this, context);
+  QORVizVertexBufferRep::DrawPath(render, inside, path);
 }

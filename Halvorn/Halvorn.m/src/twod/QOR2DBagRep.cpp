@@ -207,7 +207,7 @@ void QOR2DBagRep::DrawShading(QORRender& render, int inside) {
 }
 
 void QOR2DBagRep::DrawPath(QORRender& render, int inside, QORRepPath& path) {
-  if (IsFiltered()) return;
+  if (IsFiltered() || !QORIsPathIntact(*this, path)) return;
   const bool hidden = GetRepGAS().GetShowMode(), isHere = QORIsInDrawnSpace(GetRepGAS(), render);
   if (hidden && !isHere && !HighlightsHidden(render)) return;
   const QORInsideHidden marker(render, hidden && isHere);

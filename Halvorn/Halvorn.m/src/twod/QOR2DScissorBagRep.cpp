@@ -2,6 +2,7 @@
 
 #include <cmath>
 
+#include "render/QORRender.h"
 #include "stream/QORStreamer.h"
 
 QORImplementClass(QOR2DScissorBagRep, QOR2DBagRep);
@@ -41,6 +42,16 @@ float* QOR2DScissorBagRep::GetScissorPolygon() const {
 void QOR2DScissorBagRep::SetScissorPolygon(const float* polygon) {
   _polygon =
       polygon ? std::vector<float>(polygon, polygon + GetLength(polygon, MostFloats)) : std::vector<float>();
+}
+
+// A highlight stays within the polygons. Their outlines are no part of it.
+void QOR2DScissorBagRep::DrawPath(QORRender& render, int inside, QORRepPath& path) {
+  if (_polygon.empty()) return QOR2DBagRep::DrawPath(render, inside, path);
+  std::vector<float> polygon = _polygon;
+  polygon[0] = -std::abs(polygon[0]);
+  render.DrawScissor(polygon.data(), GetRepGAS());
+  QOR2DBagRep::DrawPath(render, inside, path);
+  render.EndDrawScissor();
 }
 
 void QOR2DScissorBagRep::Stream(QORStreamer& streamer, int) {

@@ -17,6 +17,8 @@ class QOR_EXPORT QOR2DScissorBagRep : public QOR2DBagRep {
   // Copies the array; null shows the children whole.
   void SetScissorPolygon(const float* polygon);
 
+  void DrawPath(QORRender& render, int inside, QORRepPath& path) override;
+
   void Stream(QORStreamer& streamer, int unused) override;
   void UnStream(QORStreamer& streamer) override;
 

@@ -5,7 +5,9 @@
 
 class QOR2DBagRep;
 
-// Shows a 2D bag in a plane of the 3D scene.
+// Shows a 2D bag in a plane of the 3D scene. Elements of the type QORTypeOverlay, the usual one, are painted
+// over each other like those of a drawing, and over all faces; the others are hidden by what lies before
+// them.
 class QOR_EXPORT QOR2DTo3DRep : public QOR3DBagRep {
   QORDeclareClass;
 
@@ -21,7 +23,7 @@ class QOR_EXPORT QOR2DTo3DRep : public QOR3DBagRep {
   HRESULT AddChild(QORRep* child) override;
   HRESULT AddChildren(QORRep& child) override;
 
-  // Values for applications; only the second one changes the drawing: elements are then ordered by priority.
+  // Values for applications; only the second one changes the drawing: overlays are then ordered by priority.
   int GetStaticMode() const { return _staticMode; }
   void SetStaticMode(int mode) { _staticMode = mode; }
   int Get2DPriorityAsZ() const { return _2DPriorityAsZ; }

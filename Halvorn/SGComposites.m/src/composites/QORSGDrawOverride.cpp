@@ -8,6 +8,7 @@
 #include "composites/QORSGManager.h"
 #include "io/QORCompOutOfCore.h"
 #include "render/QORRepRender.h"
+#include "silhouettes/QOROutlineCullingRender.h"
 #include "support/QORSupport.h"
 #include "support/l_QORSupport.h"
 #include "surfacic/QORSurfacicRep.h"
@@ -32,6 +33,11 @@ QORRep* TakeAlternateRep(QORRep& rep, const QORRender& render) {
   if (!alternate || alternate == &rep) return nullptr;
   rep.ClearDrawInformation();
   return alternate;
+}
+
+// Its outline, not that of the rep which the render was told of.
+void AnnounceOutline(QORRep& alternate, QORRender& render) {
+  if (render.IsAOutlineCullingRender()) static_cast<QOROutlineCullingRender&>(render).BeginRep(alternate);
 }
 
 QORRepRender* AsRepRender(QORRender& render) {
@@ -72,6 +78,7 @@ bool BoundsRep(QORSGCompositeRing& ring, QORRepRender& render, int inside) {
 
 bool QORSGDrawOverride::DrawsShading(QORRep& rep, QORRender& render, int inside, int* decision) {
   if (QORRep* const alternate = TakeAlternateRep(rep, render)) {
+    AnnounceOutline(*alternate, render);
     alternate->DrawShading(render, inside);
     return true;
   }

@@ -27,8 +27,8 @@ constexpr ViewModeKey EdgeKeys[] = {{Colored | Mono | Edges, Edges},
 constexpr ViewModeKey VertexKey = {NoVertices | Edges, Edges};
 constexpr ViewModeKey SurfacicPointKeys[] = {{NoVertices | Faint | Edges, Edges},
                                              {NoVertices | Faint | Edges, Faint | Edges}};
-constexpr ViewModeKey FreePointKey = {QORViewWithoutPoints, 0}, WireKey = {QORViewWithoutWires, 0},
-                      IsoparKey = {Isopars, Isopars};
+constexpr ViewModeKey FreePointKey = {QORViewWithoutPoints | Edges, Edges},
+                      WireKey = {QORViewWithoutWires, 0}, IsoparKey = {Isopars, Isopars};
 
 // Those of edges, once for plain smooth edges and once for faint ones.
 std::vector<ViewModeKey> GetSmoothEdgeKeys(bool withStepEdges) {
@@ -85,9 +85,9 @@ void vBodyDrawLists::AddAll() {
   if (has(eSemanticSurfPoint)) {
     for (const ViewModeKey key : SurfacicPointKeys) AddPoints(eSemanticSurfPoint, key);
   }
+  if (has(eSemanticFreePoint)) AddPoints(eSemanticFreePoint, FreePointKey);
   AddWires();
   AddByOwnLooks(eSemanticIsopar, IsoparKey);
-  AddByOwnLooks(eSemanticFreePoint, HideWithWires(FreePointKey));
 }
 
 std::vector<DrawRecord> vBodyDrawLists::Gather(const GPIdxMap& map, uint8_t flags,
@@ -150,7 +150,7 @@ auto vBodyDrawLists::GetElementLook(vBodySemantic semantic, uint32_t viewMode) c
     TakeColor(look, isLikeFaces ? _dominant : plain.value_or(QORBodyLook::InheritedLook));
     if (viewMode & Hidden) MakeHidden(look);
   }
-  look.SetType(semantic >= eSemanticBPoint && semantic <= eSemanticISMPoint ? QORTypeOverlay : QORTypeEdge);
+  look.SetType(QORTypeEdge);
   return look;
 }
 
@@ -240,21 +240,17 @@ void vBodyDrawLists::AddWires() {
 }
 
 void vBodyDrawLists::AddPoints(vBodySemantic semantic, ViewModeKey key) {
-  ForEachPass(
-      HideWithWires(key), GetElementLook(semantic, key.value), [&](ViewModeKey pass, const Attributes& look) {
-        _build.drawDesc.AddDraw(pass, Gather(_build.primitivesMap[semantic], 0, [&](size_t i) {
-                                  return _build.pools.Refer(vGfxAttribPoint{
-                                      look, static_cast<uint32_t>(_body.elements[semantic][i].symbol)});
-                                }));
-      });
+  _build.drawDesc.AddDraw(
+      HideWithWires(key), Gather(_build.primitivesMap[semantic], 0, [&](size_t i) {
+        const Element& points = _body.elements[semantic][i];
+        return _build.pools.Refer(vGfxAttribPoint{points.hasOwnAttributes ? points.attributes : Attributes(),
+                                                  static_cast<uint32_t>(points.symbol)});
+      }));
 }
 
 void vBodyDrawLists::AddByOwnLooks(vBodySemantic semantic, ViewModeKey key) {
   const std::vector<DrawRecord> draws = Gather(_build.primitivesMap[semantic], 0, [&](size_t i) {
-    const Element& element = _body.elements[semantic][i];
-    return element.kind == Element::Points ? _build.pools.Refer(vGfxAttribPoint{
-                                                 element.attributes, static_cast<uint32_t>(element.symbol)})
-                                           : _build.pools.Refer(element.attributes);
+    return _build.pools.Refer(_body.elements[semantic][i].attributes);
   });
   if (!draws.empty()) _build.drawDesc.AddDraw(key, draws);
 }
