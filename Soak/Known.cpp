@@ -134,7 +134,6 @@ const std::vector<KnownDifference> knownDifferences = {
     {"packages", "coordinates texture", "faces without coordinates beside others show a texel"},
     {"roads", "kind=fixed_reference_plane", "display lists don't fill it"},
     {"roads", "kind=reference_plane", "display lists don't fill it"},
-    {"roads", "mode=forceShow", "the engine draws such a part twice"},
     {"roads", "point noEdges", "only display lists hide free points with the edges"},
     {"roads", "select", "bodies show by draw information less of it"},
     {"spaces", "kind=lattice ownViewMode", "its edges depend on what else is there"},

@@ -558,6 +558,18 @@ TEST_F(Paths, AContextFilterShowsItsPathsOrNothingElse) {
   }
 }
 
+TEST_F(Paths, ColorsOfPathsOutweighThoseOfRepsAndReachNoOthers) {
+  bag->SetColorRGBA(0, 0, 255, 255);
+  bag->SetInheritanceMode(QORInheritColor);
+  QORVisContextFilterValue green;
+  green.OverloadColorRGB(0, 255, 0);
+  AddContext(0).AddPath(Path({rows[0], places[0]}), green);
+  Annotate().AddPath(Path({rows[0], places[1]}), Colored(Green));
+  EXPECT_EQ("GGBBBB", See());
+  rows[0]->SetHighlightMode(1, 0);
+  EXPECT_EQ("RRRBBB", See());
+}
+
 TEST_F(Paths, TheLaterOfTwoContextPathsHasTheirRepAndKeepsIt) {
   struct Dump : QORVisPublisher {
     HRESULT StartPublication(const char*) override { return Add("("); }

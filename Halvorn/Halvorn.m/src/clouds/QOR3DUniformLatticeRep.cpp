@@ -48,7 +48,6 @@ void SetLook(QOR3DRep& motif, QORGraphicMaterial* material) {
   motif.SetMaterialInheritance(1);
   QORGraphicAttributeSet look = motif.GetRepGAS();
   look.SetType(QORTypeSkin);
-  look.SetColorRGBA(102, 102, 128, 255);  // that of the instances
   motif.SetGraphicAttributeSet(look);
 }
 
@@ -284,6 +283,11 @@ QOR3DRep* QOR3DUniformLatticeRep::CreateMotifRep(bool instanced) const {
                          VisDataType_Float);
   builder.SetIndices(_mesh.triangles);
   builder.SetAttribute(VisAttributeID_ElementKind, QORTypeSkin);
+  // The colour in which the effect shows its instances.
+  builder.SetAttribute(VisAttributeID_ColorIndex, QORGraphicAttributeSet::RGBAColor);
+  builder.SetAttribute(VisAttributeID_Red, 102);
+  builder.SetAttribute(VisAttributeID_Green, 102);
+  builder.SetAttribute(VisAttributeID_Blue, 128);
   if (instanced) {
     std::vector<std::array<float, 4>> places;
     places.reserve(_cells.size());

@@ -44,17 +44,14 @@ int QORRepRender::FilterRepresentation(QORRep& rep) {
   return 0;
 }
 
-// An observer has the rep and all that is below it.
+// An observer has the rep and all that is below it. Engines obey annotations, too, also those that show what
+// is hidden.
 bool QORRepRender::IsWhollyObserved(QORRep& rep) const {
   VisSGOccurrenceHook* const hook = rep.GetObserverHook();
-  if (!hook || (_showSpace && _annotationCounter != 0)) return false;
-  const auto* const bag = QORSysDynamicCast<QOR3DFilterBagRep>(&rep);
-  if (bag && bag->HasAFForceShowMode()) return false;
-  return std::ranges::any_of(_compiledRepObservers, [&](const VisSGObserver* observer) {
-    return !hook->HasUnobservedNodeInHierarchy(observer, _showSpace) &&
-           !hook->HasAFForceShowNodeInHierarchy(observer) &&
-           (IsOccurrenceGraphOff() || !hook->HasMissingChildInOccurrenceGraph(observer));
-  });
+  return hook && std::ranges::any_of(_compiledRepObservers, [&](const VisSGObserver* observer) {
+           return !hook->HasUnobservedNodeInHierarchy(observer, _showSpace) &&
+                  (IsOccurrenceGraphOff() || !hook->HasMissingChildInOccurrenceGraph(observer));
+         });
 }
 
 bool QORRepRender::IsLayerFiltered(QORRep& rep) const {
