@@ -230,6 +230,7 @@ void SoftCuts::Build(PixelCut& cut, l_QORVisClippingSectionsFilter& letter) cons
 // Whatever the method: the mesh is all that it takes.
 void SoftCuts::Build(PixelCut& cut, l_QORVisClippingVolumesFilter& letter) const {
   const SoftMatrix toPicture = cut.model * _toPicture;
+  if (SoftMatrix fromPicture; !toPicture.GetInverse(fromPicture)) return;
   std::vector<SoftCutMesh::Corner> corners;
   std::vector<SoftCutMesh::Triangle> triangles;
   for (unsigned i = 0; const QORVisClippingVolume* const volume = letter.GetVolume(i); ++i) {

@@ -429,6 +429,22 @@ TEST(DrawnCuts, CapsMayBeLowlightedOrTransparent) {
   EXPECT_NE(Black, stage.At(125, 75));
 }
 
+TEST(DrawnCuts, WhereAllIsFlattenedNothingIsCut) {
+  const QOR4x4Matrix flattening(QORMathVector(-1, 0, 0), QORMathVector(0, 0.5, 0), QORMathVector(),
+                                QORMathVector(0.4, 0, 0));
+  for (const Cut& cut : {Planes({Slant}), Step(0, 0.2f, -0.1f), Volume({{-1, -1, -1}, {0, 1, 1}}, true),
+                         Spheres({0, 0, 0}, {1, 0, 0}, 0.5f), Curve(true)}) {
+    SCOPED_TRACE(typeid(*Held<QORVisFilter>(cut.make())).name());
+    Stage stage;
+    stage.Add(MakeBag(flattening, Below(cut.make(), MakeSquare(0, 0, 0.2f, 1, Red))));
+    stage.Draw();
+    for (const int x : {75, 110, 115, 165}) {
+      EXPECT_EQ(Red, stage.At(x, 70)) << x;
+      EXPECT_EQ(1, Pick(stage.GetSupport(), static_cast<float>(x), 70, 0).Count()) << x;
+    }
+  }
+}
+
 TEST(DrawnCuts, ReadyMadeSolidsHaveCapsThatArePicked) {
   const float sag = 0.01f;
   for (QOR3DRep* const rep :

@@ -170,7 +170,9 @@ void QORCuts::Push(const auto& letter, std::shared_ptr<const Region> region, con
                    bool sparesUncut) {
   const bool cutsOverlays =
       QORDrawRender::IsClippingAllowed(QORVizDefaultElements, letter.GetClippingDescFlags(), false);
-  _regions.push_back({&letter, std::move(region), QORInverse(placement), cutsOverlays, sparesUncut});
+  const QOR4x4Matrix toRegion = QORInverse(placement);
+  if (toRegion.IsIdentity() && !placement.IsIdentity()) region = nullptr;
+  _regions.push_back({&letter, std::move(region), toRegion, cutsOverlays, sparesUncut});
 }
 
 void QORCuts::Push(const l_QORVisClippingSectionsFilter& letter, const QOR4x4Matrix& placement) {
@@ -220,8 +222,9 @@ bool QORCuts::IsInsidePlanes(const QORMathPoint& point) const {
 }
 
 bool QORCuts::IsInRegions(const QORMathPoint& point) const {
-  return std::ranges::all_of(
-      _regions, [&](const PlacedRegion& placed) { return placed.region->Holds(placed.toRegion * point); });
+  return std::ranges::all_of(_regions, [&](const PlacedRegion& placed) {
+    return !placed.region || placed.region->Holds(placed.toRegion * point);
+  });
 }
 
 bool QORCuts::ClipByPlanes(QORMathPoint& a, QORMathPoint& b) const {

@@ -66,7 +66,7 @@ class QOR_EXPORT QORCuts {
   };
   struct PlacedRegion {
     const void* letter;
-    std::shared_ptr<const Region> region;
+    std::shared_ptr<const Region> region;  // null keeps all
     QOR4x4Matrix toRegion;
     bool cutsOverlays, sparesUncut;
   };

@@ -121,7 +121,10 @@ void QORPickingRender::AddClippingPlanes(VisClipPlaneDesc* planes, QORVisClippin
   PlaneLevel level;
   VisClipPlaneDesc& own = level._clipPlaneDescs.emplace_back(*planes);
   own.count = std::clamp(own.count, 0, VisClipPlaneDesc::MaxPlanes);
-  if (const QOR4x4Matrix* const top = GetTopMatrix()) MovePlanes(own, *top);
+  if (IsFlattened())
+    own = {};  // the picture isn't cut there
+  else if (const QOR4x4Matrix* const top = GetTopMatrix())
+    MovePlanes(own, *top);
   level._clipPlaneData.push_back(filter);
   if (!_planeLevels.empty()) {
     const PlaneLevel& outer = _planeLevels.back();
