@@ -82,8 +82,13 @@ auto vImplDrawableUtils::GetLook(const vDrawInformation& info, const DrawRecord&
       return {info.GetPointAttrib(index).gas, nullptr, &info.GetGASPointPool()[index]};
     case DrawRecord::SGXaPool:
       return {info.GetSGXaAttrib(index)->gas, nullptr, nullptr, info.GetSGXaAttrib(index)};
-    default:
-      return {fallback};
+    default: {
+      QORGraphicAttributeSet own = fallback;
+      own.SetHighlightMode(0);  // the rep imposes these
+      own.SetLowlightMode(0);
+      if (vDrawableSemantic::IsLines(draw.kind)) own.SetType(QORTypeEdge);
+      return {own};
+    }
   }
 }
 
@@ -147,7 +152,9 @@ void Render(QORRender& render, const QORRep& rep, const vDrawInformation& info, 
   const Look look = draw.GetPool() == DrawRecord::PointPool
                         ? Look{rep.GetRepGAS()}
                         : vImplDrawableUtils::GetLook(info, draw, rep.GetRepGAS());
-  const bool isEdge = vDrawableSemantic::IsLines(draw.kind) && rep.GetRepGAS().GetType() != QORTypeOverlay;
+  // Clear ones lie among the clear faces.
+  const bool isEdge = vDrawableSemantic::IsLines(draw.kind) && !look.attributes.GetTransparentMode() &&
+                      rep.GetRepGAS().GetType() != QORTypeOverlay;
   if (isEdge) render.InheritElementType(QORVizEdges, 1);
   ApplyFlags(render, draw, 1);
   if (render.IsDrawable(look.attributes)) vImplDrawableUtils::PushDraw(render, info, draw, look);

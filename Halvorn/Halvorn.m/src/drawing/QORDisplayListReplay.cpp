@@ -146,12 +146,14 @@ void QORDrawRender::DrawDL(QORDisplayList& displayList, QORVizElementType type) 
   _normalColumn = nullptr;
   _alphaTransparency = false;
   ForgetToldLook();  // colours go by the type
+  const int viewMode = _viewMode;
   QORDisplayListReplay(*this, type).Run(displayList);
+  _viewMode = viewMode;
   SetImposedLook({});
 }
 
 QORDisplayListReplay::QORDisplayListReplay(QORDrawRender& render, QORVizElementType type)
-    : _render(render), _type(type), renderStack{{&render}} {}
+    : _render(render), _type(type), _viewMode(render._viewMode), renderStack{{&render}} {}
 
 void QORDisplayListReplay::Run(QORDisplayList& displayList) {
   const QORSupport& support = *_render._support;
@@ -393,7 +395,7 @@ void QORDisplayListReplay::ReplayRareState(int opcode, void* value) {
     case Opcode::TwoSidedLightingMode:
       return render.SetTwoSidedLightingMode(Unsigned(value));
     case Opcode::RepViewMode:
-      return render.SetRepViewMode(_type, Int(value));
+      return SetRepViewMode(Int(value));
     case Opcode::OutlineComputation:
       return render.ActivateOutlineComputation(Unsigned(value));
     case Opcode::RenderingMode:
@@ -540,6 +542,16 @@ void QORDisplayListReplay::SkipSlaveWindow(bool begin, int window) {
     Current().SetCurrentAttribute(skipped.GetFirstWord(), skipped.GetSecondWord());
   _skipping = begin ? InOtherWindow : 0;
   _skipDepth = renderStack.size();
+}
+
+// What an assembly imposes on edges depends on the faces beside them.
+void QORDisplayListReplay::SetRepViewMode(int mode) {
+  constexpr int Shown = QORViewFaces | QORViewEdges | QORViewMonochromeFaces;
+  QORDrawRender& render = Current();
+  const int shown = mode < 0 ? _viewMode : mode;
+  render._viewMode = (render._viewMode & ~Shown) | (shown & Shown);
+  render.ForgetToldLook();
+  render.SetRepViewMode(_type, mode);
 }
 
 void QORDisplayListReplay::SetMaterial(void* value) {

@@ -32,6 +32,7 @@ class QORDisplayListReplay {
   void PopMatrix();
   void SetAttribute(int firstWord);
   void SkipSlaveWindow(bool begin, int window);
+  void SetRepViewMode(int mode);
   void SetMaterial(void* value);
   void ListChannels(const QORGraphicMaterial* material);
   void SetDialog(int dialog);
@@ -55,6 +56,7 @@ class QORDisplayListReplay {
 
   QORDrawRender& _render;
   const QORVizElementType _type;
+  const int _viewMode;
   std::vector<Level> renderStack;
   std::vector<char> isPushedMatrixStack;  // whether each matrix added a level
 

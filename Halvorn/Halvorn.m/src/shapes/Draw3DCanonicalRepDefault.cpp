@@ -41,11 +41,11 @@ void DrawShape(QORRender& render, const QOR3DCanonicalTopologyIterator& shape, Q
                          render.ViewMode(QORViewHiddenLines | QORViewMonochromeFaces) ||
                          render.ViewMode(QORViewFaces | QORViewEdges | QORViewOutlines) == QORViewOutlines;
   const QORViewModeScope shaded(render, QORViewFaces, !outlines && render.ViewMode(QORViewFaces));
+  faces.SetHighlightMode(0);  // the rep imposes these
+  faces.SetLowlightMode(0);
   if (outlines) faces.SetType(QORTypeEdge), faces.SetThickness(2);
   QORGraphicAttributeSet edges = faces;
   edges.SetType(QORTypeEdge);
-  edges.SetHighlightMode(0);  // the rep imposes these
-  edges.SetLowlightMode(0);
   if (!onlyLines) edges.SetColor(QORGraphicAttributeSet::DefaultColor);
   if (!onlyLines && outlines) faces.SetColor(QORBodyLook::InheritedColor);
 
