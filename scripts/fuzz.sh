@@ -30,7 +30,7 @@ for reader in ${1:-$(ls "$corpus")}; do
   echo "== $reader"
   # What a reader keeps for good looks like a loss each time; so losses are looked for at the end.
   $readers guide "$reader" -max_total_time="${2:-60}" -timeout=20 -rss_limit_mb=4096 -max_len=65536 \
-    -detect_leaks=0 -print_final_stats=1 -verbosity=0 -artifact_prefix="Fuzz/seeds/$reader/" \
+    -detect_leaks=0 -report_slow_units=20 -print_final_stats=1 -verbosity=0 -artifact_prefix="Fuzz/seeds/$reader/" \
     "$corpus/$reader" "Fuzz/seeds/$reader" || status=1
   $readers replay "$corpus" "$reader" >/dev/null || status=1
   rmdir --ignore-fail-on-non-empty "Fuzz/seeds/$reader"
