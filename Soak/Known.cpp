@@ -134,6 +134,8 @@ const std::vector<KnownDifference> knownDifferences = {
     {"boxes", "scissor", "boxes hold some of what it takes away"},
     {"boxes", "sections", "boxes hold some of what they take away"},
     {"packages", "coordinates texture", "faces without coordinates beside others show a texel"},
+    {"roads", "label", "the engine mixes texts in another order"},
+    {"roads", "letters", "the engine mixes texts in another order"},
     {"roads", "select kind=scale_plane", "by draw information its dashes begin elsewhere"},
     {"roads", "select cylinder",
      "by draw information the circles of small ones are finer than their highlight"},
