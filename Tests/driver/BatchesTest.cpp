@@ -144,6 +144,26 @@ TEST(Batches, LeaveTexturesWhereTheyLie) {
   }
 }
 
+TEST(Batches, ShowTheMaterialAboveWhereItWins) {
+  constexpr int Usual = 1;
+  const auto makeMaterial = [](unsigned char green) {
+    unsigned char pixel[] = {255, green, 0, 255};
+    const Held<QORTexturePixelImage> image(new QORTexturePixelImage(1, 1, RGBA, pixel));
+    return Held<QORGraphicMaterial>(new QORGraphicMaterial(image.get(), QORTextureReplace, QORTextureNearest,
+                                                           QORTextureNearest, QORNoMapping, QORTextureRepeat,
+                                                           QORTextureRepeat, nullptr, nullptr));
+  };
+  for (const unsigned layer : {1, 3}) {
+    BatchedScene scene(MakePlace, 0, MakeTile);
+    for (QORSurfacicRep* const body : scene.bodies)
+      body->AddMaterialApplication(QORMaterialApplication(makeMaterial(0).get(), Usual, 2));
+    scene.Batch();
+    scene.top->AddMaterialApplication(QORMaterialApplication(makeMaterial(255).get(), Usual, layer));
+    scene.Compare();
+    EXPECT_TRUE(scene.IsBatched());
+  }
+}
+
 struct PartStrategy : QORVisAnnotationStrategy {
   explicit PartStrategy(std::vector<QORRep*> reps) : reps(std::move(reps)) {}
   HRESULT BuildRepPath(QORRepPath& path, const QORPathElement&) override {

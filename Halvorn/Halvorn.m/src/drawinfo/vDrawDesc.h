@@ -25,6 +25,7 @@ struct [[gnu::may_alias]] DrawRecord {
   enum Pool : uint32_t { NoPool = 0, GASPool = 1, MaterialPool = 2, PointPool = 3, SGXaPool = 4 };
   enum Flag : uint8_t {
     HiddenEdges = 1 << 0,   // drawn with the edges that faces hide
+    PartMaterial = 1 << 1,  // of a merged part: materials above it may win
     Transparent = 1 << 2,   // some faces of its rep or its primitive are
     AsEdges = 1 << 3,       // triangles of which only the sides are drawn
     Unlit = 1 << 4,         // lines of a primitive that stands by itself

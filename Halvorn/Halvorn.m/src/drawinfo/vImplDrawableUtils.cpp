@@ -137,7 +137,10 @@ void Push(QORRender& render, const vIVertexAssembly* assembly, const DrawRecord&
   auto* const withMaterials = material ? dynamic_cast<QORRepRender*>(&render) : nullptr;
   uint32_t word = 0;
   void* pushed = &word;
-  if (withMaterials) withMaterials->PushMaterialOfFace(material, pushed);
+  if (withMaterials && draw.flags & DrawRecord::PartMaterial)
+    withMaterials->PushMaterial(material, pushed);
+  else if (withMaterials)
+    withMaterials->PushMaterialOfFace(material, pushed);
   // Where outlines come without faces, a render would keep the draw from being seen.
   const int outlines = render.ViewMode(QORViewOutlines);
   if (!render.ViewMode(QORViewFaces)) render.SetViewMode(QORViewOutlines, 0);

@@ -323,7 +323,8 @@ void StrovGeometryWriter::WriteAssembly(const Job& job, unsigned index, const st
                                                .m_Primitives = WritePrimitives(primitives, draw.kind),
                                                .m_Mode = drawModes[draw.range.primitive],
                                                .m_GeometricType = draw.kind});
-    geometry.looks.push_back({LookOf(draw, job.info, job.rep), (draw.flags & DrawRecord::ImposedColor) != 0});
+    geometry.looks.push_back({LookOf(draw, job.info, job.rep), (draw.flags & DrawRecord::ImposedColor) != 0,
+                              (draw.flags & DrawRecord::PartMaterial) != 0});
     if (draw.flags & DrawRecord::AssemblyColor) {
       QORGraphicAttributeSet& edges = geometry.looks.back().gas;
       edges.SetColorRGBA(0, 0, 0, edges.GetAlpha());

@@ -13,6 +13,7 @@ class vIVertexAssembly;
 
 struct StrovLook : vGfxAttribMat {
   bool isImposed;  // the colour comes from a rep above the part
+  bool isOfPart;   // the material isn't that of a face alone
 };
 
 // A geometry whose buffers are written. Its groups still lack their materials, which depend on the path to

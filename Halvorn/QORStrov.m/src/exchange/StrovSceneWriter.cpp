@@ -262,9 +262,11 @@ int SceneWriter::ExportGeometry(StrovGeometry& geometry, const Inherited& inheri
       materials.insert(materials.end(), 2, LeftOut);
       continue;
     }
-    const vGfxAttribMat& look = geometry.looks[i];
+    const StrovLook& look = geometry.looks[i];
+    const VisMaterialApplication* const above = byFace ? inherited.material : nullptr;
     const VisMaterialApplication* const material =
-        VisMaterialApplication::ChooseForFace(look.GetMaterial(), byFace ? inherited.material : nullptr);
+        look.isOfPart ? SerializerCtx::SelectMaterialApplication(look.GetMaterial(), above)
+                      : VisMaterialApplication::ChooseForFace(look.GetMaterial(), above);
     const int mode = geometry.record.m_DrawingGroups[i].m_Mode;
     materials.push_back(
         _context.WriteAttributeMaterial(inherited.imposed.Apply(look.gas, mode == Lines), mode));

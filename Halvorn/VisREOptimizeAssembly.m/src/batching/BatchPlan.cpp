@@ -63,12 +63,14 @@ Attributes Impose(const BatchPart& part, const Attributes& own, uint32_t kind) {
 
 // Answers the attribute word.
 uint32_t BatchPlan::ComputeAttributeKey(vAttributePools& pools, const BatchPart& part, const DrawRecord& draw,
-                                        uint32_t viewMode) {
+                                        uint32_t viewMode, uint8_t& flags) {
   const vImplDrawableUtils::Look own = vImplDrawableUtils::GetLook(*part.info, draw, part.own);
   const Attributes attributes = Impose(part, own.attributes, draw.kind);
   const bool showsMaterials = viewMode & QORViewMaterials && vDrawableSemantic::IsTriangles(draw.kind);
-  if (const auto* const material =
-          VisMaterialApplication::ChooseForFace(own.material, showsMaterials ? part.material : nullptr))
+  const auto* const material =
+      VisMaterialApplication::ChooseForFace(own.material, showsMaterials ? part.material : nullptr);
+  if (material && material == part.material) flags |= DrawRecord::PartMaterial;
+  if (material)
     return pools.Refer(
         vGfxAttribMat(attributes, const_cast<VisMaterialApplication*>(&_materials.Unify(*material))));
   if (own.point) return pools.Refer(vGfxAttribPoint{attributes, own.point->pointType, own.point->pointSize});
@@ -259,7 +261,7 @@ void BatchPlan::ListDraw(const BatchPart& part, const DrawRecord& draw, ViewMode
 
   const auto list = [&](ViewModeKey form) {
     key.list = FindOrAdd(batch.lists, form);
-    key.attribute = ComputeAttributeKey(batch.pools, part, draw, form.value);
+    key.attribute = ComputeAttributeKey(batch.pools, part, draw, form.value, key.flags);
     Use(assembly, draw.range, key);
   };
   if (isFace && part.material && !((viewModes.mask | viewModes.value) & QORViewMaterials)) {

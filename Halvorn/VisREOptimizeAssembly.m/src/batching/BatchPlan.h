@@ -116,7 +116,7 @@ class BatchPlan {
 
   void ClusterLODs();
   uint32_t ComputeAttributeKey(vAttributePools& pools, const BatchPart& part, const DrawRecord& draw,
-                               uint32_t viewMode);
+                               uint32_t viewMode, uint8_t& flags);
   void ListDraws(const BatchPart& part, uint32_t batch);
   void ListDraw(const BatchPart& part, const DrawRecord& draw, ViewModeKey viewModes, DrawKey key);
   void Use(const Source::Assembly& assembly, const vIndexBufferRange& range, const DrawKey& key);
