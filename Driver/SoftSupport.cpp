@@ -126,7 +126,6 @@ void SoftSupport::_PerformDraw(QORViewpoint* viewpoint, short flag, short forceS
     _engine = std::make_unique<SoftEngine>(*this, GetStorages());
   if (_engine) _engine->BeginFrame();
   QORSupport::_PerformDraw(viewpoint, flag, forceSprites);
-  GetLetter()._InvalidViewpointList();  // a viewpoint may have become the main one since it was added
   for (const int product : {QORSupportUpdateWatcher::Shadows, QORSupportUpdateWatcher::Environment})
     GetLetter().SetUpToDateFlag(product);
 }

@@ -68,6 +68,7 @@ void l_QORSupport::RefreshFromScene() {
 }
 
 void l_QORSupport::UpdateIntrospectionData() {
+  _InvalidViewpointList();  // a viewpoint may have become the main one since it was added
   GetResultInfEnv();
   if (_introspectionRequested) {
     const unsigned former = _introspection;
@@ -76,7 +77,6 @@ void l_QORSupport::UpdateIntrospectionData() {
     _introspectionRequested = false;
   }
   if (!_introspection) return;
-  _InvalidViewpointList();  // a viewpoint may have become the main one since it was added
   if (!_introspectionEachFrame) {
     if (_introspectionData && GetUpToDateFlag(QORSupportUpdateWatcher::Introspection)) return;
     if (!_introspectionInDynamic && IsDynamicMode()) return;
@@ -239,7 +239,6 @@ void l_QORSupport::SetClapRayTracingFactoryName(const char* name) {
 
 void l_QORSupport::ComputeRayTracing(bool deferred) {
   if (!IsRayTracingActivated()) return;
-  _InvalidViewpointList();  // a viewpoint may have become the main one since it was added
   if (!GetUpToDateFlag(QORSupportUpdateWatcher::RayTracingGeometry)) {
     _rayTracer.InvalidGeometry();
     SetUpToDateFlag(QORSupportUpdateWatcher::RayTracingGeometry);
