@@ -316,9 +316,10 @@ void SoftDrawRender::DrawDL(QORDisplayList& displayList, QORVizElementType type)
   QORDrawRender::DrawDL(displayList, type);
 }
 
-// While nothing is imposed, closed by caps, or drawn pixel by pixel.
+// While nothing but a colour is imposed, and nothing closed by caps, or drawn pixel by pixel.
 int SoftDrawRender::TakeRecords(int index, const int* opcodes, void* const* values) {
-  if (GetImposedLook().kinds != QORInheritNothing ||
+  const QORImposedLook& imposed = GetImposedLook();
+  if (imposed.kinds & ~QORInheritColor || imposed.attributes.GetLowlightMode() ||
       (SoftPartLook::IsOfLines(_elementType) ? _block != nullptr : _caps.HasWalls() || _caps.IsGathering()) ||
       _primitives.HasInstances() || !_queue.TakesParts() || _geometrySuppressed ||
       GetSupport()->GetInterruptDraw())
@@ -327,7 +328,7 @@ int SoftDrawRender::TakeRecords(int index, const int* opcodes, void* const* valu
   if (_look.isHighlighted || !_shading.HasPlainMaterial() || _shading.HasShaders() || _geometry.IsOutlined())
     return 0;
   const auto type = static_cast<QORVizElementType>(_elementType);
-  const SoftPartLook look{this, type, _look, _geometry.GetLook()};
+  const SoftPartLook look{this, type, _look, _geometry.GetLook(), imposed};
   const int count = _recordCount - index;
   QORGraphicAttributeSet last;
   int taken;

@@ -55,7 +55,7 @@ bool HaveSameLines(const QORGraphicAttributeSet& a, const QORGraphicAttributeSet
 
 void SoftPartLook::Set(const QORGraphicAttributeSet& attributes, SoftGeometry& geometry) const {
   SoftLook own = look;
-  render->GetOwnColor(attributes, own.color);
+  render->GetOwnColor(imposed.Apply(attributes), own.color);
   own.color[3] *= own.alphaFactor;
   if (HasLines())
     SoftState::SetLineColor(own, type, geometry);

@@ -6,6 +6,7 @@
 #include "SoftGeometry.h"
 #include "SoftLook.h"
 #include "SoftParts.h"
+#include "graph/QORImposedLook.h"
 #include "graph/QORVizElementType.h"
 
 class QORDrawRender;
@@ -23,6 +24,7 @@ struct SoftPartLook {
   QORVizElementType type;
   SoftLook look;
   SoftGeometry::Look geometryLook;
+  QORImposedLook imposed;  // no more than a colour
 };
 
 // The records of plain parts: matrices, colours and faces, which is what most of a large scene is, or lines

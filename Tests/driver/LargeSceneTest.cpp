@@ -65,6 +65,10 @@ QOR3DBagRep* MakeScene(bool hasBodies) {
   for (int i = 0; i < 160; ++i) {
     QOR3DBagRep* const assembly = QOR3DBagRep::CreateRep();
     assembly->SetMatrix(QOR4x4Matrix(QORMathVectorf(8 * any() - 4, 8 * any() - 4, 0)));
+    if (i % 8 == 0) {
+      assembly->SetColorRGBA(0, 200, i, 255);
+      assembly->SetInheritanceMode(i % 16 ? QORInheritColor : QORInheritASMColor);
+    }
     for (int j = 0; j < 100; ++j) {
       QOR3DBagRep* const place =
           MakeBag(QOR4x4Matrix(QORMathVectorf(any(), any(), any()), QORMathPointf(0, 0, 0)),
