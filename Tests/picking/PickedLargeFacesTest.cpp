@@ -8,6 +8,7 @@
 #include <thread>
 
 #include "filters/QORVisClippingFilter.h"
+#include "filters/VisClipPlaneDesc.h"
 #include "mesh/QORViz3DFaceVertexBuffer.h"
 #include "mesh/QORVizFaceTree.h"
 #include "mesh/QORVizSimplePrimitiveSet.h"
@@ -253,10 +254,16 @@ TEST_P(PickedLargeFaces, WhatIsPassedOverChangesNoPick) {
   };
   for (int i = 0; i < 3; ++i) stage.Add(makeTree(4));
   int hitCount = 0;
-  for (int i = 0; i < 600; ++i) {
+  const QORMathPointf point(0.1f, 0.2f, 0.3f);
+  const QORMathVectorf normal(0.3f, -0.2f, -1);
+  const Held<QORVisClippingFilter> plane(
+      QORVisClippingFilter::Create(1, &point.x, &normal.x, nullptr, nullptr, VisClipPlaneDesc::Capped));
+  plane->ActivateCappingPicking();
+  for (int i = 0; i < 250; ++i) {
     const float x = dice.Number(20, 180), y = dice.Number(10, 140), size = dice.Number(0, i % 3 ? 1 : 20);
     stage.GetSupport().SetCullingPrecision(i % 2 ? 2.f : 0.f);
-    const auto prepare = [i](QORPickingRender& render) {
+    const auto prepare = [&](QORPickingRender& render) {
+      if (i % 4 == 0) render.AddFilterForMainViewpoints(plane.get());
       render.SetIgnoreNoPickFlag(i % 5 == 0);
       render.StopAfterFirstPick(i % 7 == 0);
     };
@@ -264,7 +271,7 @@ TEST_P(PickedLargeFaces, WhatIsPassedOverChangesNoPick) {
     EXPECT_EQ(hits, Run<VisitingRender>(prepare, x, y, size, size)) << i;
     hitCount += static_cast<int>(hits.size());
   }
-  EXPECT_GT(hitCount, 600);
+  EXPECT_GT(hitCount, 250);
 }
 
 // A tree ends with the vertices and the indices that it was made from, also in the middle of an edit.

@@ -13,17 +13,6 @@ namespace {
 
 using View = QORViz3DFaceView;
 
-// With fewer, looking at all triangles takes no longer.
-constexpr unsigned LeastIndices = 3 * 32;
-
-bool IsLarge(const View& face) {
-  size_t indices = size_t{3} * face.count[View::Triangles];
-  for (const auto section : {View::Strips, View::Fans})
-    for (unsigned i = 0; i < face.count[section] && indices < LeastIndices; ++i)
-      indices += face.lengths[section][i];
-  return indices >= LeastIndices;
-}
-
 // The arrays of a face stay where they are until it changes.
 const void* GetOwner(const View& face) {
   for (const void* const indices : face.indices)
@@ -35,13 +24,22 @@ constinit QORPickTrees<QORVizFaceTree> trees;
 
 }  // namespace
 
+bool QORVizFaceTree::IsWorthwhile(const View& face) {
+  constexpr unsigned LeastIndices = 3 * 32;
+  size_t indices = size_t{3} * face.count[View::Triangles];
+  for (const auto section : {View::Strips, View::Fans})
+    for (unsigned i = 0; i < face.count[section] && indices < LeastIndices; ++i)
+      indices += face.lengths[section][i];
+  return indices >= LeastIndices;
+}
+
 void QORVizFaceTree::BeginPick() {
   QORPickNumber.fetch_add(1, std::memory_order_relaxed);
 }
 
 std::shared_ptr<const QORVizFaceTree> QORVizFaceTree::Find(const View& face,
                                                            const QORVizVertexBuffer& buffer) {
-  if (!IsLarge(face) || buffer.IsInEdition()) return nullptr;
+  if (!IsWorthwhile(face) || buffer.IsInEdition()) return nullptr;
   const void* const owner = GetOwner(face);
   auto tree = trees.Find(owner, [&](auto& buffers) {
     buffers.push_back(&buffer);

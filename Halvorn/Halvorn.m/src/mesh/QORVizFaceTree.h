@@ -18,7 +18,9 @@ class QOR_EXPORT QORVizFaceTree {
 
   // Whoever begins to pick tells.
   static void BeginPick();
-  // Null for small faces, in the first pick that asks, and while the vertices are being edited.
+  // Of smaller faces, all triangles are looked at as quickly.
+  static bool IsWorthwhile(const View& face);
+  // Null for such faces, in the first pick that asks, and while the vertices are being edited.
   static std::shared_ptr<const QORVizFaceTree> Find(const View& face, const QORVizVertexBuffer& buffer);
   // Whoever changes one of these, or frees it, tells.
   static void Forget(const QORViz3DFace& face);

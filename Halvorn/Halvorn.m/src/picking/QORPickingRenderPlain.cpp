@@ -25,7 +25,7 @@ struct QORPickingRender::PlainBag {
 };
 
 bool QORPickingRender::TakesPlainReps() const {
-  return !IsOnSheet() && !MayCut() && _pickingEnabled && _showSpace && !HasFilters() && !_layersFilter &&
+  return !IsOnSheet() && _pickingEnabled && _showSpace && !HasFilters() && !_layersFilter &&
          _annotationCounter == 0 && !_ignoreCompiledRep && _compiledRepDepth == 0 &&
          _renderingStyleIndex < 0 && _background3DViewMode == 0 && !_widensForHandles &&
          !(_viewMode & (QORViewWithoutAxes | QORViewMaterials)) &&
@@ -34,8 +34,8 @@ bool QORPickingRender::TakesPlainReps() const {
 
 bool QORPickingRender::LooksAhead() const {
   return QORIsExactly<QORPickingRender>(*this) && TakesPlainReps() && _skipDepth == 0 &&
-         _useWindowSizeForFaces != 1 && !_outerFlattening && _window.GetNbPlanes() >= 6 &&
-         _supportPlanesViewport.GetNbPlanes() == 0;
+         _scissorPolygon.empty() && !_contourPickingActive && _useWindowSizeForFaces != 1 &&
+         !_outerFlattening && _window.GetNbPlanes() >= 6 && _supportPlanesViewport.GetNbPlanes() == 0;
 }
 
 int QORPickingRender::FindNextInReach(const list<QORRep>& reps, int first) {
@@ -128,7 +128,8 @@ bool QORPickingRender::IsMissed(const QOR3DCustomRep& part) {
     if (!mesh.vertices || mesh.count == 0) return false;
     if (!_lineIsHere) MoveLine();
     if (!tree) {
-      if (MeetsNone(mesh)) continue;
+      // A large one has a tree the next time.
+      if (!QORVizFaceTree::IsWorthwhile(view) && MeetsNone(mesh)) continue;
       return false;
     }
     _metAhead.triangles.clear();

@@ -18,7 +18,7 @@ bool QORPickingSelectionRender::SelectsPlainReps() const {
       QORIsExactly<QORPickingInsideRender>(*this) || QORIsExactly<QORPickingInsidePolygonRender>(*this) ||
       QORIsExactly<QORPickingNoInsideRender>(*this) || QORIsExactly<QORPickingNoOutsideRender>(*this) ||
       QORIsExactly<QORPickingOutsideRender>(*this);
-  return isUsual && !_leaf && _modelCulling == 0 && TakesPlainReps();
+  return isUsual && !_leaf && !MayCut() && _modelCulling == 0 && TakesPlainReps();
 }
 
 int QORPickingSelectionRender::FindNextInReach(const list<QORRep>& reps, int first) {
