@@ -825,8 +825,8 @@ void SoftDrawRender::ImmediateDraw3DMarker(const float* points, int count, QORSy
 
 void SoftDrawRender::ImmediateDraw3DImagePixel(const float* position, const QORPixelImage* image, int dx,
                                                int dy, int) {
-  PrepareModel();
-  if (image) _sprites.DrawImage(position, *image, dx, dy, true, _look.GetColor());
+  Prepare();
+  if (image) _sprites.DrawImage(position, *image, dx, dy, true, _look.GetColor(), _look.isHighlighted);
 }
 
 // Texts.
@@ -882,8 +882,9 @@ void SoftDrawRender::ImmediateDraw2DMarker(const float* points, int count, QORSy
 
 void SoftDrawRender::ImmediateDraw2DImagePixel(const float* position, const QORPixelImage* image, int, int dx,
                                                int dy) {
-  PrepareModel();
-  if (image) _sprites.DrawImage(To3D(position, 1), *image, dx, dy, false, _look.GetColor());
+  Prepare();
+  if (image)
+    _sprites.DrawImage(To3D(position, 1), *image, dx, dy, false, _look.GetColor(), _look.isHighlighted);
 }
 
 void SoftDrawRender::ImmediateDraw2DAnnotationText(const float* position, const QORUnicodeString& text,
@@ -936,7 +937,10 @@ void SoftDrawRender::ImmediateDraw2DQuadStrip(const float* points, int count, co
   Prepare();
   const auto [mesh, shader] =
       SoftAreas::MakeQuadStrip(points, count, colors, static_cast<float>(alpha) / 255);
-  AddArea(mesh, shader, alpha < 255);
+  if (!_look.isHighlighted) return AddArea(mesh, shader, alpha < 255);
+  _geometry.SetLit(false);
+  AddArea(mesh, nullptr, false);
+  _lookChanged = true;
 }
 
 // Immediate primitives size themselves by the view, which the display list keeps for the first of them only:

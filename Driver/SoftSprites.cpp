@@ -58,7 +58,7 @@ class ImagePicture final : public SoftPicture {
 }  // namespace
 
 void SoftSprites::DrawImage(const float* position, const QORPixelImage& image, int dx, int dy, bool centered,
-                            uint32_t stencilColor) {
+                            uint32_t ownColor, bool isTinted) {
   SoftRaster::Vertex at;
   if (!_geometry.Project(position, at)) return;
   int width, height;
@@ -70,7 +70,7 @@ void SoftSprites::DrawImage(const float* position, const QORPixelImage& image, i
   const SoftRaster::Rectangle shown = _raster.GetClip().Intersect({left, end - height, left + width, end});
   if (shown.left >= shown.right || shown.top >= shown.bottom) return;
 
-  // Bits show the given colour; other pictures have colours of their own. The first row is the lowest.
+  // The first row is the lowest.
   const auto picture = std::make_shared<ImagePicture>(shown, at.z);
   picture->isStencil = image.GetFormat() == BILEVEL;
   QORPixelImage* const copy =
@@ -88,7 +88,12 @@ void SoftSprites::DrawImage(const float* position, const QORPixelImage& image, i
       continue;
     }
     for (int x = shown.left - left; x < shown.right - left; ++x)
-      *color++ = line[x / 8] >> (7 - x % 8) & 1 ? stencilColor | SoftColor::Opaque : 0;
+      *color++ = line[x / 8] >> (7 - x % 8) & 1 ? ownColor | SoftColor::Opaque : 0;
+  }
+  if (isTinted && !picture->isStencil) {
+    constexpr uint32_t Halves = 0x7F7F7F;
+    for (uint32_t& each : picture->colors)
+      each = (each & SoftColor::Opaque) | ((each >> 1 & Halves) + (ownColor >> 1 & Halves));
   }
   ::operator delete(bits);
   if (copy) copy->Release();

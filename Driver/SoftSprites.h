@@ -20,9 +20,10 @@ class SoftSprites {
   void DrawMarkers(const float* points, int count, QORSymbolType symbol, uint32_t color, uint32_t background);
   // From the point to the right.
   void DrawDash(const float* point, int length, uint32_t color);
-  // With its centre or its lower left corner at the position, moved by pixels to the right and upwards.
+  // With its centre or its lower left corner at the position, moved by pixels to the right and upwards. Bits
+  // show the colour. Other images have their own ones, which can be mixed with it.
   void DrawImage(const float* position, const QORPixelImage& image, int dx, int dy, bool centered,
-                 uint32_t stencilColor);
+                 uint32_t color, bool isTinted);
 
  private:
   SoftRaster& _raster;

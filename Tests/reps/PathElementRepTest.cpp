@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include "Image/QORPixelImage.h"
 #include "geometry/QOR3x3Matrix.h"
 #include "geometry/QOR4x4Matrix.h"
 #include "graph/QORRepPath.h"
@@ -10,6 +11,8 @@
 #include "support/Roads.h"
 #include "surfacic/Bodies.h"
 #include "twod/QOR2DCustomRep.h"
+#include "twod/QOR2DImagePixelGP.h"
+#include "twod/QOR2DQuadStripGP.h"
 #include "twod/QOR2DRectangleGP.h"
 #include "twod/QOR2DScissorBagRep.h"
 #include "twod/QOR2DTo3DRep.h"
@@ -92,23 +95,33 @@ TEST(PathElementReps, ShowNothingOnceTheirPartIsGone) {
   }
 }
 
-TEST(PathElementReps, StayWithinTheScissorOfASheet) {
-  const float leftHalf[] = {1, 4, -1, -1, 0, -1, 0, 1, -1, 1};
-  QOR2DScissorBagRep* const cut = QOR2DScissorBagRep::CreateRep();
-  cut->SetScissorPolygon(leftHalf);
-  QOR2DRep* const area = QOR2DCustomRep::CreateRep(new QOR2DRectangleGP(QORFilled, -1, -1, 1, 1), {});
-  cut->AddChild(*area);
-  QOR3DRep* const sheet = QOR2DTo3DRep::CreateRep(cut, {}, {1, 0, 0}, {0, 1, 0}, 0);
-  Stage stage;
-  stage.Add(sheet);
-  auto* const mark = new QORVizBasePathElementRep(MakePath({sheet, cut, area}).get(), 1);
-  mark->SetHighlightMode(1, 0);
-  stage.GetViewpoint().AddRepForHighlight(mark);
-  stage.Draw();
-  const uint32_t selected = stage.At(75, 75);
-  EXPECT_EQ(selected >> 24, 255u);
-  EXPECT_EQ(selected >> 8 & 255, 0u);
-  EXPECT_EQ(stage.At(125, 75) >> 8, 0u);
+// Whatever colours the element has.
+TEST(PathElementReps, ShowWithinTheScissorOfASheet) {
+  const float leftHalf[] = {1, 4, -1, -1, 0, -1, 0, 1, -1, 1}, strip[] = {-1, -1, -1, 1, 1, -1, 1, 1},
+              colors[12] = {};
+  const Held<QORPixelImage> image(new QORPixelImage(80, 80, RGB));
+  std::fill_n(image->GetPixelsToModify(), 3 * 80 * 80, 100);
+  QORGraphicPrimitive* const primitives[] = {
+      new QOR2DRectangleGP(QORFilled, -1, -1, 1, 1), new QOR2DQuadStripGP(strip, 4, colors, 0),
+      new QOR2DImagePixelGP(QORMathPoint2Df(0, 0), image.get(), 0, -40, -40)};
+  for (QORGraphicPrimitive* const primitive : primitives) {
+    SCOPED_TRACE(primitive->IsA());
+    QOR2DScissorBagRep* const cut = QOR2DScissorBagRep::CreateRep();
+    cut->SetScissorPolygon(leftHalf);
+    QOR2DRep* const element = QOR2DCustomRep::CreateRep(primitive, {});
+    cut->AddChild(*element);
+    QOR3DRep* const sheet = QOR2DTo3DRep::CreateRep(cut, {}, {1, 0, 0}, {0, 1, 0}, 0);
+    Stage stage;
+    stage.Add(sheet);
+    stage.Draw();
+    const uint32_t plain = stage.At(75, 75);
+    auto* const mark = new QORVizBasePathElementRep(MakePath({sheet, cut, element}).get(), 1);
+    mark->SetHighlightMode(1, 0);
+    stage.GetViewpoint().AddRepForHighlight(mark);
+    stage.Draw();
+    EXPECT_NE(stage.At(75, 75), plain);
+    EXPECT_EQ(stage.At(125, 75) >> 8, 0u);
+  }
 }
 
 TEST(PathElementReps, TakeTheBoundsOfFlatReps) {
