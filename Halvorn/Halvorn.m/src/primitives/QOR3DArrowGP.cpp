@@ -27,7 +27,7 @@ void QOR3DArrowGP::Get(QORMathPointf& origin, QORMathDirectionf& direction, QORM
                        int& headLength, int& offset, char*& text) const {
   origin = _origin;
   direction = _direction;
-  side = _side;
+  side = QORArrowShape::GetLast(_side);
   length = _length;
   headLength = _headLength;
   offset = _offset;
@@ -44,7 +44,7 @@ void QOR3DArrowGP::ImmediateDraw(QORRender& render, const QORViewpoint* viewpoin
   if (std::abs(_direction * sight) == 1) return;
   const QORWorldScalePause pause(render, _origin);
   if (!pause.GetRender()) return;
-  const QORMathVectorf side = _side = _direction ^ sight;  // another view may change it meanwhile
+  const QORMathVectorf side = QORArrowShape::Remember(_direction ^ sight, _side);
   const float head = static_cast<float>(_headLength);
   const QORArrowShape arrow(_origin + _direction * static_cast<float>(_offset), _direction, side,
                             static_cast<float>(_length) - head, head);

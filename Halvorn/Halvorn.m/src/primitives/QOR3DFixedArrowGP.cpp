@@ -59,7 +59,7 @@ void QOR3DFixedArrowGP::Get(QORMathPointf& anchor, QORMathDirectionf& direction,
                             QORMathVectorf& perpendicular) const {
   anchor = _anchor;
   direction = _direction;
-  perpendicular = _perpendicular;
+  perpendicular = QORArrowShape::GetLast(_perpendicular);
 }
 
 void QOR3DFixedArrowGP::Get(QORMathPointf& anchor, QORMathDirectionf& direction,
@@ -96,7 +96,7 @@ void QOR3DFixedArrowGP::ImmediateDraw(QORRender& render, const QORViewpoint* vie
   const QORSupport* const support = target->GetSupport();
   const float scale = target->GetMMFromModelRatio(_anchor) * (support ? support->GetLargeScreenRatio() : 1);
   const float head = static_cast<float>(_headLength) * scale;
-  const QORMathVectorf perpendicular = _perpendicular = _direction ^ sight;  // another view may change it
+  const QORMathVectorf perpendicular = QORArrowShape::Remember(_direction ^ sight, _perpendicular);
   const QORArrowShape arrow(_anchor + _direction * (static_cast<float>(_offset) * scale), _direction,
                             perpendicular, static_cast<float>(_length) * scale - head, head);
   target->ImmediateDraw3DPolyline(&arrow.points[0].x, QORArrowShape::Count, TessNone);

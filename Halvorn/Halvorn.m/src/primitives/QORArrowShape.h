@@ -1,5 +1,7 @@
 #pragma once
 
+#include <atomic>
+
 #include "Math/QORMathPoint.h"
 #include "stream/QORStreamer.h"
 
@@ -15,6 +17,20 @@ struct QORArrowShape {
     points[3] = base + direction * head;
     points[4] = base - half;
     label = base + half * 3;
+  }
+
+  // Arrows remember the side that their last view gave them, and others may be drawn on other threads.
+  static QORMathVectorf Remember(const QORMathVectorf& side, QORMathVectorf& last) {
+    std::atomic_ref(last.x).store(side.x, std::memory_order_relaxed);
+    std::atomic_ref(last.y).store(side.y, std::memory_order_relaxed);
+    std::atomic_ref(last.z).store(side.z, std::memory_order_relaxed);
+    return side;
+  }
+  static QORMathVectorf GetLast(const QORMathVectorf& last) {
+    auto& shared = const_cast<QORMathVectorf&>(last);  // atomic_ref takes nothing constant
+    return {std::atomic_ref(shared.x).load(std::memory_order_relaxed),
+            std::atomic_ref(shared.y).load(std::memory_order_relaxed),
+            std::atomic_ref(shared.z).load(std::memory_order_relaxed)};
   }
 
   // How far arrows stand off, in streams.
