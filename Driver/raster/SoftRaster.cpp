@@ -416,8 +416,9 @@ void SoftRaster::Triangle(const Vertex& a, const Vertex& b, const Vertex& c, con
   double z = a.z + zX * fromX + zY * fromY;
   if (faceOffset != 0) {
     // Slivers have a slope without limit, but no more depth than lies between their corners.
-    const double range = std::max({zB, zC, 0.0}) - std::min({zB, zC, 0.0});
-    const double pushed = faceOffset * (std::min(std::max(std::fabs(zX), std::fabs(zY)), range) + LeastPush);
+    const double farthest = std::max({zB, zC, 0.0}), range = farthest - std::min({zB, zC, 0.0});
+    const double wanted = faceOffset * (std::min(std::max(std::fabs(zX), std::fabs(zY)), range) + LeastPush);
+    const double pushed = std::min(wanted, std::max(1 - farthest - a.z, 0.0));  // not out of the picture
     z += pushed;
     s.pushed = static_cast<float>(pushed);
   }
