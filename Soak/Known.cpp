@@ -136,6 +136,8 @@ const std::vector<KnownDifference> knownDifferences = {
     {"packages", "coordinates texture", "faces without coordinates beside others show a texel"},
     {"roads", "label", "the engine mixes texts in another order"},
     {"roads", "letters", "the engine mixes texts in another order"},
+    {"roads", "mapping=operator uvbody share", "the frame that computes coordinates breaks its other places"},
+    {"roads", "ownOperator uvbody share", "the frame that computes coordinates breaks its other places"},
     {"roads", "select kind=scale_plane", "by draw information its dashes begin elsewhere"},
     {"roads", "select cylinder",
      "by draw information the circles of small ones are finer than their highlight"},
