@@ -321,13 +321,15 @@ int QORViz3DFace::DetailCulling(QORRender* render) {
   // Only these look at single points.
   if (!render->GetMetaObject()->IsAKindOf(QORRepRender::MetaObject())) return 1;
   if (GetMaxIndex() >= buffer->GetNumberOfVertices()) return 0;
-  if (view.packed) {
-    Unpack();
-    GetView(view);
-  }
   QORRepRender& test = static_cast<QORRepRender&>(*render);
-  const auto point = [&](View::Section section, unsigned i) {
-    return vertices + QORVizIndices::Get(view.indices[section], view.indexType, i);
+  const size_t stride = view.packed ? 3 : 1;
+  const auto point = [&](View::Section section, size_t i) {
+    return vertices + stride * QORVizIndices::Get(view.indices[section], view.indexType, i);
+  };
+  const auto meets = [&](View::Section section, size_t a, size_t b, size_t c) {
+    float triangle[9], *corner = triangle;
+    for (const size_t i : {a, b, c}) corner = std::copy_n(point(section, i), 3, corner);
+    return test.CheckTriangleVersusBox(triangle, nullptr, 0) != 0;
   };
 
   for (const auto section : {View::Triangles, View::Fans, View::Strips}) {
@@ -337,24 +339,13 @@ int QORViz3DFace::DetailCulling(QORRender* render) {
       if (test.IsDrawable(p[0], p[1], p[2])) return 1;
     }
   }
-  for (unsigned i = 0; i < 3 * view.count[View::Triangles]; i += 3) {
-    float triangle[9];
-    for (unsigned corner = 0; corner < 3; ++corner) {
-      std::copy_n(point(View::Triangles, i + corner), 3, triangle + 3 * corner);
-    }
-    if (test.CheckTriangleVersusBox(triangle, nullptr, 0)) return 1;
-  }
+  for (size_t i = 0; i < 3 * size_t{view.count[View::Triangles]}; i += 3)
+    if (meets(View::Triangles, i, i + 1, i + 2)) return 1;
   for (const auto section : {View::Fans, View::Strips}) {
-    const auto* indices = static_cast<const uint8_t*>(view.indices[section]);
-    for (unsigned i = 0; i < view.count[section]; ++i) {
-      const int length = static_cast<int>(view.lengths[section][i]);
-      const int type = static_cast<int>(view.indexType);
-      const int found = section == View::Fans
-                            ? test.CheckTriangleFanVersusBox(vertices, length, indices, type, nullptr, 0)
-                            : test.CheckTriangleStripVersusBox(vertices, length, indices, type, nullptr, 0);
-      if (found) return 1;
-      indices += size_t{view.lengths[section][i]} * QORVizIndices::Width(view.indexType);
-    }
+    size_t first = 0;
+    for (unsigned i = 0; i < view.count[section]; first += view.lengths[section][i++])
+      for (size_t k = first + 2; k < first + view.lengths[section][i]; ++k)
+        if (meets(section, section == View::Fans ? first : k - 2, k - 1, k)) return 1;
   }
   return 0;
 }
