@@ -186,10 +186,11 @@ int SceneWriter::ExportNode(QOR3DRep& rep, Inherited inherited) {
   if (const VisMaterialApplication* lit = inherited.lightMap)
     set = lit->GetMapping(lit->GetMappingOnUVSlot(VisMaterialEnum::eUVSlot_Lightmap)).m_TCName;
   // What is merged has moved, and would get another part of a projected texture.
-  inherited.batch = inherited.batch && !(inherited.material && inherited.material->IsProjected());
+  const bool isProjected = inherited.material && inherited.material->IsProjected();
+  inherited.batch = inherited.batch && !isProjected;
   std::vector<StrovPiece> once;
   auto& pieces = _sharedAbove ? _pieces[{&rep, inherited.batch, set.ConvertToChar()}] : once;
-  if (pieces.empty()) pieces = _geometry.Write(rep, inherited.batch, set);
+  if (pieces.empty() && !(bag && isProjected)) pieces = _geometry.Write(rep, inherited.batch, set);
   if (!pieces.empty()) {
     if (set.IsNull()) inherited.lightMap = nullptr;
     ExportPieces(rep, pieces, inherited, node);
