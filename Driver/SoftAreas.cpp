@@ -7,6 +7,33 @@
 #include "SoftShader.h"
 #include "SoftTessellation.h"
 
+namespace {
+
+struct Area : SoftMesh {
+  void ShowOwn() {
+    points = ownPoints.data();
+    pointCount = ownPoints.size() / 3;
+    face.packed = true;
+    face.indices[QORViz3DFaceView::Triangles] = corners.data();
+    face.count[QORViz3DFaceView::Triangles] = static_cast<unsigned>(corners.size() / 3);
+  }
+
+  std::vector<float> ownPoints;
+  std::vector<uint32_t> corners;
+};
+
+struct Strip final : Area, SoftShader {
+  void Shade(const SoftTriangle& triangle, int x, int y, int count, uint32_t* pixels) const override {
+    const auto& [a, b, c] = triangle.corners;
+    const SoftTriangle::Run run(triangle, x, y, {colors[a.vertex], colors[b.vertex], colors[c.vertex]});
+    for (int i = 0; i < count; ++i) pixels[i] = SoftLanes::ToColor(SoftLanes::Saturate(run.At(i).value));
+  }
+
+  std::vector<SoftLanes::Floats> colors;
+};
+
+}  // namespace
+
 SoftAreas::Mesh SoftAreas::MakeMesh(const SoftTessellation& area) {
   return MakeMesh(area.GetPoints().data(), static_cast<int>(area.GetKinds().size()), area.GetKinds().data(),
                   area.GetLengths().data(), area.GetIndices().data());
@@ -15,10 +42,6 @@ SoftAreas::Mesh SoftAreas::MakeMesh(const SoftTessellation& area) {
 SoftAreas::Mesh SoftAreas::MakeMesh(const float* points, int primitiveCount, const int* kinds,
                                     const int* lengths, const int* indices) {
   constexpr int Triangles = 4, Fan = 6;
-  struct Area : SoftMesh {
-    std::vector<float> ownPoints;
-    std::vector<uint32_t> corners;
-  };
   const auto area = std::make_shared<Area>();
   area->corners.reserve(size_t{3} * std::accumulate(lengths, lengths + primitiveCount, size_t{0}));
   int last = 0;
@@ -31,29 +54,9 @@ SoftAreas::Mesh SoftAreas::MakeMesh(const float* points, int primitiveCount, con
   }
   area->ownPoints.resize(size_t{3} * last);
   for (int i = 0; i < last; ++i) std::copy_n(points + 2 * size_t(i), 2, &area->ownPoints[3 * size_t(i)]);
-  area->points = area->ownPoints.data();
-  area->pointCount = last;
-  area->face.packed = true;
-  area->face.indices[QORViz3DFaceView::Triangles] = area->corners.data();
-  area->face.count[QORViz3DFaceView::Triangles] = static_cast<unsigned>(area->corners.size() / 3);
+  area->ShowOwn();
   return area;
 }
-
-namespace {
-
-struct Strip final : SoftMesh, SoftShader {
-  void Shade(const SoftTriangle& triangle, int x, int y, int count, uint32_t* pixels) const override {
-    const auto& [a, b, c] = triangle.corners;
-    const SoftTriangle::Run run(triangle, x, y, {colors[a.vertex], colors[b.vertex], colors[c.vertex]});
-    for (int i = 0; i < count; ++i) pixels[i] = SoftLanes::ToColor(SoftLanes::Saturate(run.At(i).value));
-  }
-
-  std::vector<float> ownPoints;
-  std::vector<uint32_t> corners;
-  std::vector<SoftLanes::Floats> colors;
-};
-
-}  // namespace
 
 // Both points of a pair have the mean of their colours.
 std::pair<SoftAreas::Mesh, std::shared_ptr<const SoftShader>> SoftAreas::MakeQuadStrip(const float* points,
@@ -71,10 +74,6 @@ std::pair<SoftAreas::Mesh, std::shared_ptr<const SoftShader>> SoftAreas::MakeQua
     if (i > 0)
       strip->corners.insert(strip->corners.end(), {last - 2, last - 1, last, last - 1, last + 1, last});
   }
-  strip->points = strip->ownPoints.data();
-  strip->pointCount = strip->ownPoints.size() / 3;
-  strip->face.packed = true;
-  strip->face.indices[QORViz3DFaceView::Triangles] = strip->corners.data();
-  strip->face.count[QORViz3DFaceView::Triangles] = static_cast<unsigned>(strip->corners.size() / 3);
+  strip->ShowOwn();
   return {strip, strip};
 }

@@ -85,7 +85,7 @@ void SoftDrawRender::DrawFog(QOR3DViewpoint& viewpoint) {
   const float nearPlane = viewpoint.GetNearPlane(), farPlane = viewpoint.GetFarPlane();
   const bool isPerspective = viewpoint.GetProjectionType() == QORProjectionPerspective;
   front = std::max(front, nearPlane);
-  const uint32_t background = _softSupport.GetBackground() & ~SoftColor::Opaque;
+  const uint32_t background = _softSupport.GetBackground();
   _raster.FinishWaiting();
   _raster.SetDepthTest(SoftRaster::DepthTest::None, false);
   for (int y = _area.top; y < _area.bottom; ++y)
@@ -94,8 +94,8 @@ void SoftDrawRender::DrawFog(QOR3DViewpoint& viewpoint) {
       if (!(z < 1)) continue;
       const float distance = isPerspective ? nearPlane * farPlane / (farPlane - z * (farPlane - nearPlane))
                                            : nearPlane + z * (farPlane - nearPlane),
-                  fog = std::clamp((distance - front) / (back - front), 0.0f, 1.0f);
-      _raster.Mix(x, y, z, background | static_cast<uint32_t>(fog * 255) << 24);
+                  fog = (distance - front) / (back - front);
+      _raster.Mix(x, y, z, SoftColor::WithAlpha(background, SoftColor::ToByte(fog)));
     }
 }
 

@@ -123,14 +123,14 @@ void QOR3DBoundingBoxRender::DrawQORVizUV3DFace(QORVizUV3DFace* face) {
 void QOR3DBoundingBoxRender::DrawQORVizVoxel(QORVizVoxelGP* gp) {
   if (!IsFirstLook() || !gp || !gp->GetOctree()) return;
   const auto watch = [this](const double* center, const double* halfEdges, bool isLast) {
-    QORExtent cube;
+    const QORExtent cube =
+        QORExtent::Around(QORMathPoint(center), {halfEdges[0], halfEdges[4], halfEdges[8]});
+    QORExtent placed;
     for (int i = 0; i < 8; ++i) {
-      QORMathPoint corner(center);
-      for (int axis = 0; axis < 3; ++axis) corner[axis] += (i >> axis & 1 ? 1 : -1) * halfEdges[4 * axis];
-      if (isLast) AddPoint(corner, Surface);
-      cube.Add(Here().matrix * corner);
+      if (isLast) AddPoint(cube.GetCorner(i), Surface);
+      placed.Add(Here().matrix * cube.GetCorner(i));
     }
-    return !IsInsideGlobalBox(cube, Surface);
+    return !IsInsideGlobalBox(placed, Surface);
   };
   QORVizOctreeIterator(gp->GetOctree(), nullptr).VisitCubes(watch);
 }

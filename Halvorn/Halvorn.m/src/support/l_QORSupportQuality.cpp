@@ -49,6 +49,13 @@ void Follow(const VisQualityData& still, VisQualityData& moving) {
   moving.AllowInterObjShadow &= still.AllowInterObjShadow;
 }
 
+// Whose quality is the current one: the values of one mode mustn't get into another.
+VisQuality::RenderMode GetCurrentMode(const l_QORSupport& support, bool isStatic) {
+  if (support.IsRayTracingActivated() && !support.IsRenderModeVR())
+    return isStatic ? VisQuality::GIStatic : VisQuality::GIDynamic;
+  return isStatic ? VisQuality::Static : VisQuality::Dynamic;
+}
+
 }  // namespace
 
 l_QORSupport::QualityEntry& l_QORSupport::GetQualityEntry(VisQuality::RenderMode mode) {
@@ -98,9 +105,7 @@ void l_QORSupport::_InitQualityInfo() {
 }
 
 const VisQualityData& l_QORSupport::GetCurrentQuality(bool isStatic) const {
-  if (IsRayTracingActivated())
-    return GetEntryInForce(isStatic ? VisQuality::GIStatic : VisQuality::GIDynamic).quality;
-  return GetEntryInForce(isStatic ? VisQuality::Static : VisQuality::Dynamic).quality;
+  return GetEntryInForce(GetCurrentMode(*this, isStatic)).quality;
 }
 
 VisQuality::PresetID l_QORSupport::GetCurrentQuality(VisQuality::RenderMode mode,
@@ -343,12 +348,6 @@ void l_QORSupport::SetSSAAInfo(VisAntialiasingInfo::SSAA superSampling) {
 
 // Other parameters of the still view.
 
-// Whose quality is the current one: the values of one mode mustn't get into another.
-static VisQuality::RenderMode GetStillMode(const l_QORSupport& support) {
-  const bool isTraced = support.IsRayTracingActivated() && !support.IsRenderModeVR();
-  return isTraced ? VisQuality::GIStatic : VisQuality::Static;
-}
-
 void l_QORSupport::SetDepthOffsetMode(VisQuality::DepthOffset offset) {
   ChangeStillQuality(true, [offset](VisQualityData& quality) { quality.DepthOffset = offset; });
   InvalidatePasses();
@@ -363,14 +362,14 @@ void l_QORSupport::SetMultiColorCapping(bool on) {
   static const bool alwaysLowlight = QORGetEnv("CAPPING_LOWLIGHT") != nullptr;
   VisQualityData quality = GetCurrentQuality(true);
   quality.EnableMultiColorCapping = on && !alwaysLowlight;
-  ModifyQuality(GetStillMode(*this), quality);
+  ModifyQuality(GetCurrentMode(*this, true), quality);
 }
 
 void l_QORSupport::SetDownsamplingInfo(const VisDownsamplingInfo& info) {
   _downsamplingInfo = info;
   if (VisQualityData quality = GetCurrentQuality(true); quality.DownsamplingFactor != info.factor) {
     quality.DownsamplingFactor = info.factor;
-    ModifyQuality(GetStillMode(*this), quality);
+    ModifyQuality(GetCurrentMode(*this, true), quality);
   }
   InvalidatePasses();
   Propagate(&l_QORSupport::SetDownsamplingInfo, info);
