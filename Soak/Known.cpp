@@ -136,6 +136,8 @@ const std::vector<KnownDifference> knownDifferences = {
     {"boxes", "fixedsize turning", "boxes leave it out"},
     {"boxes", "scissor", "boxes hold some of what it takes away"},
     {"boxes", "sections", "boxes hold some of what they take away"},
+    {"clicks", "fixedsize kind=ground", "clicks miss it there"},
+    {"edits", "clear canonical", "by draw information its edges are mixed as before it became clear"},
     {"packages", "canonical texture ownOperator", "parts without coordinates beside others show a texel"},
     {"packages", "coordinates texture", "faces without coordinates beside others show a texel"},
     {"packages", "group texture ownOperator", "parts without coordinates beside others show a texel"},
