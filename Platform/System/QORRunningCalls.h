@@ -18,10 +18,18 @@ class QORRunningCalls {
     const Call current{callback, std::this_thread::get_id()};
     _calls.push_back(current);
     lock.unlock();
+    // Also when it throws.
+    const struct End {
+      ~End() {
+        lock.lock();
+        running._calls.erase(std::ranges::find(running._calls, current));
+        running._ended.notify_all();
+      }
+      QORRunningCalls& running;
+      std::unique_lock<std::mutex>& lock;
+      const Call& current;
+    } end{*this, lock, current};
     call();
-    lock.lock();
-    _calls.erase(std::ranges::find(_calls, current));
-    _ended.notify_all();
   }
   void WaitFor(std::unique_lock<std::mutex>& lock, auto&& isMeant) {
     const auto isAwaited = [&](const Call& call) { return isMeant(call.callback); };
