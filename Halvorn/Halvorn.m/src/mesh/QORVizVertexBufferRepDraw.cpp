@@ -352,7 +352,7 @@ void QORVizVertexBufferRep::DrawPath(QORRender& render, int inside, QORRepPath& 
   const auto lock = LockGroups(_isVBODrawable);
   ActivateRefinement(render, inside);
   void* context = nullptr;
-  if (render.DrawRepresentation(*this, inside, context)) {
+  if (render.DrawRepresentation(*this, inside, context) && !IsClippedAway(render)) {
     render.SetCurrentVertexBuffer(_buffer);  // a material may just have changed it
     if (path.HasSubElement()) {
       const QORViewModeScope outlines(render, QORViewOutlines, false);

@@ -282,7 +282,7 @@ void QOR3DCustomRep::DrawPath(QORRender& render, int inside, QORRepPath& path) {
   void* context = nullptr;
   if (render.DrawRepresentation(*this, inside, context)) {
     const QORBackgroundLook background(render, *this);
-    if (OkToDraw(render, &inside)) {
+    if (OkToDraw(render, &inside) && !IsClippedAway(render)) {
       const int inheritance = GetPathInheritance();
       render.InheritAttributes(&GetRepGAS(), inheritance);
       DrawGPsOnPath(render, Road(*this, render), path);

@@ -259,7 +259,8 @@ void QOR3DTubeRep::DrawPath(QORRender& render, int inside, QORRepPath& path) {
   if (IsDegenerateFor(render) || !QORBodyLook::IsShownOnPath(*this, render, alsoWhenHidden)) return;
   void* context = nullptr;
   if (render.DrawRepresentation(*this, inside, context)) {
-    Painter(*this, render).DrawPath_Legacy(path.GetFurtive());
+    const Painter painter(*this, render);
+    if (!painter.IsClippedAway()) painter.DrawPath_Legacy(path.GetFurtive());
     render.InheritElementType(QORBodyLook::AnyElement, 1);
   }
   render.EndDrawRepresentation(*this, context);

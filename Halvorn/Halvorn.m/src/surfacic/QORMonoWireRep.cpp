@@ -180,7 +180,7 @@ void QORMonoWireRep::DrawPath(QORRender& render, int inside, QORRepPath& path) {
 }
 
 void QORMonoWireRep::DrawPath_Legacy(QORRender& render, int, QORRepPath& path) {
-  if (render.ViewMode(QORViewWithoutWires)) return;
+  if (render.ViewMode(QORViewWithoutWires) || IsClippedAway(render)) return;
   render.InheritElementType(AnyElement, 1);
   const list<int>& numbers = path.GetSubElementList();
   for (int i = numbers.Size(); i-- > 0;) DrawSubElement(render, *numbers[i], path.GetFurtive());

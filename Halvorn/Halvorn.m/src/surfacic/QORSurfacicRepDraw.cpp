@@ -438,6 +438,7 @@ void QORSurfacicRep::DrawPath(QORRender& render, int inside, QORRepPath& path) {
 
 void QORSurfacicRep::DrawPath_Legacy(QORRender& render, int, QORRepPath& path) {
   const Painter painter(*this, render);
+  if (painter.IsClippedAway()) return;
   const list<int>& numbers = path.GetSubElementList();
   if (numbers.Size() == 0) painter.DrawWholeOnPath(path.GetFurtive());
   for (int i = numbers.Size(); i-- > 0;) painter.DrawOneOnPath(*numbers[i], path.GetFurtive());
