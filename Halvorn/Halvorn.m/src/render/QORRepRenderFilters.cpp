@@ -44,12 +44,15 @@ int QORRepRender::FilterRepresentation(QORRep& rep) {
   return 0;
 }
 
-// An observer has the rep and all that is below it. Engines obey annotations, too, also those that show what
-// is hidden.
+// An observer has the rep and all that shows below it, be it for an annotation that brings back what is
+// hidden.
 bool QORRepRender::IsWhollyObserved(QORRep& rep) const {
   VisSGOccurrenceHook* const hook = rep.GetObserverHook();
   return hook && std::ranges::any_of(_compiledRepObservers, [&](const VisSGObserver* observer) {
+           const bool showsHidden =
+               _showSpace && (_annotationCounter != 0 || hook->HasAFForceShowNodeInHierarchy(observer));
            return !hook->HasUnobservedNodeInHierarchy(observer, _showSpace) &&
+                  !(showsHidden && hook->HasUnobservedNodeInHierarchy(observer, 0)) &&
                   (IsOccurrenceGraphOff() || !hook->HasMissingChildInOccurrenceGraph(observer));
          });
 }
