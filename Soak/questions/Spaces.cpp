@@ -25,9 +25,10 @@ const Question spaces("spaces", [](const Calls& calls) {
     scene.stage.Draw();
     TurnRound(turned.GetRoot(), false);
     turned.stage.Draw();
+    // Which of two lines or rims wins depends on how far both spaces reach.
     const Answer answer =
         Compare({"hidden", scene.stage.GetPixels()}, {"turnedRound", turned.stage.GetPixels()},
-                std::string(" by ") + roadNames[road]);
+                std::string(" by ") + roadNames[road], 2);
     if (!answer.difference.empty()) return answer;
   }
   return Answer();
