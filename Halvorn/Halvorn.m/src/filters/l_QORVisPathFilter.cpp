@@ -7,22 +7,11 @@
 #include "filters/QORVisFiltersStack.h"
 #include "filters/QORVisPublisher.h"
 #include "filters/QORVisVisitorQueries.h"
-#include "graph/QORRep.h"
+#include "graph/QORBagChildren.h"
 #include "graph/QORRepPath.h"
 #include "render/QORRender.h"
 
 namespace {
-
-// Asks whoever has the shorter list.
-bool IsChildOf(const QORRep& child, QORRep& parent) {
-  const int parents = child.GetNbParents();
-  const list<QORRep>* const children = parents > 1 ? parent.GetChildren() : nullptr;
-  if (children && children->Size() < parents) return children->HasUnique(&child);
-  for (int i = 0; i < parents; ++i) {
-    if (child.GetRepParents(i) == &parent) return true;
-  }
-  return false;
-}
 
 // Without looking above the end.
 bool IsBelow(const QORRep& rep, const QORRep& bag, const QORRep* end) {
@@ -35,9 +24,9 @@ bool IsBelow(const QORRep& rep, const QORRep& bag, const QORRep* end) {
 // A path may leave reps out. But one that names a child of its last rep means that child, not the same rep
 // further down, behind a detour through one of its siblings.
 bool IsOtherOccurrence(const QORRep& rep, const QORVisPathDataNode& above, const QORRep& detour) {
-  if (QORRep* const parent = above.rep.GiveRep()) return IsChildOf(rep, *parent);
+  if (QORRep* const parent = above.rep.GiveRep()) return QORBagChildren::IsChildOf(rep, *parent);
   for (int i = 0; QORRep* const parent = detour.GetRepParents(i); ++i) {
-    if (IsChildOf(rep, *parent)) return true;
+    if (QORBagChildren::IsChildOf(rep, *parent)) return true;
   }
   return false;
 }
@@ -59,7 +48,7 @@ QORVisPathDataNode::Validity QORVisPathDataNode::GetValidity() const {
   if (!own) return RepIsGone;
   if (!GetParent()->GetParent()) return Valid;
   QORRep* const parent = GetParent()->rep.GiveRep();
-  return parent && IsChildOf(*own, *parent) ? Valid : RepHasMoved;
+  return parent && QORBagChildren::IsChildOf(*own, *parent) ? Valid : RepHasMoved;
 }
 
 class l_QORVisPathFilter::Hook : public QORVisBeforeDrawData {

@@ -40,6 +40,17 @@ void LetGo(std::vector<QORRep*>& orphans) {
 
 }  // namespace
 
+// Asks whoever has the shorter list.
+bool QORBagChildren::IsChildOf(const QORRep& rep, QORRep& bag) {
+  const int parents = rep.GetNbParents();
+  const list<QORRep>* const children = parents > 1 ? bag.GetChildren() : nullptr;
+  if (children && children->Size() < parents) return children->HasUnique(&rep);
+  for (int i = 0; i < parents; ++i) {
+    if (rep.GetRepParents(i) == &bag) return true;
+  }
+  return false;
+}
+
 bool QORBagChildren::IsBelow(const QORRep& bag, QORRep& rep) {
   const list<QORRep>* const children = rep.GetChildren();
   if (!children || children->Size() == 0) return false;

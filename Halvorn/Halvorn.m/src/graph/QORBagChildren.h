@@ -8,6 +8,8 @@ struct QORBagChildren {
   // that lies below are computed anew.
   enum Bounds : int { WithoutHidden = 1, AllAnew = 2 };
 
+  // Whether the bag holds the rep itself.
+  static bool IsChildOf(const QORRep& rep, QORRep& bag);
   // Whether the bag lies somewhere below the rep.
   static bool IsBelow(const QORRep& bag, QORRep& rep);
   static void Empty(QORRep& bag, list<QORRep>& children);

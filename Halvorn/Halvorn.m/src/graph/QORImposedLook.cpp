@@ -11,11 +11,11 @@ void Take(int kinds, const Set& from, Set& into) {
   uint32_t first = 0, second = 0;
   if (kinds & QORImposedLook::Colors) first |= ColorFields, second |= RGB;
   if (kinds & QORInheritAlpha) first |= Set::Transparent, second |= Alpha;
-  if (kinds & QORInheritThickness) first |= 0x3F << 12;
-  if (kinds & QORInheritLineType) first |= 0x3F << 18;
   const uint32_t rgba = from.GetColor() == Set::RGBAColor ? from.GetSecondWord() : from.GetAlpha();
   into = {(into.GetFirstWord() & ~first) | (from.GetFirstWord() & first),
           (into.GetSecondWord() & ~second) | (rgba & second)};
+  if (kinds & QORInheritThickness) into.TakeThickness(from.GetThickness());
+  if (kinds & QORInheritLineType) into.SetLineType(from.GetLineType());
 }
 
 }  // namespace

@@ -4,7 +4,6 @@
 
 #include "Math/QORTolerance.h"
 #include "composites/QORSGDrawOverride.h"
-#include "drawinfo/vDrawInformation.h"
 #include "drawinfo/vImplDrawableUtils.h"
 #include "graph/QORRepPath.h"
 #include "mesh/QORBodyLook.h"
@@ -16,6 +15,7 @@
 QORImplementClass(QOR3DCuboidRep, QOR3DRep);
 
 using namespace QORShapeDrawing;
+using Utils = vImplDrawableUtils;
 
 QOR3DCuboidRep::QOR3DCuboidRep(const QORMathPointf& corner, const QORMathVectorf& u, const QORMathVectorf& v,
                                const QORMathVectorf& w, int mask)
@@ -157,9 +157,10 @@ void QOR3DCuboidRep::DrawShading(QORRender& render, int inside) {
   const vDrawInformation* const info = FindDrawLists(render, *this);
   if (!info) return DrawShading_Legacy(render, _mask);
   if (!render.ViewMode(~0)) return;
-  PushDraws(render, *info, render.ViewMode(~0), 0, [&](const DrawRecord&, const Push& push) {
-    if (render.IsDrawable(GetRepGAS())) push();
+  Utils::ForEachDraw(*info, render.ViewMode(~0), 0, [&](const DrawRecord& draw, const Utils::Look& look) {
+    if (render.IsDrawable(GetRepGAS())) Utils::PushDraw(render, *info, draw, look);
   });
+  render.SetVertexAssembly(nullptr);
 }
 
 void QOR3DCuboidRep::DrawPath(QORRender& render, int inside, QORRepPath& path) {

@@ -14,6 +14,7 @@ QORImplementClass(QOR3DSimpleConeRep, QOR3DRep);
 QORImplementClass(QOR3DSimpleSphereRep, QOR3DRep);
 
 using namespace QORShapeDrawing;
+using Utils = vImplDrawableUtils;
 
 namespace {
 
@@ -140,5 +141,8 @@ void QOR3DSimpleSphereRep::DrawShading(QORRender& render, int inside) {
   if (!OkToDraw(render, &inside)) return;
   const vDrawInformation* const info = wantsLists ? FindDrawLists(render, *this) : nullptr;
   if (!info) return DrawFace(render);
-  PushDraws(render, *info, render.ViewMode(~0), 0, [](const DrawRecord&, const Push& push) { push(); });
+  Utils::ForEachDraw(*info, render.ViewMode(~0), 0, [&](const DrawRecord& draw, const Utils::Look& look) {
+    Utils::PushDraw(render, *info, draw, look);
+  });
+  render.SetVertexAssembly(nullptr);
 }

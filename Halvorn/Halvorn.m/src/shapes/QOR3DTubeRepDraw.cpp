@@ -3,7 +3,7 @@
 #include "composites/QORSGDrawOverride.h"
 #include "culling/QORCullingDelegateRender.h"
 #include "culling/QORCullingRender.h"
-#include "drawinfo/vDrawInformation.h"
+#include "drawinfo/vImplDrawableUtils.h"
 #include "graph/QORRepPath.h"
 #include "graph/sVolatilGP.h"
 #include "mesh/QORBodyLook.h"
@@ -18,6 +18,7 @@
 using namespace QORShapeDrawing;
 using QORBodyLook::ElementType;
 using Attributes = QORGraphicAttributeSet;
+using Utils = vImplDrawableUtils;
 
 namespace {
 
@@ -39,20 +40,6 @@ Attributes AsHidden(Attributes attributes) {
   attributes.SetThickness(1);
   attributes.SetLineType(Dotted);
   return attributes;
-}
-
-Attributes GetLook(const vDrawInformation& info, const DrawRecord& draw) {
-  const unsigned index = draw.GetPoolIndex();
-  switch (index < info.GetPoolSize(draw.GetPool()) ? draw.GetPool() : DrawRecord::NoPool) {
-    case DrawRecord::GASPool:
-      return info.GetGAS(index).gas;
-    case DrawRecord::MaterialPool:
-      return info.GetMatAttrib(index)->gas;
-    case DrawRecord::PointPool:
-      return info.GetPointAttrib(index).gas;
-    default:
-      return {};
-  }
 }
 
 }  // namespace
@@ -82,10 +69,6 @@ class QOR3DTubeRep::Painter {
   bool HighlightsFaces(bool furtive) const {
     return QORGetNoZBufferSelectionMode() && !Shows(QORViewHiddenLines) && !furtive;
   }
-  // Outlines without faces would keep a draw from being seen.
-  QORViewModeScope HideLoneOutlines() const {
-    return {_render, QORViewOutlines, Shows(QORViewOutlines) && Shows(QORViewFaces)};
-  }
   Attributes GetLineLook() const;
   int FindLevel() const;
   bool IsCenterLine(int level) const { return level == _rep._levelCount - 1; }
@@ -114,9 +97,8 @@ QOR3DTubeRep::Painter::Painter(QOR3DTubeRep& rep, QORRender& render)
       _repRender(render.GetMetaObject()->IsAKindOf(QORRepRender::MetaObject())
                      ? static_cast<QORRepRender*>(&render)
                      : nullptr) {
-  const auto* const culling =
-      render.IsACullingRender() ? static_cast<QORCullingRender*>(_repRender) : nullptr;
-  if (!culling || !culling->IsVDrawInfoEnabled() || !UsesRenderEngine()) return;
+  const QORCullingRender* const culling = UsesRenderEngine() ? Utils::AsRecorder(render) : nullptr;
+  if (!culling) return;
   _info = rep.GetDrawInformation();
   _delegate = _info ? culling->GetVDrawInfoRender() : nullptr;
   if (_delegate) _delegate->SetDrawInformation(_info);
@@ -155,7 +137,8 @@ void QOR3DTubeRep::Painter::DrawEndCircles(const Attributes& look, bool withHidd
   _rep.GetEndCircles(*_rep._levels[level], points[0], points[1]);
   if (points[0].empty()) return;
   if (_delegate) _delegate->SelectGPMap(vDrawableSemantic::kLine, 2, 0);
-  const QORViewModeScope outlines = HideLoneOutlines();
+  // Outlines without faces would keep a draw from being seen.
+  const QORViewModeScope outlines(_render, QORViewOutlines, Shows(QORViewOutlines) && Shows(QORViewFaces));
   DrawSeenAndHidden(look, withHidden, [&] {
     for (unsigned i = 0; i < 2; ++i) {
       const QORHolder<QOR3DLineGP> circle(new QOR3DLineGP(
@@ -236,10 +219,12 @@ void QOR3DTubeRep::Painter::DrawPath_Legacy(bool furtive) const {
 
 void QOR3DTubeRep::Painter::PushShadedLists() const {
   const float sag = _render.Get3DModelSag(_rep.GetBoundingElement());
-  PushDraws(_render, *_info, _render.ViewMode(~0), sag, [this](const DrawRecord& draw, const Push& push) {
-    const ElementType hidden(_render, QORVizHiddenEdges, draw.flags & DrawRecord::HiddenEdges);
-    if (_render.IsDrawable(GetLook(*_info, draw))) push();
-  });
+  Utils::ForEachDraw(
+      *_info, _render.ViewMode(~0), sag, [this](const DrawRecord& draw, const Utils::Look& look) {
+        const ElementType hidden(_render, QORVizHiddenEdges, draw.flags & DrawRecord::HiddenEdges);
+        if (_render.IsDrawable(look.attributes)) Utils::PushDraw(_render, *_info, draw, look);
+      });
+  _render.SetVertexAssembly(nullptr);
   DrawOutlines(GetLineLook(), true, true);
   FilterRayTracing(QORRepRender::RaytracingFilterOn);
 }

@@ -1,12 +1,10 @@
 #pragma once
 
 #include <cstdint>
-#include <functional>
 
 #include "render/QORRender.h"
 
 class vDrawInformation;
-struct DrawRecord;
 
 // What the reps of shapes share in their dealings with renders and observers.
 namespace QORShapeDrawing {
@@ -21,11 +19,6 @@ void GeometryChanged(QORRep& rep, Change change);
 
 // The draw information, if the render culls for an engine that keeps it on the GPU.
 const vDrawInformation* FindDrawLists(QORRender& render, QORRep& rep);
-// Pushes the draws for a view mode at the level that a sag allows. `surround` gets each with the action that
-// pushes it, which it calls unless the draw is to be left out.
-using Push = std::function<void()>;
-void PushDraws(QORRender& render, const vDrawInformation& info, int viewMode, float sag,
-               const std::function<void(const DrawRecord&, const Push&)>& surround);
 
 // Reps of shapes are solids from the start.
 void SetType(QORRep& rep, QORAttributeType type);

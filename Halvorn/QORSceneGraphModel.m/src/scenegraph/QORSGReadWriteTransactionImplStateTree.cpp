@@ -1,17 +1,8 @@
 #include "scenegraph/QORSGReadWriteTransactionImplStateTree.h"
 
-using StateTree = QORSGReadWriteTransactionImplStateTree;
+#include "graph/QORBagChildren.h"
 
-// Asks whoever has the shorter list.
-static bool HasRealParent(QORRep& child, QORRep& parent) {
-  const int count = child.GetNbParents();
-  if (QORSGCountChildren(parent) < static_cast<unsigned>(count))
-    return parent.GetChildren() && parent.GetChildren()->HasUnique(&child);
-  for (int i = 0; i < count; ++i) {
-    if (child.GetRepParents(i) == &parent) return true;
-  }
-  return false;
-}
+using StateTree = QORSGReadWriteTransactionImplStateTree;
 
 // The node of a rep that was destroyed, say after a rollback, leaves the tree here.
 StateTree::Node* StateTree::FindNode(QORRep* rep) {
@@ -91,7 +82,8 @@ void StateTree::Link(QORRep& parent, QORRep& child) {
   const auto [edge, isNew] = _edges.try_emplace({&above, &below}, false);
   if (std::exchange(edge->second, true)) return;
   // A real child that is appended once more keeps one place.
-  if (isNew && above.hasAllChildren && HasRealParent(child, parent)) above.children.RemoveItem(&child);
+  if (isNew && above.hasAllChildren && QORBagChildren::IsChildOf(child, parent))
+    above.children.RemoveItem(&child);
   above.children.AppendItem(&child);
   below.linkedParents.AppendItem(&above);
 }
