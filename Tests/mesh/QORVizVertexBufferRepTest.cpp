@@ -5,6 +5,7 @@
 #include "MeshTestSupport.h"
 #include "graph/QORRepPath.h"
 #include "materials/QORMappingOperator.h"
+#include "mesh/QORVisTextureCoordinateSet.h"
 #include "mesh/QORViz3DEdge.h"
 #include "mesh/QORViz3DFace.h"
 #include "mesh/QORViz3DFaceVertexBuffer.h"
@@ -92,11 +93,20 @@ TEST(QORVizVertexBufferRep, KnowsItsPrimitivesAndLevels) {
 // The two vertices that the faces share exist twice then, and each has the normal of its face.
 TEST(QORVizVertexBufferRep, FlatFacesGetTheirOwnVertices) {
   const Body body;
+  const float numbers[] = {0, 1, 2, 3, 4, 5};
+  auto* const set = QORVisTextureCoordinateSet::Build(6, 1, numbers);
+  set->SetIdentifier("Numbers");
+  QORVizVertexBufferEditHelper edit;
+  ASSERT_EQ(edit.Reset(body.rep->GetVertexBuffer(), body.rep), S_OK);
+  ASSERT_EQ(edit.AddTextureCoordinateSet(set), S_OK);
+  edit.Reset(nullptr, nullptr);
   for (int i = 0; i < 2; ++i) {
     EXPECT_EQ(body.rep->Explode(), S_OK);
     const QORVizVertexBuffer& buffer = *body.rep->GetVertexBuffer();
     EXPECT_EQ(buffer.GetNumberOfVertices(), 6u + 8u);
     EXPECT_EQ(buffer.GetNormalsReadOnly()[3 * 13 + 2], 1);
+    ASSERT_EQ(buffer.GetNumberOfExtraTextureCoordinateSets(), 1u);
+    EXPECT_EQ(buffer.GetExtraTextureCoordinateSetConst(0)->GetCoordinates()[13], 2);
     for (unsigned face = 0; face < 2; ++face) {
       const auto& exploded = static_cast<QORViz3DFace&>(*body.rep->GetSet(QORVizFace)->GetPrimitive(face));
       EXPECT_TRUE(exploded.GetMinIndex() == 6 + 4 * face && exploded.GetMaxIndex() == 9 + 4 * face);

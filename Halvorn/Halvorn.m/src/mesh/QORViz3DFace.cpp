@@ -322,32 +322,21 @@ int QORViz3DFace::DetailCulling(QORRender* render) {
   if (!render->GetMetaObject()->IsAKindOf(QORRepRender::MetaObject())) return 1;
   if (GetMaxIndex() >= buffer->GetNumberOfVertices()) return 0;
   QORRepRender& test = static_cast<QORRepRender&>(*render);
-  const size_t stride = view.packed ? 3 : 1;
-  const auto point = [&](View::Section section, size_t i) {
-    return vertices + stride * QORVizIndices::Get(view.indices[section], view.indexType, i);
-  };
-  const auto meets = [&](View::Section section, size_t a, size_t b, size_t c) {
-    float triangle[9], *corner = triangle;
-    for (const size_t i : {a, b, c}) corner = std::copy_n(point(section, i), 3, corner);
-    return test.CheckTriangleVersusBox(triangle, nullptr, 0) != 0;
-  };
-
   for (const auto section : {View::Triangles, View::Fans, View::Strips}) {
     const unsigned count = view.GetIndexCount(section);
     for (unsigned i = 0; i < count; ++i) {
-      const float* const p = point(section, i);
+      const float* const p = vertices + size_t{3} * view.At(section, i);
       if (test.IsDrawable(p[0], p[1], p[2])) return 1;
     }
   }
-  for (size_t i = 0; i < 3 * size_t{view.count[View::Triangles]}; i += 3)
-    if (meets(View::Triangles, i, i + 1, i + 2)) return 1;
-  for (const auto section : {View::Fans, View::Strips}) {
-    size_t first = 0;
-    for (unsigned i = 0; i < view.count[section]; first += view.lengths[section][i++])
-      for (size_t k = first + 2; k < first + view.lengths[section][i]; ++k)
-        if (meets(section, section == View::Fans ? first : k - 2, k - 1, k)) return 1;
-  }
-  return 0;
+  bool isMet = false;
+  view.ForEachTriangle([&](size_t a, size_t b, size_t c) {
+    if (isMet) return;
+    float triangle[9], *corner = triangle;
+    for (const size_t vertex : {a, b, c}) corner = std::copy_n(vertices + 3 * vertex, 3, corner);
+    isMet = test.CheckTriangleVersusBox(triangle, nullptr, 0) != 0;
+  });
+  return isMet;
 }
 
 void QORViz3DFace::Empty() {

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cstdlib>
 #include <new>
+#include <numeric>
 #include <utility>
 
 #include "Math/QORTolerance.h"
@@ -59,7 +60,8 @@ void MapWithin(QORVizVertexBuffer& buffer, const QORViz3DFace& face, const QORMa
   const QORHolder<QORVizVertexBuffer> own(
       QORVizRenumbering::CopyVertices(buffer, vertices, normal ? 0 : static_cast<unsigned>(vertices.size())));
   auto* const all = const_cast<QORVisTextureCoordinateSet*>(buffer.GetTextureCoordinateSetConst(set));
-  if (!own || !all || !all->HasCoordinates() || FAILED(own->ComputeTextures(mapping, set, nullptr, normal)))
+  if (!own || !all || !all->HasCoordinates() || all->GetDimension() != 3 ||
+      FAILED(own->ComputeTextures(mapping, set, nullptr, normal)))
     return;
   const float* from = own->GetTextureCoordinateSetConst(set)->GetCoordinates();
   for (const unsigned vertex : vertices) {
@@ -293,19 +295,22 @@ HRESULT QORVizVertexBufferRep::Explode() {
   QORVizPrimitiveSet* const faces = GetSet(QORVizFace);
   if (_isExploded || !_buffer || !faces) return S_OK;
   const unsigned oldCount = _buffer->GetNumberOfVertices();
-  // Copied are the vertices of faces with one normal, and those that another face has: what each new one was,
-  // and its normal.
-  std::vector<unsigned> origins, used;
-  std::vector<float> normals;
+  // What each new vertex was, and its normal. Copied are the vertices of faces with one normal, and those
+  // that another face has.
+  std::vector<unsigned> origins(oldCount), used;
+  std::iota(origins.begin(), origins.end(), 0);
+  std::vector<float> normals(size_t{3} * oldCount);
+  if (const float* const own = _buffer->GetNormalsReadOnly())
+    std::copy_n(own, size_t{3} * std::min(_buffer->GetNumberOfNormals(), oldCount), normals.data());
   constexpr unsigned None = 0xFFFFFFFF;
   std::vector<unsigned> numbers(oldCount, None);  // in the face at hand
   std::vector<bool> isTaken(oldCount);
   for (unsigned i = 0; i < faces->GetNumberOfPrimitives(); ++i) {
     QORViz3DFace* const face = FaceAt(*faces, i);
     if (!face || GetOwnBuffer(face, _buffer)) continue;
-    float faceNormal[3] = {};
+    float normal[3];
     const bool isFlat = face->GetNormalReadOnly();
-    if (isFlat) std::copy_n(face->GetNormalReadOnly(), 3, faceNormal);
+    if (isFlat) std::copy_n(face->GetNormalReadOnly(), 3, normal);
     QORViz3DFaceTrianglesIterator corners(face);
     for (unsigned k = 0; k < corners.GetNbIndices(); ++k) {
       const unsigned old = corners.GetIndex(k);
@@ -314,10 +319,8 @@ HRESULT QORVizVertexBufferRep::Explode() {
         used.push_back(old);
         numbers[old] = old;
         if (isFlat || isTaken[old]) {
-          const float* const normal = isFlat || old >= _buffer->GetNumberOfNormals()
-                                          ? faceNormal
-                                          : _buffer->GetNormalsReadOnly() + size_t{3} * old;
-          numbers[old] = oldCount + static_cast<unsigned>(origins.size());
+          if (!isFlat) std::copy_n(&normals[size_t{3} * old], 3, normal);
+          numbers[old] = static_cast<unsigned>(origins.size());
           origins.push_back(old);
           normals.insert(normals.end(), normal, normal + 3);
         }
@@ -329,37 +332,19 @@ HRESULT QORVizVertexBufferRep::Explode() {
     used.clear();
   }
 
-  const unsigned count = oldCount + static_cast<unsigned>(origins.size());
-  QORVizVertexBuffer* const exploded = new QORViz3DFaceMutableVertexBuffer;
+  const QORHolder<QORVizVertexBuffer> exploded(QORVizRenumbering::CopyVertices(*_buffer, origins, 0));
+  if (!exploded) throw std::bad_alloc();
   {
-    const bool hasTangents = _buffer->HasTangents() && _buffer->HasBinormals(),
-               hasTextures = _buffer->HasTextures() && _buffer->GetNumberOfTextureCoordinates() == 3;
-    l_QORVizVertexBufferEditHelper edit(exploded);
-    edit.Allocate(count, count, hasTextures, hasTextures ? 3 : 0, _buffer->HasUV(), hasTangents, 1);
-    const auto copy = [&](const float* from, size_t dimension, float* to) {
-      if (!from || !to) return;
-      float* const copies = std::copy_n(from, dimension * oldCount, to);
-      for (size_t i = 0; i < origins.size(); ++i)
-        std::copy_n(from + dimension * origins[i], dimension, copies + dimension * i);
-    };
-    copy(_buffer->GetVerticesReadOnly(), 3, edit.GetVertices());
-    copy(_buffer->GetUVReadOnly(), 2, edit.GetUV());
-    if (hasTextures) copy(_buffer->GetTexturesReadOnly(), 3, edit.GetTextures());
-    if (hasTangents) {
-      copy(_buffer->GetTangentsReadOnly(), 3, edit.GetTangents());
-      copy(_buffer->GetBinormalsReadOnly(), 3, edit.GetBinormals());
-    }
-    const size_t normalCount = std::min(_buffer->GetNumberOfNormals(), oldCount);
-    if (_buffer->GetNormalsReadOnly())
-      std::copy_n(_buffer->GetNormalsReadOnly(), 3 * normalCount, edit.GetNormals());
-    std::ranges::copy(normals, edit.GetNormals() + size_t{3} * oldCount);
+    const unsigned count = exploded->GetNumberOfVertices();
+    l_QORVizVertexBufferEditHelper edit(exploded.get());
+    edit.EnsureCapacity(count, count, 0, exploded->HasTextures() ? 3 : 0, 0, 0);
+    std::ranges::copy(normals, edit.GetNormals());
   }
   for (unsigned i = 0; i < faces->GetNumberOfPrimitives(); ++i) {
     QORViz3DFace* const face = FaceAt(*faces, i);
-    if (face && !GetOwnBuffer(face, _buffer)) face->SetVertexBuffer(exploded);
+    if (face && !GetOwnBuffer(face, _buffer)) face->SetVertexBuffer(exploded.get());
   }
-  SetVertexBuffer(exploded);
-  exploded->Release();
+  SetVertexBuffer(exploded.get());
   _isExploded = true;
   return S_OK;
 }

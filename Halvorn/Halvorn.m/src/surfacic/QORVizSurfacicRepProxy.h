@@ -57,8 +57,6 @@ class QOR_EXPORT QORVizSurfacicRepProxy : public QORVizVertexBufferRep {
  private:
   class Builder;
 
-  // Null unless the render takes it in place of the primitives.
-  const vDrawInformation* FindDrawInformation(QORRender& render);
   void DrawIsopars(QORRender& render) const override;
 
   std::vector<QORHolder<QORVizPrimitive>> _held;  // what its sets and levels have no reference on

@@ -40,15 +40,12 @@ void Proxy::DrawIsopars(QORRender& render) const {
   }
 }
 
-const vDrawInformation* Proxy::FindDrawInformation(QORRender& render) {
-  return QORBodyReplay::IsWanted(render) ? GetDrawInformation() : nullptr;
-}
-
 void Proxy::DrawShading(QORRender& render, int inherited) {
   int inside = inherited, decision = -1;
   if (QORSGDrawShadingOverride(this, &render, inside, &decision)) return;
-  if (QORBodyReplay::IsWanted(render) && !(decision == -1 ? OkToDraw(render, &inside) : decision)) return;
-  const vDrawInformation* const info = FindDrawInformation(render);
+  const bool isReplayed = QORBodyReplay::IsWanted(render);
+  if (isReplayed && !(decision == -1 ? OkToDraw(render, &inside) : decision)) return;
+  const vDrawInformation* const info = isReplayed ? GetDrawInformation() : nullptr;
   if (!info) return QORVizVertexBufferRep::DrawShading(render, inherited);
   if (!inherited && IsClippedAway(render)) return;
   render.SetInside(inside);

@@ -87,7 +87,7 @@ void vBodyDrawLists::AddAll() {
   }
   if (has(eSemanticFreePoint)) AddPoints(eSemanticFreePoint, FreePointKey);
   AddWires();
-  AddByOwnLooks(eSemanticIsopar, IsoparKey);
+  AddIsopars();
 }
 
 std::vector<DrawRecord> vBodyDrawLists::Gather(const GPIdxMap& map, uint8_t flags,
@@ -248,9 +248,9 @@ void vBodyDrawLists::AddPoints(vBodySemantic semantic, ViewModeKey key) {
       }));
 }
 
-void vBodyDrawLists::AddByOwnLooks(vBodySemantic semantic, ViewModeKey key) {
-  const std::vector<DrawRecord> draws = Gather(_build.primitivesMap[semantic], 0, [&](size_t i) {
-    return _build.pools.Refer(_body.elements[semantic][i].attributes);
+void vBodyDrawLists::AddIsopars() {
+  const std::vector<DrawRecord> draws = Gather(_build.primitivesMap[eSemanticIsopar], 0, [&](size_t i) {
+    return _build.pools.Refer(_body.elements[eSemanticIsopar][i].attributes);
   });
-  if (!draws.empty()) _build.drawDesc.AddDraw(key, draws);
+  if (!draws.empty()) _build.drawDesc.AddDraw(IsoparKey, draws);
 }

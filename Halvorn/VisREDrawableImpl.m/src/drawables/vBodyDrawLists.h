@@ -28,7 +28,7 @@ class vBodyDrawLists {
   void AddEdgesInColorsOfFaces(vBodySemantic semantic, ViewModeKey key, const Attributes& look);
   void AddWires();
   void AddPoints(vBodySemantic semantic, ViewModeKey key);
-  void AddByOwnLooks(vBodySemantic semantic, ViewModeKey key);
+  void AddIsopars();
   void ForEachPass(ViewModeKey key, const Attributes& look, auto add);
 
   ViewModeKey HideWithWires(ViewModeKey key) const;

@@ -20,7 +20,7 @@ constexpr uint32_t Faces = QORViewFaces, Edges = QORViewEdges, Mono = QORViewMon
 constexpr unsigned Dashed = 2;
 
 // What edges look like. Shaded faces have them in one colour, else they are the rep's.
-enum EdgeLook { CommonSolid, CommonDashed, OwnDashed, LookCount, OwnSolid = LookCount };
+enum EdgeLook { OwnSolid, CommonSolid, CommonDashed, OwnDashed, LookCount };
 
 constexpr struct {
   ViewModeKey key;
@@ -94,12 +94,11 @@ class ShapeBuild {
   }
 
   vDrawInformation* Finish(const QORGraphicAttributeSet& attributes) {
-    uint32_t looks[LookCount];
-    for (int look = 0; look < LookCount; ++look)
+    uint32_t looks[LookCount] = {DrawRecord::NoPool};  // solid edges of its own are drawn as the rep
+    for (int look = CommonSolid; look < LookCount; ++look)
       looks[look] = _pools.Refer(GetEdgeLook(static_cast<EdgeLook>(look), attributes));
     List(kTriangle, {Faces, Faces}, DrawRecord::NoPool, 0);
-    for (const auto& [key, look, flags] : edgeLists)
-      List(kEdge, key, look == OwnSolid ? DrawRecord::NoPool : looks[look], flags);
+    for (const auto& [key, look, flags] : edgeLists) List(kEdge, key, looks[look], flags);
     if (std::ranges::none_of(_maps, [](const GPIdxMap& map) { return map.m_GPId == kEdge; }))
       List(kTriangle, {Faces | Edges | Outlines, Edges}, DrawRecord::NoPool, DrawRecord::AsEdges);
     return _assemblies.Finish(_maps, _pools, _draws);
