@@ -108,7 +108,7 @@ Calls ReadCalls(const std::string& text) {
 }
 
 Scene::Scene(const Calls& calls) {
-  stage.GetSupport().SetCullingPrecision(2);  // asItIs in a new one
+  stage.GetSupport().SetCullingPrecision(2);  // as in a new one
   QOR3DBagRep* const root = QOR3DBagRep::CreateRep();
   stage.Add(root);
   _nodes[0] = {root, root};

@@ -187,6 +187,15 @@ std::vector<std::string> ListQuestions(const char* only) {
   return names;
 }
 
+// Scenes would have nothing of a misspelt one, and all be right.
+void CheckKinds(const char* only) {
+  std::istringstream words(only ? only : "");
+  for (std::string word; words >> word;)
+    if (!Bags::GetAll().contains(word) && !Parts::GetAll().contains(word) &&
+        !Changes::GetAll().contains(word) && !States::GetAll().contains(word))
+      std::cerr << "soak: no such kind: " << word << '\n', std::exit(2);
+}
+
 // Which scenes are asked what, by how many processes.
 struct Task {
   uint64_t first, last, jobs;
@@ -269,6 +278,7 @@ int main(int argc, char** argv) {
   std::filesystem::create_directories("soak");
   setenv("QORTemp", (build / "tmp").c_str(), 0);
   QORSetSettingRoot("");  // not the user's settings
+  CheckKinds(std::getenv("HALVORN_SOAK_KINDS"));
   const std::vector<std::string> questions = ListQuestions(argc > 3 ? argv[3] : nullptr);
   if (std::strcmp(argv[1], "--scene") != 0) return Run(MakeTask(argv[1], argv[2], questions));
   int status = 0;
