@@ -20,6 +20,7 @@
 #include "graph/QORRepDrawInfoServices.h"
 #include "graph/QORSupportTypes.h"
 #include "graph/QORVizElementType.h"
+#include "mesh/QORBodyLook.h"
 #include "occurrence/VisSGObservableStatus.h"
 #include "render/QORRepRender.h"
 #include "reps/QOR3DCustomRep.h"
@@ -83,10 +84,12 @@ auto vImplDrawableUtils::GetLook(const vDrawInformation& info, const DrawRecord&
     case DrawRecord::SGXaPool:
       return {info.GetSGXaAttrib(index)->gas, nullptr, nullptr, info.GetSGXaAttrib(index)};
     default: {
-      QORGraphicAttributeSet own = fallback;
-      own.SetHighlightMode(0);  // the rep imposes these
-      own.SetLowlightMode(0);
+      constexpr unsigned Dashes = 2;
+      const uint32_t changes = draw.GetPool() == DrawRecord::NoPool ? index : 0;
+      QORGraphicAttributeSet own = QORBodyLook::WithoutHighlights(fallback);
       if (vDrawableSemantic::IsLines(draw.kind)) own.SetType(QORTypeEdge);
+      if (changes & DrawRecord::DefaultColor) own.SetColor(QORGraphicAttributeSet::DefaultColor);
+      if (changes & DrawRecord::Dashed) own.SetLineType(Dashes);
       return {own};
     }
   }

@@ -37,6 +37,12 @@ void TakeColor(QORGraphicAttributeSet& attributes, const QORGraphicAttributeSet&
   attributes = {(attributes.GetFirstWord() & 0x00FFFFFF) | source.GetColor() << 24, source.GetSecondWord()};
 }
 
+QORGraphicAttributeSet WithoutHighlights(QORGraphicAttributeSet ofRep) {
+  ofRep.SetHighlightMode(0);
+  ofRep.SetLowlightMode(0);
+  return ofRep;
+}
+
 void Darken(QORGraphicAttributeSet& attributes) {
   const uint32_t half =
       attributes.GetRed() / 2 << 24 | attributes.GetGreen() / 2 << 16 | attributes.GetBlue() / 2 << 8;

@@ -39,6 +39,8 @@ inline bool ShowsSurfaces(const QORRender& render) {
 // To see what is drawn as what, when the switch for that is on.
 QORGraphicAttributeSet Mark(QORGraphicAttributeSet attributes, QORVizGeomType type, bool isFlat = false);
 void TakeColor(QORGraphicAttributeSet& attributes, const QORGraphicAttributeSet& source);
+// What a rep's attributes are to its elements: a highlight and a lowlight are imposed on them instead.
+QORGraphicAttributeSet WithoutHighlights(QORGraphicAttributeSet ofRep);
 // Sharp edges within a body are half as bright as others.
 void Darken(QORGraphicAttributeSet& attributes);
 // Black counts as no colour of its own.

@@ -34,15 +34,15 @@ void DrawRange(QORRender& render, const QOR3DCanonicalTopologyIterator& shape, i
   }
 }
 
-void DrawShape(QORRender& render, const QOR3DCanonicalTopologyIterator& shape, QORGraphicAttributeSet faces,
-               bool showsFaces, bool showsEdges, const list<int>* chosen) {
+void DrawShape(QORRender& render, const QOR3DCanonicalTopologyIterator& shape,
+               const QORGraphicAttributeSet& ofRep, bool showsFaces, bool showsEdges,
+               const list<int>* chosen) {
   const bool outlines = render.ViewMode(QORViewOutlines);
   const bool onlyLines = render.ViewMode(QORViewFaces | QORViewEdges) == QORViewEdges ||
                          render.ViewMode(QORViewHiddenLines | QORViewMonochromeFaces) ||
                          render.ViewMode(QORViewFaces | QORViewEdges | QORViewOutlines) == QORViewOutlines;
   const QORViewModeScope shaded(render, QORViewFaces, !outlines && render.ViewMode(QORViewFaces));
-  faces.SetHighlightMode(0);  // the rep imposes these
-  faces.SetLowlightMode(0);
+  QORGraphicAttributeSet faces = QORBodyLook::WithoutHighlights(ofRep);
   if (outlines) faces.SetType(QORTypeEdge), faces.SetThickness(2);
   QORGraphicAttributeSet edges = faces;
   edges.SetType(QORTypeEdge);

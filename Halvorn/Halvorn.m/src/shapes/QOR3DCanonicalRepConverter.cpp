@@ -2,6 +2,7 @@
 
 #include <cmath>
 
+#include "mesh/QORBodyLook.h"
 #include "primitives/QOR3DEdgeGP.h"
 #include "primitives/QOR3DFaceGP.h"
 #include "sections/QORVisMeasurableGP.h"
@@ -133,7 +134,8 @@ std::vector<int> AsOffsets(std::span<const int> vertices) {
 
 bool AddFace(QORSurfacicRep& body, QOR3DCanonicalRep& shape, QOR3DFaceGP* face) {
   if (body.GeomNumberOfFaces() == 0) AttachMeasurableGeometry(shape, face);
-  return SUCCEEDED(body.AddGeomFace(face, QORAllocateAttributes(shape.GetRepGAS())));
+  return SUCCEEDED(
+      body.AddGeomFace(face, QORAllocateAttributes(QORBodyLook::WithoutHighlights(shape.GetRepGAS()))));
 }
 
 void AddEdge(QORSurfacicRep& body, int face1, int face2, const int* vertices, int count) {

@@ -87,6 +87,7 @@ class QOR3DTubeRep::Painter {
   QOR3DTubeRep& _rep;
   QORRender& _render;
   QORRepRender* const _repRender;
+  const Attributes _look;  // of its elements
   vDrawInformation* _info = nullptr;
   QORCullingDelegateRender* _delegate = nullptr;
 };
@@ -96,7 +97,8 @@ QOR3DTubeRep::Painter::Painter(QOR3DTubeRep& rep, QORRender& render)
       _render(render),
       _repRender(render.GetMetaObject()->IsAKindOf(QORRepRender::MetaObject())
                      ? static_cast<QORRepRender*>(&render)
-                     : nullptr) {
+                     : nullptr),
+      _look(QORBodyLook::WithoutHighlights(rep.GetRepGAS())) {
   const QORCullingRender* const culling = UsesRenderEngine() ? Utils::AsRecorder(render) : nullptr;
   if (!culling) return;
   _info = rep.GetDrawInformation();
@@ -105,7 +107,7 @@ QOR3DTubeRep::Painter::Painter(QOR3DTubeRep& rep, QORRender& render)
 }
 
 Attributes QOR3DTubeRep::Painter::GetLineLook() const {
-  if (ShowsOnlyLines()) return WithType(_rep.GetRepGAS(), QORTypeEdge);
+  if (ShowsOnlyLines()) return WithType(_look, QORTypeEdge);
   return Shows(QORViewEdges | QORViewOutlines) ? Dim({}) : Attributes();
 }
 
@@ -194,7 +196,7 @@ void QOR3DTubeRep::Painter::DrawShading_Legacy() const {
     DrawSeenAndHidden(lines, Shows(QORViewOutlines), [this] { _render.AddInstance(&_rep); });
   if (Shows(QORViewFaces)) {
     const QORViewModeScope outlines(_render, QORViewOutlines, false);
-    DrawLevel(FindLevel(), WithType(_rep.GetRepGAS(), QORTypeVolume));
+    DrawLevel(FindLevel(), WithType(_look, QORTypeVolume));
   }
   FilterRayTracing(QORRepRender::RaytracingFilterOff);
   sVolatilGP.store(0, std::memory_order_relaxed);
@@ -202,8 +204,8 @@ void QOR3DTubeRep::Painter::DrawShading_Legacy() const {
 
 void QOR3DTubeRep::Painter::DrawPath_Legacy(bool furtive) const {
   const int type = furtive ? QORVizFurtiveEdges : QORVizEdges;
-  Attributes lines = WithType(_rep.GetRepGAS(), QORTypeEdge);
-  if (Shows(QORViewEdges | QORViewOutlines)) lines = ShowsOnlyLines() ? _rep.GetRepGAS() : Dim(lines);
+  Attributes lines = WithType(_look, QORTypeEdge);
+  if (Shows(QORViewEdges | QORViewOutlines)) lines = ShowsOnlyLines() ? _look : Dim(lines);
   _render.InheritElementType(type, 1);
   DrawSilhouette(lines, furtive);
   if (Shows(QORViewEdges) || furtive || !QORGetNoZBufferSelectionMode()) DrawEndCircles(lines, !furtive);
@@ -213,7 +215,7 @@ void QOR3DTubeRep::Painter::DrawPath_Legacy(bool furtive) const {
     const QORViewModeScope outlines(_render, QORViewOutlines, false), faces(_render, QORViewFaces, true);
     const int level = FindLevel();
     if (!IsCenterLine(level)) _render.InheritElementType(QORVizVolumes, 1);
-    DrawLevel(level, _rep.GetRepGAS());
+    DrawLevel(level, _look);
   }
 }
 

@@ -162,22 +162,8 @@ std::vector<QOR4x4Matrix> PlacesOf(const Instances& instances) {
 }
 
 vGfxAttribMat LookOf(const DrawRecord& draw, const vDrawInformation& info, const QORRep& rep) {
-  const uint32_t index = draw.GetPoolIndex();
-  if (index < info.GetPoolSize(draw.GetPool())) {
-    switch (draw.GetPool()) {
-      case DrawRecord::GASPool:
-        return vGfxAttribMat(info.GetGAS(index).gas);
-      case DrawRecord::MaterialPool:
-        return *info.GetMatAttrib(index);
-      case DrawRecord::PointPool:
-        return vGfxAttribMat(info.GetPointAttrib(index).gas);
-      case DrawRecord::SGXaPool:
-        return vGfxAttribMat(info.GetSGXaAttrib(index)->gas);
-      default:
-        break;
-    }
-  }
-  return vGfxAttribMat(rep.GetRepGAS());
+  const vImplDrawableUtils::Look look = vImplDrawableUtils::GetLook(info, draw, rep.GetRepGAS());
+  return vGfxAttribMat(look.attributes, const_cast<VisMaterialApplication*>(look.material));
 }
 
 }  // namespace

@@ -17,31 +17,21 @@ namespace {
 
 constexpr uint32_t Faces = QORViewFaces, Edges = QORViewEdges, Mono = QORViewMonochromeFaces,
                    Hidden = QORViewHiddenEdges, Outlines = QORViewOutlines;
-constexpr unsigned Dashed = 2;
 
-// What edges look like. Shaded faces have them in one colour, else they are the rep's.
-enum EdgeLook { OwnSolid, CommonSolid, CommonDashed, OwnDashed, LookCount };
-
+// Shaded faces have edges in one colour, else they are the rep's.
 constexpr struct {
   ViewModeKey key;
-  EdgeLook look;
+  uint32_t changes;
   uint8_t flags;
 } edgeLists[] = {
-    {{Faces | Edges, Edges}, OwnSolid, 0},
-    {{Faces | Edges | Mono, Faces | Edges}, CommonSolid, 0},
-    {{Edges | Mono, Edges | Mono}, OwnSolid, 0},
-    {{Edges | Mono | Hidden, Edges | Hidden}, CommonDashed, DrawRecord::HiddenEdges},
-    {{Edges | Mono | Hidden, Edges | Mono | Hidden}, OwnDashed, DrawRecord::HiddenEdges},
+    {{Faces | Edges, Edges}, 0, 0},
+    {{Faces | Edges | Mono, Faces | Edges}, DrawRecord::DefaultColor, 0},
+    {{Edges | Mono, Edges | Mono}, 0, 0},
+    {{Edges | Mono | Hidden, Edges | Hidden},
+     DrawRecord::DefaultColor | DrawRecord::Dashed,
+     DrawRecord::HiddenEdges},
+    {{Edges | Mono | Hidden, Edges | Mono | Hidden}, DrawRecord::Dashed, DrawRecord::HiddenEdges},
 };
-
-QORGraphicAttributeSet GetEdgeLook(EdgeLook look, QORGraphicAttributeSet attributes) {
-  if (look == CommonSolid || look == CommonDashed) attributes.SetColor(QORGraphicAttributeSet::DefaultColor);
-  attributes.SetType(QORTypeEdge);
-  attributes.SetHighlightMode(0);  // the rep imposes these
-  attributes.SetLowlightMode(0);
-  if (look == CommonDashed || look == OwnDashed) attributes.SetLineType(Dashed);
-  return attributes;
-}
 
 std::vector<uint32_t> Join(const std::vector<int>& indices, const std::vector<int>& lengths) {
   std::vector<uint32_t> joined;
@@ -85,22 +75,20 @@ class ShapeBuild {
     return true;
   }
 
-  // Draws all that has this meaning.
-  void List(vDrawableSemantic::Type semantic, ViewModeKey key, uint32_t attribute, uint8_t flags) {
+  // Draws all that has this meaning, in the look that the rep has at the time.
+  void List(vDrawableSemantic::Type semantic, ViewModeKey key, uint32_t changes, uint8_t flags) {
     for (const GPIdxMap& map : _maps) {
-      const DrawRecord draw{map.m_IdxMap[0], attribute, static_cast<uint8_t>(semantic), flags};
+      DrawRecord draw{map.m_IdxMap[0], 0, static_cast<uint8_t>(semantic), flags};
+      draw.SetAttribute(DrawRecord::NoPool, changes);
       if (map.m_GPId == semantic) _draws.AddDraw(key, std::span(&draw, 1));
     }
   }
 
-  vDrawInformation* Finish(const QORGraphicAttributeSet& attributes) {
-    uint32_t looks[LookCount] = {DrawRecord::NoPool};  // solid edges of its own are drawn as the rep
-    for (int look = CommonSolid; look < LookCount; ++look)
-      looks[look] = _pools.Refer(GetEdgeLook(static_cast<EdgeLook>(look), attributes));
-    List(kTriangle, {Faces, Faces}, DrawRecord::NoPool, 0);
-    for (const auto& [key, look, flags] : edgeLists) List(kEdge, key, looks[look], flags);
+  vDrawInformation* Finish() {
+    List(kTriangle, {Faces, Faces}, 0, 0);
+    for (const auto& [key, changes, flags] : edgeLists) List(kEdge, key, changes, flags);
     if (std::ranges::none_of(_maps, [](const GPIdxMap& map) { return map.m_GPId == kEdge; }))
-      List(kTriangle, {Faces | Edges | Outlines, Edges}, DrawRecord::NoPool, DrawRecord::AsEdges);
+      List(kTriangle, {Faces | Edges | Outlines, Edges}, 0, DrawRecord::AsEdges);
     return _assemblies.Finish(_maps, _pools, _draws);
   }
 
@@ -131,5 +119,5 @@ HRESULT vImplDrawable_QOR3DCanonicalRep::ComputeDrawInfoWithFactory(QORRep& rep,
   if (!build.Add(kTriangle, vTopology_TriangleStrips, Join(mesh.strips, mesh.stripLengths)) ||
       !build.Add(kEdge, vTopology_LineStrips, Join(mesh.edges, mesh.edgeLengths)))
     return E_FAIL;
-  return (info = build.Finish(rep.GetRepGAS())) ? S_OK : E_FAIL;
+  return (info = build.Finish()) ? S_OK : E_FAIL;
 }

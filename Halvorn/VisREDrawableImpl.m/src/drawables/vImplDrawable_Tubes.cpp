@@ -5,6 +5,7 @@
 #include "drawables/vBodyBuild.h"
 #include "drawables/vBodyDrawLists.h"
 #include "graph/QORSupportTypes.h"
+#include "mesh/QORBodyLook.h"
 #include "shapes/QOR3DCurvedPipeRep.h"
 #include "shapes/QOR3DCylinderRep.h"
 
@@ -68,7 +69,7 @@ HRESULT Drawable::ComputeDrawInfoWithFactory(QORRep& rep, unsigned, vDrawInforma
 void Drawable::CreateLineOptimizedCommands(const QORRep& rep, vBodyBuild& build) const {
   TemporaryDrawInfo& info = build.GetDrawInfo();
   const GPIdxMap& lines = info.primitivesMap[vBodySemantic::eSemanticEdge];
-  QORGraphicAttributeSet look = rep.GetRepGAS();
+  QORGraphicAttributeSet look = QORBodyLook::WithoutHighlights(rep.GetRepGAS());
   look.SetType(QORTypeEdge);
   const auto add = [&](ViewModeKey key, std::vector<DrawRecord> near, bool showsCenterLine) {
     std::vector<vDrawDesc::Level> levels = {{0, std::move(near)}};

@@ -5,6 +5,7 @@
 #include "drawinfo/vDrawInformation.h"
 #include "materials/QORMaterialApplicationOperations.h"
 #include "materials/QORVisAppliedMaterial.h"
+#include "mesh/QORBodyLook.h"
 #include "mesh/QORViz3DLine.h"
 #include "mesh/QORViz3DMarker.h"
 #include "mesh/QORVizIndexed3DMarker.h"
@@ -250,7 +251,7 @@ void vBodyView::Read(QOR3DTubeRep& rep) {
   slots = {.lodCount = 1, .edges = 0, .lines = 2, .lastLine = 3, .points = 0, .count = 4};
   const auto read = [&](VertexTable& table, int level) {
     Face face;
-    face.attributes = rep.GetRepGAS();
+    face.attributes = QORBodyLook::WithoutHighlights(rep.GetRepGAS());
     face.sag = rep.GetGeomSag(level);
     if ((face.gp = dynamic_cast<const QOR3DBoundingGP*>(rep.GetCurvedGeomElement(level)))) {
       const vGPMesh& mesh = *_meshes.emplace_back(std::make_unique<vGPMesh>(*face.gp));
