@@ -45,11 +45,14 @@ bool HasPushedFaces(int type) {
 void SoftState::BeginElements(QORVizElementType type) {
   _type = type;
   SetPixelState();
-  if (type == QORVizTransparentElements) _raster.BeginLayers();
+  if (type == QORVizTransparentElements)
+    _raster.BeginLayers();
+  else if (GetPixelState(type).writesDepth)
+    _raster.BeginMixedLayers();
 }
 
 void SoftState::EndElements() {
-  if (_type == QORVizTransparentElements) _raster.EndLayers();
+  if (_type == QORVizTransparentElements || GetPixelState(_type).writesDepth) _raster.EndLayers();
 }
 
 void SoftState::SetPixelState() {

@@ -140,8 +140,6 @@ const std::vector<KnownDifference> knownDifferences = {
     {"packages", "canonical texture ownOperator", "parts without coordinates beside others show a texel"},
     {"packages", "coordinates texture", "faces without coordinates beside others show a texel"},
     {"packages", "group texture ownOperator", "parts without coordinates beside others show a texel"},
-    {"roads", "label", "the engine mixes texts in another order"},
-    {"roads", "letters", "the engine mixes texts in another order"},
     {"roads", "mapping=operator uvbody share", "the frame that computes coordinates breaks its other places"},
     {"roads", "ownOperator uvbody share", "the frame that computes coordinates breaks its other places"},
     {"roads", "select cylinder",

@@ -271,6 +271,12 @@ void SoftRaster::BeginLayers() {
   _layers.resize((_height + _bandHeight - 1) / _bandHeight);
 }
 
+void SoftRaster::BeginMixedLayers() {
+  FinishWaiting();
+  _keepsMixed = true;
+  _layers.resize((_height + _bandHeight - 1) / _bandHeight);
+}
+
 void SoftRaster::EndLayers() {
   FinishWaiting();
   std::vector<size_t> bands;
@@ -287,7 +293,7 @@ void SoftRaster::EndLayers() {
   constexpr size_t MostKept = 1 << 18;  // for the next picture
   for (Layers& layers : _layers)
     if (layers.fragments.capacity() > MostKept) layers = {};
-  _keepsLayers = false;
+  _keepsLayers = _keepsMixed = false;
   FindPlainState();
 }
 
@@ -308,6 +314,7 @@ void SoftRaster::MixFragments(size_t band) {
   auto& [fragments, lasts] = _layers[band];
   std::vector<Fragment> chain;
   uint32_t* const colors = &_colors[band * _width * _bandHeight];
+  float* const depths = &_depths[band * _width * _bandHeight];
   for (size_t place = 0; place < lasts.size(); ++place) {
     uint32_t next = std::exchange(lasts[place], 0);
     if (next == 0) continue;
@@ -317,7 +324,11 @@ void SoftRaster::MixFragments(size_t band) {
     // Of two at one depth the later one comes to lie above; here each has its own number.
     std::ranges::sort(
         chain, [](const Fragment& a, const Fragment& b) { return a.z != b.z ? a.z > b.z : a.next < b.next; });
+    // Since then something may have come before them.
+    if (_keepsMixed)
+      std::erase_if(chain, [&](const Fragment& fragment) { return fragment.z >= depths[place]; });
     for (const Fragment& fragment : chain) colors[place] = ::Mix(colors[place], fragment.color);
+    if (_keepsMixed && !chain.empty()) depths[place] = chain.back().z;
   }
   fragments.resize(1);
 }
@@ -329,8 +340,10 @@ void SoftRaster::Pixel(int x, int y, float z, uint32_t color) {
 }
 
 void SoftRaster::Mix(int x, int y, float z, uint32_t color) {
-  if (x >= _clip.left && x < _clip.right && y >= _clip.top && y < _clip.bottom)
-    WriteWithState(static_cast<size_t>(y) * _width + x, z, color, 0, true);
+  if (x < _clip.left || x >= _clip.right || y < _clip.top || y >= _clip.bottom) return;
+  const size_t place = static_cast<size_t>(y) * _width + x;
+  if (!_keepsMixed || _drawsMask || z >= _depths[place]) return WriteWithState(place, z, color, 0, true);
+  if (Passes(place, z, 0)) KeepFragment(place, z, color);
 }
 
 void SoftRaster::FillRun(int x, int y, int count, float z, uint32_t color) {

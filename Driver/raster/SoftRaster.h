@@ -160,6 +160,9 @@ class SoftRaster {
   // While on, all that passes the depth test waits for the end, and is then mixed pixel by pixel from far to
   // near.
   void BeginLayers();
+  // Only what Mix draws waits, so that it mixes with all that lies behind it, whichever comes first. What
+  // lies in one plane with what is there keeps its place.
+  void BeginMixedLayers();
   void EndLayers();
   // Steps by which faces are pushed back, so that lines on them show.
   void SetFaceOffset(int steps) {
@@ -273,6 +276,7 @@ class SoftRaster {
   bool _blend = false;
   int _faceOffset = 0;
   bool _keepsLayers = false;
+  bool _keepsMixed = false;
   bool _isPlain = true;
   std::vector<int32_t> _numbers;  // of what is seen in each pixel, while triangles come in any order
   // Of a band, and empty until something waits there.

@@ -135,6 +135,28 @@ TEST(SoftRaster, MixesLayersByDepth) {
   EXPECT_NEAR(static_cast<int>(results[0] >> 8 & 0xFF), 64, 2);
 }
 
+// Rims of texts mix with the lines behind them, whichever come first; in one plane the last one shows.
+TEST(SoftRaster, MixesTextsWithWhatLiesBehindThem) {
+  constexpr uint32_t HalfRed = 0x800000FF;
+  constexpr float TextDepth = 0.5f;
+  const auto draw = [](bool textFirst, float lineDepth) {
+    SoftRaster raster(4, 4);
+    raster.BeginMixedLayers();
+    if (textFirst) raster.Mix(1, 1, TextDepth, HalfRed);
+    raster.Run(0, 1, 4, lineDepth, Blue);
+    if (!textFirst) raster.Mix(1, 1, TextDepth, HalfRed);
+    raster.EndLayers();
+    return Get(raster, 1, 1);
+  };
+  const uint32_t mixed = draw(false, 0.7f);
+  EXPECT_NE(mixed, Blue);
+  EXPECT_EQ(draw(true, 0.7f), mixed);
+  EXPECT_EQ(draw(true, 0.3f), Blue);
+  EXPECT_EQ(draw(false, 0.3f), Blue);
+  EXPECT_EQ(draw(true, TextDepth), Blue);
+  EXPECT_EQ(draw(false, TextDepth), mixed);
+}
+
 // Ten layers over each pixel of a wide picture, which is a single band.
 TEST(SoftRaster, MixesManyLayersOfALargePicture) {
   constexpr int Width = 16384, LayerCount = 10;
