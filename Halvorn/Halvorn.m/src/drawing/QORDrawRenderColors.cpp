@@ -48,19 +48,21 @@ void QORDrawRender::GetOwnColor(const QORGraphicAttributeSet& attributes, float*
   color[3] = own.alpha;
 }
 
-// Highlights are solid, and a colour of the table has no alpha but an imposed one.
+// Highlights are solid, and a colour of the table has no alpha but an imposed one. A lowlight keeps that of
+// the colour below it.
 void QORDrawRender::SetForeground(const int& index) {
   float color[3], other[4];
   if (!ReadColor(index, color)) return;
   const bool isHighlight = index == QORColorHighlight,
-             isImposed = GetImposedLook().kinds != QORInheritNothing;
+             hasAlpha = GetImposedLook().kinds != QORInheritNothing ||
+                        _toldAttribute.GetColor() == QORGraphicAttributeSet::RGBAColor;
   if (isHighlight && GetFurtive() && HighlightInheritance()) {
     GetOwnColor(_toldAttribute, other);
     Invert(color, other);
   }
   const bool isHalf =
       _mainViewpointPass && ViewMode(QORViewTransparent) && _elementType == QORVizTransparentElements;
-  const float alpha = isImposed && !isHighlight ? Rgba(_toldAttribute.GetSecondWord()).alpha : 1;
+  const float alpha = hasAlpha && !isHighlight ? Rgba(_toldAttribute.GetSecondWord()).alpha : 1;
   SetColor(color[0], color[1], color[2], isHalf ? 0.5f : alpha);
 }
 
