@@ -112,8 +112,6 @@ const std::vector<KnownDifference> knownDifferences = {
     {"spaces", "ontop", "it stands beside the model, too"},
     {"spaces", "select", "highlights also show what is hidden"},
     {"spaces", "share", "one place may be hidden, and another one not"},
-    {"threads", "mapping=operator", "the first frame that computes coordinates is an edit"},
-    {"threads", "ownOperator", "the first frame that computes coordinates is an edit"},
     {"windows", "curves", "what they leave of a face may have no corner"},
     {"windows", "kind=zoomable_axis_system clippingbox", "it shows as long as some of it lies in the box"},
     {"windows", "ontop", "one of its places may be selected, and another one seen"},

@@ -338,6 +338,23 @@ TEST_F(RepRenderTest, NewTextureCoordinatesReachAllThatIsBelowOnce) {
   EXPECT_EQ(std::vector{ofMaterial.get()}, seen.mappings);
   EXPECT_EQ(std::vector{ofApplication.get()}, own.mappings);
   EXPECT_EQ(std::vector{ofMaterial.get()}, unseen.mappings);
+
+  // Another window's root brings no other operators, so what threads may be drawing stays as it is.
+  TestRep& root = NewRep();
+  root.children.AppendItem(&bag);
+  root.content = [&](QORRender& r) { bag.Draw(r, 0); };
+  Visit(root);
+  EXPECT_EQ(1u, seen.mappings.size());
+  EXPECT_EQ(1u, own.mappings.size());
+  root.SetIsValidTC(0);
+  Visit(root);
+  EXPECT_EQ((std::vector{ofMaterial.get(), ofMaterial.get()}), seen.mappings);
+  const Held<QORMappingOperator> other(new QORMappingOperator);
+  material->SetMappingOperator(other.get());
+  bag.ForgetTextureCoordinates();  // as it does when its own materials change
+  Visit(root);
+  EXPECT_EQ(other.get(), seen.mappings.back());
+  EXPECT_EQ(2u, own.mappings.size());
 }
 
 TEST_F(RepRenderTest, LocalLightIsPushedOnlyWhereItDiffers) {

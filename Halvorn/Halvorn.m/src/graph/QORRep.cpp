@@ -519,6 +519,15 @@ void QORRep::KeepBounds(QORBoundingElement* shown, QORBoundingElement* whole) {
   SetFlag(HiddenContent, shown != nullptr);
 }
 
+uint32_t QORRep::GetMappedAs() const {
+  const Attachments* const attachments = GetAttachments();
+  return attachments ? attachments->mappedAs : 0;
+}
+
+void QORRep::SetMappedAs(uint32_t state) {
+  if (state != 0 || GetAttachments()) MakeAttachments().mappedAs = state;
+}
+
 void QORRep::SetHolder(QORRep* holder) {
   if (holder || GetAttachments()) MakeAttachments().holder = holder;
 }

@@ -272,6 +272,9 @@ class QOR_EXPORT QORRep : public QORBaseUnknown {
   }
   // None where all content has the rep's own bounds.
   void KeepBounds(QORBoundingElement* shown, QORBoundingElement* whole);
+  // What a frame last computed texture coordinates by: 0, or the state of a mapping operator.
+  uint32_t GetMappedAs() const;
+  void SetMappedAs(uint32_t state);
 
   virtual void NotifyAttribChange();
   void NotifyMatrixChange(bool matrixSet);
@@ -305,6 +308,7 @@ class QOR_EXPORT QORRep : public QORBaseUnknown {
     QORRepWeakRef* weakRef = nullptr;
     QORRep* holder = nullptr;
     QORBoundingElement* bounds[2] = {};  // for each content, when something in the rep is hidden
+    uint32_t mappedAs = 0;
   };
 
   uint32_t GetFlags() const { return _flags.load(std::memory_order_relaxed); }

@@ -80,7 +80,7 @@ void QORRepRender::PopRepLook(void*& data) {
   }
 }
 
-// All below a bag get new ones as well, whenever they are drawn.
+// All below a bag are looked at as well, whenever they are drawn.
 void QORRepRender::UpdateTextureCoordinates(QORRep& rep) {
   static const auto& defaultSet = *new QORUnicodeString(QORVisTextureCoordinateSet::s_DefaultTCSet);
   constexpr auto slot = VisMaterialEnum::eUVSlot_Default;
@@ -90,12 +90,13 @@ void QORRepRender::UpdateTextureCoordinates(QORRep& rep) {
 
   const std::lock_guard lock(textureCoordinatesMutex);
   if (rep.GetIsValidTC()) return;
-  if (auto* const part = QORSysDynamicCast<QOR3DRep>(&rep))
+  if (auto* const part = QORSysDynamicCast<QOR3DRep>(&rep)) {
     part->MapForFrame(mapping, top.layer, top.inheritance,
                       set != top.mappings.end() ? set->mapping : defaultSet);
-  const list<QORRep>* const children = rep.GetChildren();
-  for (int i = 0; QORRep* const child = children ? (*children)[i] : nullptr; ++i)
-    if (auto* const part = QORSysDynamicCast<QOR3DRep>(child)) part->ForgetTextureCoordinates();
+    const list<QORRep>* const children = rep.GetChildren();
+    for (int i = 0; QORRep* const child = children ? (*children)[i] : nullptr; ++i)
+      if (auto* const below = QORSysDynamicCast<QOR3DRep>(child)) part->CheckTextureCoordinatesOf(*below);
+  }
   rep.SetIsValidTC(1);
 }
 

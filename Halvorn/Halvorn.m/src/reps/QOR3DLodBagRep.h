@@ -23,7 +23,7 @@ class QOR_EXPORT QOR3DLodBagRep : public QOR3DBagRep {
   QORLodLevels& GetLevels() { return _levels; }
 
   unsigned GetSizeInBytes(int mode) override;
-  void UpdateTextureCoordinates(QORMappingOperator*) override { _levels.ForgetTextureCoordinates(); }
+  void UpdateTextureCoordinates(QORMappingOperator*) override { _levels.CheckTextureCoordinates(); }
   void DrawShading(QORRender& render, int inside) override;
   void DrawPath(QORRender& render, int inside, QORRepPath& path) override;
   void Stream(QORStreamer& streamer, int writeTag) override;

@@ -21,7 +21,7 @@ class QOR_EXPORT QOR3DLodRep : public QOR3DRep {
   QORLodLevels& GetLevels() { return _levels; }
 
   void ComputeBoundingElement(int show) override;
-  void UpdateTextureCoordinates(QORMappingOperator*) override { _levels.ForgetTextureCoordinates(); }
+  void UpdateTextureCoordinates(QORMappingOperator*) override { _levels.CheckTextureCoordinates(); }
   void DrawShading(QORRender& render, int inside) override;
   void DrawPath(QORRender& render, int inside, QORRepPath& path) override;
   void Stream(QORStreamer& streamer, int writeTag) override;

@@ -71,6 +71,13 @@ void Bag::UpdatePositionMatrix(QORRender& render) {
                          middle - QORMathVector(QORMathPoint(content.GetCenter())) * scale);
 }
 
+// Filters read the matrix before anything is drawn.
+void Bag::Draw(QORRender& render, int inside) {
+  const std::lock_guard lock(GetMutex());
+  UpdatePositionMatrix(render);
+  QOR3DBagRep::Draw(render, inside);
+}
+
 void Bag::DrawShading(QORRender& render, int inside) {
   const std::lock_guard lock(GetMutex());
   UpdatePositionMatrix(render);

@@ -19,6 +19,7 @@ class QOR_EXPORT QOR3DProjectionBagRep : public QOR3DBagRep {
   // A sphere that is set is placed in place of the one around the children.
   void SetBoundingElement(const QOR3DBoundingSphere& sphere) override;
   void AddBoundingElement(const QOR3DBoundingSphere& sphere) override;
+  void Draw(QORRender& render, int inside) override;
   void DrawShading(QORRender& render, int inside) override;
   void DrawPath(QORRender& render, int inside, QORRepPath& path) override;
   void Stream(QORStreamer& streamer, int writeTag) override;

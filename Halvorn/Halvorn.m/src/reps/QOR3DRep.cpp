@@ -12,6 +12,7 @@
 #include "graph/QORGraphRevision.h"
 #include "materials/QORDecalProjector.h"
 #include "materials/QORHeldApplication.h"
+#include "materials/QORMappingOperator.h"
 #include "materials/QORMaterialApplicationOperations.h"
 #include "materials/VisMaterialApplication.h"
 #include "mesh/QORVisTextureCoordinateSet.h"
@@ -92,6 +93,9 @@ int RemoveViewMode(int current, int mode) {
   return current & ~removed;
 }
 
+// Whose texture coordinates this thread computes for a frame.
+constinit thread_local const QOR3DRep* mappedForFrame = nullptr;
+
 }  // namespace
 
 QOR3DRep::QOR3DRep() = default;
@@ -109,7 +113,7 @@ QOR3DRep& QOR3DRep::operator=(const QOR3DRep& source) {
   _sphere = source._sphere;
   _layer = source._layer;
   _viewModeIndex = source._viewModeIndex;
-  _modes = source._modes.load();
+  _modes = source._modes & (PickModes | RenewsBelow | ValidTC);
   _viewModeFlag = source._viewModeFlag;
   _namingContext = source._namingContext;
   RemoveApplications([](const QORMaterialApplication&) { return true; });
@@ -390,9 +394,11 @@ void QOR3DRep::SetIsValidTC(int valid) {
   if (valid & 1) {
     for (const QORMaterialApplication* const held : GetListOfMaterialApplication())
       held->GetVisuImpl()->SetMapped();
+    _modes &= PickModes | Mapped | ValidTC;
     _modes |= ValidTC;
   } else {
     ForgetTextureCoordinates();
+    _modes |= RenewsBelow;
     NotifyObservers(VisSGGeometry_TCInvalid);
   }
 }
@@ -404,9 +410,27 @@ int QOR3DRep::GetIsValidTC() {
 }
 void QOR3DRep::MapForFrame(QORMappingOperator* mapping, unsigned layer, unsigned inheritance,
                            const QORUnicodeString& set) {
-  _modes |= FrameMaps;
+  const uint32_t state = mapping ? mapping->GetState() + 31 * set.ComputeHashKey() : 0;
+  if (_modes & Mapped && GetMappedAs() == state) {
+    _modes |= ValidTC;
+    if (GetIsValidTC()) return;  // no face has got an operator of its own
+  }
+  mappedForFrame = this;
   UpdateTextureCoordinatesWithLegacy(mapping, layer, inheritance, set);
-  _modes &= PickModes | ValidTC;
+  mappedForFrame = nullptr;
+  SetMappedAs(state);
+  _modes |= Mapped;
+}
+void QOR3DRep::CheckTextureCoordinatesOf(QOR3DRep& child) const {
+  if (_modes & RenewsBelow) {
+    child.ForgetTextureCoordinates();
+    child._modes |= RenewsBelow;
+  } else {
+    child._modes &= PickModes | RenewsBelow | Mapped;
+  }
+}
+bool QOR3DRep::IsMappedForFrame() const {
+  return mappedForFrame == this;
 }
 QORHostTextures QOR3DRep::GetStepBeforeMapping() const {
   return IsMappedForFrame() ? QORHostTextures::SetAside : QORHostTextures::Replace;
@@ -423,6 +447,7 @@ void QOR3DRep::MapPrimitives(const QORMappingOperator* mapping,
   if (isChanged) TextureCoordinatesChanged();
 }
 void QOR3DRep::TextureCoordinatesChanged() {
+  if (!IsMappedForFrame()) _modes &= PickModes | RenewsBelow | ValidTC;
   ClearDrawInformation();
   NotifyObservers(VisSGGeometry_TCValid);
   NotifyObservers(VisSGGeometry_Shape);

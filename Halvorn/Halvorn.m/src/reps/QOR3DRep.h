@@ -88,11 +88,14 @@ class QOR_EXPORT QOR3DRep : public QORRep {
   // and materials do, and changed mapping operators.
   void SetIsValidTC(int valid) override;
   int GetIsValidTC() override;
-  void ForgetTextureCoordinates() { _modes &= PickModes | FrameMaps; }
+  void ForgetTextureCoordinates() { _modes &= PickModes | RenewsBelow; }
   // For frames, which call UpdateTextureCoordinatesWithLegacy by it: what they compute goes with the
-  // operator, and what the host supplied comes back.
+  // operator, and what the host supplied comes back. Coordinates of the same operator stay untouched, since
+  // other threads may be drawing them.
   void MapForFrame(QORMappingOperator* mapping, unsigned layer, unsigned inheritance,
                    const QORUnicodeString& set);
+  // What they do for each rep below: the next frame looks whether it has another operator now.
+  void CheckTextureCoordinatesOf(QOR3DRep& child) const;
   virtual int IsUVMeshToCompute() const;
 
   // Settings.
@@ -123,7 +126,7 @@ class QOR_EXPORT QOR3DRep : public QORRep {
   void TextureCoordinatesChanged();
   // What each UpdateTextureCoordinates owes the host's coordinates before it computes.
   QORHostTextures GetStepBeforeMapping() const;
-  bool IsMappedForFrame() const { return _modes & FrameMaps; }
+  bool IsMappedForFrame() const;
   // All that an UpdateTextureCoordinates has to do, where one operator is for all. Some may be null.
   void MapPrimitives(const QORMappingOperator* mapping, std::span<QORGraphicPrimitive* const> primitives);
   // The bounds as they are, to be changed.
@@ -158,5 +161,6 @@ class QOR_EXPORT QOR3DRep : public QORRep {
   uint8_t _namingContext : 2 = 0;
   // Renders on several threads read and set ValidTC.
   std::atomic<uint8_t> _modes{0};
-  static constexpr uint8_t PickModes = 0x1F, FrameMaps = 0x40, ValidTC = 0x80;
+  // RenewsBelow: all below gets new coordinates, too. Mapped: GetMappedAs still holds.
+  static constexpr uint8_t PickModes = 0x1F, RenewsBelow = 0x20, Mapped = 0x40, ValidTC = 0x80;
 };

@@ -66,9 +66,9 @@ void QORLodLevels::DrawPath(unsigned index, QORRender& render, int inside, QORRe
   });
 }
 
-void QORLodLevels::ForgetTextureCoordinates() const {
+void QORLodLevels::CheckTextureCoordinates() const {
   for (QOR3DRep* const level : _reps)
-    if (level) level->ForgetTextureCoordinates();
+    if (level) _holder.CheckTextureCoordinatesOf(*level);
 }
 
 void QORLodLevels::Stream(QORStreamer& streamer) const {

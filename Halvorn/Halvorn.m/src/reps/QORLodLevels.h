@@ -38,8 +38,8 @@ class QORLodLevels {
   // Whether the next rep of the path is a level.
   bool IsNextOn(const QORRepPath& path) const;
 
-  // Each gets new ones when it is drawn.
-  void ForgetTextureCoordinates() const;
+  // When each is drawn.
+  void CheckTextureCoordinates() const;
 
   // Without the reps.
   void Stream(QORStreamer& streamer) const;
