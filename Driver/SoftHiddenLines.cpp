@@ -68,7 +68,7 @@ void SoftHiddenLines::Prepare(SoftRaster& picture, const QOR3DViewpoint& viewpoi
 }
 
 SoftHiddenLines::SoftHiddenLines(SoftRaster& picture, QOR3DViewpoint& viewpoint, const Screen& screen)
-    : QORRepRender(QORFallbackSupport::GetInstance()), _raster(picture), _viewedFrom(viewpoint) {
+    : QORCutReceiver(QORFallbackSupport::GetInstance()), _raster(picture), _viewedFrom(viewpoint) {
   const SoftRaster::Rectangle whole{0, 0, _raster.GetWidth(), _raster.GetHeight()};
   const SoftView view(viewpoint, whole,
                       {screen.width, screen.height, GetMMInSupportUnit(), screen.pixelRatio});

@@ -8,7 +8,7 @@
 #include "filters/QORCuts.h"
 #include "filters/QORVisHLRClippingVolume.h"
 #include "filters/VisClipPlaneDesc.h"
-#include "render/QORRepRender.h"
+#include "render/QORCutReceiver.h"
 #include "silhouettes/QOROutlineBuilder.h"
 
 // Finds which pieces of the lines and outlines of reps can be seen. All faces come first, into a depth
@@ -16,7 +16,7 @@
 // pixel. Reps of any class draw themselves into this render, and each primitive is read as a surface or as a
 // line. Several may share a picture, each on a thread of its own, while none of them gets volumes and their
 // faces are taken.
-class SoftHiddenLines : public QORRepRender {
+class SoftHiddenLines : public QORCutReceiver<SoftHiddenLines, QORRepRender> {
  public:
   using Volumes = std::span<const QORHandler<QORVisHLRClippingVolume>>;
   struct Piece {
@@ -51,16 +51,6 @@ class SoftHiddenLines : public QORRepRender {
   void RemoveClippingPlanes(float* planes) override;
   void DrawScissor(float* polygons, const QORGraphicAttributeSet& attributes) override;
   void EndDrawScissor() override { _cuts.PopPolygons(); }
-  void AddClippingSections(l_QORVisClippingSectionsFilter* letter) override { BeginCut(letter); }
-  void RemoveClippingSections(l_QORVisClippingSectionsFilter* letter) override { EndCut(letter); }
-  void AddClippingVolumes(l_QORVisClippingVolumesFilter* letter) override { BeginCut(letter); }
-  void RemoveClippingVolumes(l_QORVisClippingVolumesFilter* letter) override { EndCut(letter); }
-  void AddClippingSpheres(l_QORVisClippingSphereFilter* letter) override { BeginCut(letter); }
-  void RemoveClippingSpheres(l_QORVisClippingSphereFilter* letter) override { EndCut(letter); }
-  using QORRepRender::AddCurveClipping;
-  using QORRepRender::RemoveCurveClipping;
-  void AddCurveClipping(l_QORVisCurveClippingFilter* letter) override { BeginCut(letter); }
-  void RemoveCurveClipping(l_QORVisCurveClippingFilter* letter) override { EndCut(letter); }
   using QORRepRender::IsToSmall;
   int IsToSmall(const QOR3DBoundingSphere&) override { return 0; }
   // Inner smooth edges show themselves only where hidden lines are removed.
@@ -86,6 +76,7 @@ class SoftHiddenLines : public QORRepRender {
     QORMathPoint point;
   };
 
+  friend QORCutReceiver;
   template <class Letter>
   void BeginCut(Letter* letter);
   void EndCut(const void* letter);

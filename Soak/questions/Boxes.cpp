@@ -2,9 +2,7 @@
 
 #include <algorithm>
 
-#include "Math/QORMathTransformation.h"
 #include "Question.h"
-#include "bounds/QOR3DBoundingBoxRender.h"
 
 namespace {
 
@@ -26,11 +24,8 @@ const Question boxes("boxes", [](const Calls& calls) {
   Range x, y;
   for (int i = 0; i < Stage::Height * Stage::Width; ++i)
     if (scene.stage.GetPixels()[i] != Nothing) x.Add(i % Stage::Width), y.Add(i / Stage::Width);
-  QOR3DBoundingBoxRender render(support, QORMathTransformation(), QOR3DBoundingBoxRender::BoxOnly, false);
-  render.SetFiltersApply(1);
-  scene.GetRoot().Draw(render, 0);
   QORMathPoint min, max;
-  const bool hasBox = SUCCEEDED(render.GetBoundingBox(min, max));
+  const bool hasBox = SUCCEEDED(scene.stage.MeasureBox(scene.GetRoot(), min, max));
   if (x.high < 0) return Answer();
   if (!hasBox) return tell("there is no box");
   // In pixels. What lies beside the window may reach farther than the rest.

@@ -2,9 +2,7 @@
 
 #include <thread>
 
-#include "Math/QORMathTransformation.h"
 #include "Question.h"
-#include "bounds/QOR3DBoundingBoxRender.h"
 #include "picking/PickSupport.h"
 
 namespace {
@@ -22,11 +20,7 @@ Seen Look(Stage& stage, QOR3DBagRep& root) {
   for (int y = 5; y < Stage::Height; y += 20)
     for (int x = 5; x < Stage::Width; x += 20)
       seen.hits.push_back(Pick(stage.GetSupport(), static_cast<float>(x), static_cast<float>(y), 2).Count());
-  QOR3DBoundingBoxRender render(stage.GetSupport(), QORMathTransformation(), QOR3DBoundingBoxRender::BoxOnly,
-                                false);
-  render.SetFiltersApply(1);
-  root.Draw(render, 0);
-  render.GetBoundingBox(seen.min, seen.max);
+  stage.MeasureBox(root, seen.min, seen.max);
   return seen;
 }
 

@@ -5,8 +5,6 @@
 #include <thread>
 
 #include "Engine/VisSGFilterVisitor.h"
-#include "Math/QORMathTransformation.h"
-#include "bounds/QOR3DBoundingBoxRender.h"
 #include "filters/QORVisAnnotation.h"
 #include "filters/QORVisClippingFilter.h"
 #include "filters/QORVisContextFilter.h"
@@ -209,12 +207,8 @@ TEST_F(Paths, ForceShowMeasuresSharedPartsOnce) {
 TEST_F(Paths, ABoxKnowsThemWithoutADraw) {
   Annotate().AddPath(Path({rows[0]}), With(Value::PropInvisibility));
   AddContext(1).AddPath(Path({rows[1], places[2]}), {});
-  QOR3DBoundingBoxRender render(stage.GetSupport(), QORMathTransformation(), QOR3DBoundingBoxRender::BoxOnly,
-                                false);
-  render.SetFiltersApply(1);
-  bag->Draw(render, 0);
   QORMathPoint low, high;
-  ASSERT_EQ(S_OK, render.GetBoundingBox(low, high));
+  ASSERT_EQ(S_OK, stage.MeasureBox(*bag, low, high));
   EXPECT_NEAR(0, low.DistanceTo({0.8, -0.7, 0}) + high.DistanceTo({1.2, -0.3, 0}), 1e-5);
 }
 
@@ -469,12 +463,8 @@ TEST_F(Paths, MayStandBeforeOrBehindACutForTwoThreads) {
   for (QOR3DFilterBagRep* const each : {bag, other})
     threads.emplace_back([&, each] {
       for (int i = 0; i < 500; ++i) {
-        QOR3DBoundingBoxRender render(stage.GetSupport(), QORMathTransformation(),
-                                      QOR3DBoundingBoxRender::BoxOnly, false);
-        render.SetFiltersApply(1);
-        each->Draw(render, 0);
         QORMathPoint low, high;
-        render.GetBoundingBox(low, high);
+        stage.MeasureBox(*each, low, high);
         wrong += !(low.DistanceTo({0, -0.7, 0}) + high.DistanceTo({1.2, 0.7, 0}) < 1e-5);
       }
     });

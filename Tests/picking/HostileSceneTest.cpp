@@ -8,8 +8,6 @@
 #include <random>
 
 #include "Image/QORPixelImage.h"
-#include "Math/QORMathTransformation.h"
-#include "bounds/QOR3DBoundingBoxRender.h"
 #include "filters/QORVisClippingFilter.h"
 #include "filters/QORVisClippingSphereFilter.h"
 #include "filters/QORVisClippingVolume.h"
@@ -356,12 +354,8 @@ TEST(HostileScene, IsCutAndMeasuredWithoutHarm) {
       stage.GetSupport().SetViewMode(mode, 1);
       stage.Draw();
     }
-    QOR3DBoundingBoxRender render(stage.GetSupport(), QORMathTransformation(),
-                                  QOR3DBoundingBoxRender::BoxOnly, false);
-    render.SetFiltersApply(1);
-    bag->Draw(render, 0);
     QORMathPoint min, max;
-    render.GetBoundingBox(min, max);
+    stage.MeasureBox(*bag, min, max);
     EXPECT_TRUE(std::isfinite(min.DistanceTo(max)));
   }
 }

@@ -7,7 +7,6 @@
 #include <thread>
 
 #include "Math/QORMathPlane.h"
-#include "bounds/QOR3DBoundingBoxRender.h"
 #include "bounds/QORExtent.h"
 #include "filters/QORVisClippingSectionsFilter.h"
 #include "filters/l_QORVisClippingSectionsFilter.h"
@@ -463,12 +462,8 @@ TEST(Sections, AFilterFollowsItsProfilesWithoutAFrame) {
   Stage stage;
   stage.Add(bag);
   const auto extent = [&] {
-    QOR3DBoundingBoxRender render(stage.GetSupport(), QORMathTransformation(),
-                                  QOR3DBoundingBoxRender::BoxOnly, false);
-    render.SetFiltersApply(1);
-    bag->Draw(render, 0);
     QORMathPoint low, high;
-    render.GetBoundingBox(low, high);
+    stage.MeasureBox(*bag, low, high);
     return std::pair<int, int>(std::lround(low.y), std::lround(high.y));
   };
   EXPECT_EQ(extent(), std::pair(19, 41));

@@ -3,6 +3,8 @@
 #include <cmath>
 
 #include "Image/QORPixelImage.h"
+#include "Math/QORMathTransformation.h"
+#include "bounds/QOR3DBoundingBoxRender.h"
 #include "drawing/QORGraphicsDriver.h"
 #include "geometry/QOR3DBoundingSphere.h"
 #include "geometry/QOR4x4Matrix.h"
@@ -25,6 +27,13 @@ Stage::Stage(QORProjectionType projection) {
 
 Stage::~Stage() {
   _support->Release();
+}
+
+HRESULT Stage::MeasureBox(QORRep& rep, QORMathPoint& low, QORMathPoint& high) {
+  QOR3DBoundingBoxRender render(*_support, QORMathTransformation(), QOR3DBoundingBoxRender::BoxOnly, false);
+  render.SetFiltersApply(1);
+  rep.Draw(render, 0);
+  return render.GetBoundingBox(low, high);
 }
 
 void Stage::Add(QOR3DRep* rep) {

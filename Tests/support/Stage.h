@@ -32,6 +32,8 @@ class Stage {
   QOR3DViewpoint& GetViewpoint() { return *_viewpoint; }
   // Takes over the reference.
   void Add(QOR3DRep* rep);
+  // The exact box of what filters leave of a rep.
+  HRESULT MeasureBox(QORRep& rep, QORMathPoint& low, QORMathPoint& high);
   void Draw();
   // Fetches what was drawn without a frame.
   void Grab();

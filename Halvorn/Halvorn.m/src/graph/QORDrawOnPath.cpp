@@ -2,6 +2,13 @@
 
 #include "graph/QORBagChildren.h"
 
+QORRepPath QORSelectAllHere(const QORRepPath& path) {
+  QORRepPath all(path);
+  all.Empty();
+  all.SetSubElementList({});
+  return all;
+}
+
 // A host may leave out bags that add nothing.
 bool QORIsPathIntact(QORRep& bag, const QORRepPath& path) {
   if (QORIsEndOfPath(path)) return true;

@@ -12,6 +12,8 @@ inline bool QORIsEndOfPath(const QORRepPath& path) {
 // Whether a path ends at the bag that it has led to, or goes on to something in it. What was selected may
 // have been destroyed since, or be elsewhere.
 bool QORIsPathIntact(QORRep& bag, const QORRepPath& path);
+// The same selection, but of all that the rep has which the path has led to.
+QORRepPath QORSelectAllHere(const QORRepPath& path);
 
 // Draws the rep that a path has just led to: as a highlight, or for renders that pick along paths, where the
 // path ends, as in any other pick.

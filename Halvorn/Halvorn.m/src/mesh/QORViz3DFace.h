@@ -65,7 +65,7 @@ struct QORViz3DFaceView {
 // they may be. All that a face owns lies in one block, even its reference count; the object is a pointer to
 // it.
 //
-// GetReadOnly and DetailCulling may rewrite the block. What runs on several threads reads through GetView.
+// GetReadOnly may rewrite the block. What runs on several threads reads through GetView.
 class QOR_EXPORT QORViz3DFace : public QORVizPrimitive {
  public:
   QORViz3DFace();

@@ -68,7 +68,7 @@ void QORPickPathMoveWorstToEnd(list<QORPickPath>& paths) {
 
 QORPickingRender::QORPickingRender(const QORSupport& support, float x, float y, float dx, float dy,
                                    QORPickPathList& hits)
-    : QORRepRender(support), _pickPathList(hits), _current_path(new QORPickPath) {
+    : QORCutReceiver(support), _pickPathList(hits), _current_path(new QORPickPath) {
   _pickWindow = {x, dx, y, dy};
   _isPicking = 1;
   SetViewMode(QORViewFaces | QORViewEdges, 1);
@@ -84,7 +84,7 @@ QORPickingRender::QORPickingRender(const QORSupport& support, float x, float y, 
 
 // The copy begins where the source has got to.
 QORPickingRender::QORPickingRender(const QORPickingRender& source)
-    : QORRepRender(source),
+    : QORCutReceiver(source),
       QORPickingRenderState(source),
       _pickPathList(source._pickPathList),
       _current_path(new QORPickPath(source.GetCurrentPath())),

@@ -11,7 +11,7 @@
 #include "geometry/QOR3DViewport.h"
 #include "graph/QORVizElementType.h"
 #include "picking/QORPickPath.h"
-#include "render/QORRepRender.h"
+#include "render/QORCutReceiver.h"
 
 class QOR3DBagRep;
 class QOR3DBlockCloudRep;
@@ -77,7 +77,8 @@ struct QORPickingRenderState {
 // the current path, and AddPickPath puts that into the list. All points are those of the frame of the
 // element. A matrix that flattens has no way back into that frame: below it the tests take their points to
 // the root, and the path holds the hit there, with a matrix to match.
-class QOR_EXPORT QORPickingRender : public QORRepRender, protected QORPickingRenderState {
+class QOR_EXPORT QORPickingRender : public QORCutReceiver<QORPickingRender, QORRepRender>,
+                                    protected QORPickingRenderState {
   QORDeclareClass;
 
  public:
@@ -146,16 +147,6 @@ class QOR_EXPORT QORPickingRender : public QORRepRender, protected QORPickingRen
   // all.
   virtual void AddBasicClippingPlanes(float* planes);
   virtual void RemoveBasicClippingPlanes(float* planes);
-  void AddClippingVolumes(l_QORVisClippingVolumesFilter* filter) override;
-  void RemoveClippingVolumes(l_QORVisClippingVolumesFilter* filter) override;
-  void AddClippingSections(l_QORVisClippingSectionsFilter* filter) override;
-  void RemoveClippingSections(l_QORVisClippingSectionsFilter* filter) override;
-  void AddClippingSpheres(l_QORVisClippingSphereFilter* filter) override;
-  void RemoveClippingSpheres(l_QORVisClippingSphereFilter* filter) override;
-  using QORRepRender::AddCurveClipping;
-  using QORRepRender::RemoveCurveClipping;
-  void AddCurveClipping(l_QORVisCurveClippingFilter* filter) override;
-  void RemoveCurveClipping(l_QORVisCurveClippingFilter* filter) override;
   // While on, filters that spare what is uncut don't cut.
   void SetUncutMode(bool on);
   bool IsUncut() const { return _isUncut; }
@@ -506,6 +497,7 @@ class QOR_EXPORT QORPickingRender : public QORRepRender, protected QORPickingRen
   void RecordEdgeOnTriangle(const float* a, const float* b, const float* c, const QORMathDirectionf& normal);
   void RecordSurface(const QORMathDirectionf& normal, float depth, bool isKept);
   void ProcessCappingForClippingPlanes(const PlaneLevel& level);
+  friend QORCutReceiver;
   template <class Letter>
   void BeginCut(const Letter* letter);
   void EndCut(const void* letter);

@@ -300,6 +300,10 @@ void QORPickingRender::BeginCut(const Letter* letter) {
   _filterClipping.Push(*letter, top ? *top : QOR4x4Matrix());
   _trapIsHere = false;
 }
+template void QORPickingRender::BeginCut(const l_QORVisClippingSectionsFilter*);
+template void QORPickingRender::BeginCut(const l_QORVisClippingVolumesFilter*);
+template void QORPickingRender::BeginCut(const l_QORVisClippingSphereFilter*);
+template void QORPickingRender::BeginCut(const l_QORVisCurveClippingFilter*);
 
 void QORPickingRender::EndCut(const void* letter) {
   _filterClipping.Pop(letter);
@@ -309,29 +313,4 @@ void QORPickingRender::EndCut(const void* letter) {
 void QORPickingRender::SetUncutMode(bool on) {
   _trapIsHere &= on == _isUncut;
   _isUncut = on;
-}
-
-void QORPickingRender::AddClippingVolumes(l_QORVisClippingVolumesFilter* filter) {
-  BeginCut(filter);
-}
-void QORPickingRender::RemoveClippingVolumes(l_QORVisClippingVolumesFilter* filter) {
-  EndCut(filter);
-}
-void QORPickingRender::AddClippingSections(l_QORVisClippingSectionsFilter* filter) {
-  BeginCut(filter);
-}
-void QORPickingRender::RemoveClippingSections(l_QORVisClippingSectionsFilter* filter) {
-  EndCut(filter);
-}
-void QORPickingRender::AddClippingSpheres(l_QORVisClippingSphereFilter* filter) {
-  BeginCut(filter);
-}
-void QORPickingRender::RemoveClippingSpheres(l_QORVisClippingSphereFilter* filter) {
-  EndCut(filter);
-}
-void QORPickingRender::AddCurveClipping(l_QORVisCurveClippingFilter* filter) {
-  BeginCut(filter);
-}
-void QORPickingRender::RemoveCurveClipping(l_QORVisCurveClippingFilter* filter) {
-  EndCut(filter);
 }

@@ -21,8 +21,8 @@ class QOR_EXPORT QOR3DAnnotationTextGP : public QOR3DDynamicGP {
   void Get(const float** position, const char** text, QORAnchorPoint* anchor, float* height,
            int* option) const;
   const QORUnicodeString& GetText() const { return _text; }
-  // Of QORCharacterFont: a style from 0 to 4, and a size from 1 to 7 that replaces the height, or 0.
   const QORMathPointf& GetPosition() const { return _position; }
+  // Of QORCharacterFont: a style from 0 to 4, and a size from 1 to 7 that replaces the height, or 0.
   void SetAnnotationTextFont(int font, int height);
   void GetAnnotationTextFont(int& font, int& height) const;
   int IsDepthTestEnabled() const { return _depthTest; }

@@ -106,9 +106,7 @@ void QOR3DLodBagRep::DrawPath(QORRender& render, int inside, QORRepPath& path) {
       }))
     return;
   if (!_levels.IsNextOn(path)) return QOR3DBagRep::DrawPath(render, inside, path);
-  QORRepPath whole(path);
-  whole.Empty();
-  whole.SetSubElementList({});
+  QORRepPath whole = QORSelectAllHere(path);
   QOR3DBagRep::DrawPath(render, inside, whole);
 }
 

@@ -415,9 +415,13 @@ void QOR3DRep::MapForFrame(QORMappingOperator* mapping, unsigned layer, unsigned
     _modes |= ValidTC;
     if (GetIsValidTC()) return;  // no face has got an operator of its own
   }
-  mappedForFrame = this;
-  UpdateTextureCoordinatesWithLegacy(mapping, layer, inheritance, set);
-  mappedForFrame = nullptr;
+  {
+    const struct Mapping {  // ends also when there is no memory
+      ~Mapping() { mappedForFrame = outer; }
+      const QOR3DRep* const outer;
+    } under{std::exchange(mappedForFrame, this)};
+    UpdateTextureCoordinatesWithLegacy(mapping, layer, inheritance, set);
+  }
   SetMappedAs(state);
   _modes |= Mapped;
 }

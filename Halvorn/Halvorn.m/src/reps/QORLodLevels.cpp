@@ -59,9 +59,7 @@ void QORLodLevels::DrawPath(unsigned index, QORRender& render, int inside, QORRe
   const QORInsideHidden marker(render, _holder.IsHidden() && !render.IsShowSpace());
   Enter(GetRep(index), render, [&](QOR3DRep& level) {
     if (IsNextOn(path) && path.NextChildRep() == &level) return QORDrawOnPath(level, render, inside, path);
-    QORRepPath whole(path);
-    whole.Empty();
-    whole.SetSubElementList({});
+    QORRepPath whole = QORSelectAllHere(path);
     QORDrawOnPath(level, render, inside, whole);
   });
 }

@@ -90,7 +90,7 @@ class QORHLRCullingRender::Places {
 };
 
 QORHLRCullingRender::QORHLRCullingRender(const QORSupport& support)
-    : QORCullingRender(support), _places(new Places), _hasLayoutViews(QORIsClassKnown(LayoutView)) {
+    : QORCutReceiver(support), _places(new Places), _hasLayoutViews(QORIsClassKnown(LayoutView)) {
   SetEnableVDrawInfo(false);
   _viewMode = QORViewHiddenLines | (support.GetViewMode() & SupportBits);
 }
@@ -361,44 +361,13 @@ void QORHLRCullingRender::EndDrawScissor() {
   QORCullingRender::EndDrawScissor();
 }
 
-void QORHLRCullingRender::BeginCut(l_QORVisFilter* letter) {
+template <class Letter>
+void QORHLRCullingRender::BeginCut(Letter* letter) {
   _otherCuts.Push(
       _instances,
       letter ? new QORVisHLRClippingVolumeByLetter(*letter, GetPosition(), _visitedSphere) : nullptr);
 }
-
-void QORHLRCullingRender::AddClippingSections(l_QORVisClippingSectionsFilter* filter) {
-  BeginCut(filter);
-  QORCullingRender::AddClippingSections(filter);
-}
-void QORHLRCullingRender::RemoveClippingSections(l_QORVisClippingSectionsFilter* filter) {
-  _otherCuts.Pop(_instances);
-  QORCullingRender::RemoveClippingSections(filter);
-}
-
-void QORHLRCullingRender::AddClippingVolumes(l_QORVisClippingVolumesFilter* filter) {
-  BeginCut(filter);
-  QORCullingRender::AddClippingVolumes(filter);
-}
-void QORHLRCullingRender::RemoveClippingVolumes(l_QORVisClippingVolumesFilter* filter) {
-  _otherCuts.Pop(_instances);
-  QORCullingRender::RemoveClippingVolumes(filter);
-}
-
-void QORHLRCullingRender::AddClippingSpheres(l_QORVisClippingSphereFilter* filter) {
-  BeginCut(filter);
-  QORCullingRender::AddClippingSpheres(filter);
-}
-void QORHLRCullingRender::RemoveClippingSpheres(l_QORVisClippingSphereFilter* filter) {
-  _otherCuts.Pop(_instances);
-  QORCullingRender::RemoveClippingSpheres(filter);
-}
-
-void QORHLRCullingRender::AddCurveClipping(l_QORVisCurveClippingFilter* filter) {
-  BeginCut(filter);
-  QORCullingRender::AddCurveClipping(filter);
-}
-void QORHLRCullingRender::RemoveCurveClipping(l_QORVisCurveClippingFilter* filter) {
-  _otherCuts.Pop(_instances);
-  QORCullingRender::RemoveCurveClipping(filter);
-}
+template void QORHLRCullingRender::BeginCut(l_QORVisClippingSectionsFilter*);
+template void QORHLRCullingRender::BeginCut(l_QORVisClippingVolumesFilter*);
+template void QORHLRCullingRender::BeginCut(l_QORVisClippingSphereFilter*);
+template void QORHLRCullingRender::BeginCut(l_QORVisCurveClippingFilter*);

@@ -5,12 +5,13 @@
 
 #include "culling/QORCullingRender.h"
 #include "geometry/QOR3DBoundingSphere.h"
+#include "render/QORCutReceiver.h"
 #include "silhouettes/QORHLRDisplayList.h"
 
 // The culling render of a drawing with hidden lines removed. Leaves with surfaces, or with lines that faces
 // hide, go as instances into a list for the computation. Only symbols, highlights and what is painted over
 // everything are recorded, to be drawn as they are.
-class QOR_EXPORT QORHLRCullingRender : public QORCullingRender {
+class QOR_EXPORT QORHLRCullingRender : public QORCutReceiver<QORHLRCullingRender, QORCullingRender> {
   QORDeclareClass;
 
   explicit QORHLRCullingRender(const QORSupport& support);
@@ -40,16 +41,6 @@ class QOR_EXPORT QORHLRCullingRender : public QORCullingRender {
   void RemoveClippingPlanes(float* planes) override;
   void DrawScissor(float* polygons, const QORGraphicAttributeSet& attributes) override;
   void EndDrawScissor() override;
-  void AddClippingSections(l_QORVisClippingSectionsFilter* filter) override;
-  void RemoveClippingSections(l_QORVisClippingSectionsFilter* filter) override;
-  void AddClippingVolumes(l_QORVisClippingVolumesFilter* filter) override;
-  void RemoveClippingVolumes(l_QORVisClippingVolumesFilter* filter) override;
-  void AddClippingSpheres(l_QORVisClippingSphereFilter* filter) override;
-  void RemoveClippingSpheres(l_QORVisClippingSphereFilter* filter) override;
-  using QORCullingRender::AddCurveClipping;
-  using QORCullingRender::RemoveCurveClipping;
-  void AddCurveClipping(l_QORVisCurveClippingFilter* filter) override;
-  void RemoveCurveClipping(l_QORVisCurveClippingFilter* filter) override;
 
   // A rep that knows nothing of hidden lines becomes an instance with the first of these that it draws.
   void Draw3DFace(QOR3DFaceGP& gp) override;
@@ -96,7 +87,10 @@ class QOR_EXPORT QORHLRCullingRender : public QORCullingRender {
   bool IsKnown(const QORRep* rep, const QOR4x4Matrix& position);
   QORVisHLRClippingVolume* MakeVolume(const VisClipPlaneDesc& planes) const;
   QORVisHLRClippingVolume* MakeVolume(const float* polygons) const;
-  void BeginCut(l_QORVisFilter* letter);
+  friend QORCutReceiver;
+  template <class Letter>
+  void BeginCut(Letter* letter);
+  void EndCut(const void*) { _otherCuts.Pop(_instances); }
 
   QORHLRDisplayList _instances;
   class Places;
