@@ -14,13 +14,13 @@
 #include "composites/QORCompPolyhedralFlags.h"
 #include "exchange/QORExportToStrov.h"
 #include "exchange/QORStrovReader.h"
-#include "format/QmvChecksum.h"
 #include "geometry/QOR4x4Matrix.h"
 #include "materials/QORMaterialApplication.h"
 #include "mesh/QORVizUVRStreamOptions.h"
 #include "reps/QOR3DBagRep.h"
 #include "reps/QOR3DLightSourceRep.h"
 #include "serialization/CompositeStreams.h"
+#include "support/ForgedFile.h"
 #include "support/Held.h"
 #include "support/Stage.h"
 #include "support/TemporaryDirectory.h"
@@ -72,15 +72,7 @@ std::string Pack(std::string_view unpacked) {
       storage->streams.push_back({std::string(path), std::span(content.data(), content.size())});
     unpacked.remove_prefix(content.size());
   }
-  const uint64_t sum = QmvChecksum::Compute(file.GetRoot());
-  if (auto* const stream = file.GetRoot().FindStream(QmvChecksum::StreamName))
-    stream->content = {reinterpret_cast<const char*>(&sum), sizeof sum};
-  char* bytes;
-  size_t size;
-  if (FAILED(file.Save(bytes, size))) return {};
-  const std::string packed(bytes, size);
-  std::free(bytes);
-  return packed;
+  return SaveForged(file);
 }
 
 // Of each part of a scene that has all classes, in today's form and older ones.

@@ -5,6 +5,18 @@
 
 #include "format/QmvChecksum.h"
 
+std::string SaveForged(QORCompoundFile& file) {
+  const uint64_t sum = QmvChecksum::Compute(file.GetRoot());
+  if (auto* const stream = file.GetRoot().FindStream(QmvChecksum::StreamName))
+    stream->content = {reinterpret_cast<const char*>(&sum), sizeof sum};
+  char* bytes;
+  size_t size;
+  if (FAILED(file.Save(bytes, size))) return {};
+  const std::string result(bytes, size);
+  std::free(bytes);
+  return result;
+}
+
 std::string Forge(const std::string& file,
                   const std::function<void(const std::string& path, std::string& bytes)>& change) {
   QORCompoundFile forged;
@@ -20,13 +32,5 @@ std::string Forge(const std::string& file,
     for (auto& child : storage.storages) self(self, child, path + child.name + "/");
   };
   visit(visit, forged.GetRoot(), "");
-  const uint64_t sum = QmvChecksum::Compute(forged.GetRoot());
-  forged.GetRoot().FindStream(QmvChecksum::StreamName)->content = {reinterpret_cast<const char*>(&sum),
-                                                                   sizeof sum};
-  char* bytes;
-  size_t size;
-  if (FAILED(forged.Save(bytes, size))) return {};
-  const std::string result(bytes, size);
-  std::free(bytes);
-  return result;
+  return SaveForged(forged);
 }
