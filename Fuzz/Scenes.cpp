@@ -1,4 +1,4 @@
-// Geometry files, their parts, and exchange packages.
+// Geometry files, their parts, exchange packages, and what clipping volumes keep.
 
 #include <algorithm>
 #include <cstring>
@@ -14,6 +14,9 @@
 #include "composites/QORCompPolyhedralFlags.h"
 #include "exchange/QORExportToStrov.h"
 #include "exchange/QORStrovReader.h"
+#include "filters/QORVisClipVolOctreeDataComputer.h"
+#include "filters/QORVisClippingVolume.h"
+#include "filters/QORVisDataBlock.h"
 #include "geometry/QOR4x4Matrix.h"
 #include "materials/QORMaterialApplication.h"
 #include "mesh/QORVizUVRStreamOptions.h"
@@ -242,6 +245,50 @@ bool ReadDocument(std::string_view text) {
   return count > 0;
 }
 
+// What a filter keeps of its clipping volumes. Behind the header, each volume and each octree is sealed.
+
+Bytes WriteVolumes() {
+  const QORMathPoint corners[] = {{0, 0, 0}, {1, 0, 0}, {0, 1, 0}, {0, 0, 1}};
+  const QORVisClippingVolume::TriangleIndices triangles[] = {
+      {{0, 2, 1}}, {{0, 1, 3}}, {{0, 3, 2}}, {{1, 2, 3}}};
+  const Held<QORVisClippingVolume> volume(QORVisClippingVolume::Create(corners, 4, triangles, 4));
+  Bytes blocks;
+  for (const bool hasDistances : {false, true}) {
+    const Held<QORVisClipVolOctreeDataComputer> volumes(new QORVisClipVolOctreeDataComputer(
+        {QORVisClippingVolumeAdditionalData(*volume)}, 2, hasDistances, false));
+    std::string& block = blocks.emplace_back(volumes->GetRequiredBufferSizeForSave(), '\0');
+    volumes->SaveToBuffer(reinterpret_cast<unsigned char*>(block.data()));
+  }
+  return blocks;
+}
+
+bool ReadVolumes(std::string_view bytes) {
+  std::string block(bytes);
+  constexpr size_t FirstItem = 32;
+  for (size_t place = FirstItem; place + 4 + QORVisSealSize <= block.size();) {
+    uint32_t size;
+    std::memcpy(&size, &block[place], 4);
+    place += 4;
+    if (size < QORVisSealSize || size > block.size() - place) break;
+    const uint32_t hash = QORVisHashBlock(&block[place + QORVisSealSize], size - QORVisSealSize);
+    std::memcpy(&block[place + 4], &hash, 4);
+    place += size;
+  }
+  const Held<QORVisClippingVolumesDataComputer> read(QORVisClippingVolumesDataComputer::CreateFromBuffer(
+      reinterpret_cast<const unsigned char*>(block.data()), static_cast<uint32_t>(block.size())));
+  const auto* const volumes = read ? read->GetOctree() : nullptr;
+  if (!volumes) return false;
+  for (size_t i = 0; i < volumes->GetVolumes().size(); ++i)
+    volumes->GetOctrees()[i].IsInside(volumes->GetVolumes()[i], {0.2f, 0.3f, 0.1f});
+  std::vector<QORVisClippingVolumeData> data;
+  std::vector<QORVisOctreeNodeData> nodes;
+  std::vector<uint32_t> indices;
+  std::vector<QORVisTriangleData> triangles;
+  std::vector<QORVisVertexData> vertices;
+  return volumes->GenerateDistanceFieldBuffers(data, nodes) ||
+         volumes->GenerateTriangleListBuffers(data, nodes, indices, triangles, vertices);
+}
+
 const Readers readers = {
     {"scene", WriteScenes, ReadScene},
     {"usedscene", WriteScenes, UseScene},
@@ -252,6 +299,7 @@ const Readers readers = {
     {"usedpackage", WritePackages, UsePackage},
     {"archive", WriteArchive, ReadArchive},
     {"document", WriteDocuments, ReadDocument},
+    {"volumes", WriteVolumes, ReadVolumes},
 };
 
 }  // namespace

@@ -1,4 +1,4 @@
-// City models, settings, line types and effects.
+// City models, settings, line types, effects and physical materials.
 
 #include "Readers.h"
 #include "System/QORSettingRepository.h"
@@ -9,7 +9,13 @@
 #include "drawing/QORGraphicsDriver.h"
 #include "environment/QORVisInfiniteEnvironmentFactory.h"
 #include "linetypes/QORCustomLineTables.h"
+#include "materialmodels/QORIPhysicalMaterial.h"
+#include "materialmodels/VisPhysicalMaterialReader.h"
 #include "materials/QORIShader.h"
+#include "materials/QORPhysicalMaterialHolder.h"
+#include "materials/VisMaterial.h"
+#include "materials/VisMaterialFactory.h"
+#include "materials/VisMaterialMapping.h"
 #include "scenegraph/QORSceneGraph.h"
 #include "scenegraph/QORSceneGraphImpl.h"
 #include "support/Held.h"
@@ -117,11 +123,36 @@ bool ReadEffect(std::string_view text) {
   return effect->IsUsable();
 }
 
+// The configuration of a physical material; two classes read it.
+
+Bytes WritePhysicalMaterial() {
+  const Held<QORPhysicalMaterialHolder> holder(new QORPhysicalMaterialHolder);
+  QORIPhysicalMaterial& material = *holder->GetMaterial();
+  material.SetParameter(KLT::ParameterFloat3::eDiffuse, "a.png");
+  material.SetMadModifier(KLT::ParameterFloat::eGlossiness, 2, 0.5f);
+  QORUnicodeString text;
+  material.Serialize(text);
+  return {text.ConvertToChar()};
+}
+
+bool ReadPhysicalMaterial(std::string_view bytes) {
+  const std::string text(bytes);
+  const VisMaterialFactory factory;
+  const Held<VisMaterial> material(factory.CreateMaterial(factory.GetSpecularGlossinessModel()));
+  VisMappingOperatorInfo mapping;
+  VisPhysicalMaterialReader::TextureFlags textured;
+  float version;
+  VisPhysicalMaterialReader::ReadBuffer(text.c_str(), version, *material, mapping, textured);
+  const Held<QORPhysicalMaterialHolder> holder(new QORPhysicalMaterialHolder);
+  return SUCCEEDED(holder->GetMaterial()->LoadConfigurationFromBuffer(text.c_str(), version));
+}
+
 const Readers readers = {
     {"city", WriteCity, ReadCity},
     {"settings", WriteSettings, ReadSettings},
     {"linetypes", WriteLineTypes, ReadLineTypes},
     {"effect", WriteEffect, ReadEffect},
+    {"physicalmaterial", WritePhysicalMaterial, ReadPhysicalMaterial},
 };
 
 }  // namespace
