@@ -11,6 +11,7 @@
 #include "reps/QOR3DBagRep.h"
 #include "reps/QOR3DLodRep.h"
 #include "reps/QORVizBasePathElementRep.h"
+#include "settings/QORVisualizationSettings.h"
 #include "support/Held.h"
 #include "support/Roads.h"
 #include "support/Stage.h"
@@ -73,12 +74,15 @@ TEST(Spaces, AreFramedByWhatTheyShow) {
   QOR3DBagRep* const hidden = MakeBag(At(100), MakeSquare(0, 0, 0, 0.5f, Green));
   hidden->SetShowMode(1, 0);
   stage.Add(hidden);
-  for (const auto& [space, color] : {std::pair(1, Red), {0, Green}}) {
+  for (const auto& [space, color, highlightsHidden] :
+       {std::tuple(1, Red, 0), {0, Green, 0}, {1, Red, 1}, {0, Green, 1}}) {
+    QORSetHiddenObjectsHighlightActivation(highlightsHidden);
     stage.GetViewpoint().SetShowSpace(space);
     stage.GetViewpoint().Reframe(Stage::Width, Stage::Height, stage.GetSupport().GetMMInSupportUnit(), 1);
     stage.Draw();
     EXPECT_EQ(stage.At(CenterX, CenterY), color);
   }
+  QORSetHiddenObjectsHighlightActivation(0);
 }
 
 TEST(OnTop, RepsCoverEverythingElseAndArePickedFirst) {

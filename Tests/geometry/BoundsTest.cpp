@@ -74,6 +74,12 @@ TEST(QOR3DBoundingSphere, Union) {
   EXPECT_FLOAT_EQ(pair.GetRadius(), 7);
   EXPECT_FLOAT_EQ(pair.GetCenter().x, 6);
 
+  // Half way between two numbers.
+  QOR3DBoundingSphere far(QORMathPointf(1e8f, 0, 0), 0.5f);
+  far += QOR3DBoundingSphere(QORMathPointf(1e8f + 8, 0, 0), 0.5f);
+  for (const double end : {1e8 - 0.5, 1e8 + 8.5})
+    EXPECT_LE(std::abs(end - far.GetCenter().x), far.GetRadius());
+
   QOR3DBoundingSphere invalid;
   invalid.SetInvalid();
   pair += Infinite();

@@ -42,6 +42,11 @@ bool RoundsRadiusUp() {
   return roundsUp;
 }
 
+float RoundUp(double radius) {
+  const float rounded = static_cast<float>(radius);
+  return rounded < radius ? std::nextafter(rounded, std::numeric_limits<float>::infinity()) : rounded;
+}
+
 // Up to three orthogonal directions that clipping planes follow.
 class ClippingFrame {
  public:
@@ -91,14 +96,16 @@ QOR3DBoundingSphere& QOR3DBoundingSphere::operator+=(const QOR3DBoundingSphere& 
   if (other.HasVolume() && !HasVolume()) {
     _centre = other._centre, _radius = other._radius, _radiusMM = other._radiusMM;
   } else if (other.HasVolume()) {
-    const float distance = _centre.DistanceTo(other._centre);
-    const float difference = other._radius - _radius;
+    const QORMathPoint from(_centre), to(other._centre);
+    const double distance = from.DistanceTo(to), difference = double{other._radius} - _radius;
     if (difference > distance) {
       _centre = other._centre, _radius = other._radius;
     } else if (difference > -distance) {
-      const float t = difference / distance * 0.5f;
-      for (int i = 0; i < 3; ++i) _centre[i] = (0.5f + t) * other._centre[i] + (0.5f - t) * _centre[i];
-      _radius = (_radius + distance + other._radius) * 0.5f;
+      const QORMathPoint middle = from + (to - from) * (0.5 + difference / distance * 0.5);
+      _centre = QORMathPointf(middle);
+      // Far from the origin, a rounded centre lies beside the middle.
+      const double error = middle.DistanceTo(QORMathPoint(_centre));
+      _radius = RoundUp((double{_radius} + distance + other._radius) * 0.5 + error);
     }
     _radiusMM = std::max(_radiusMM, other._radiusMM);
   }

@@ -227,17 +227,11 @@ HRESULT QOR2DViewpoint::ComputeBoundingElement(QORVisRepresentationRole role) {
 }
 
 QOR2DBoundingBox QOR2DViewpoint::GetBoundingBox() {
-  QOR2DBoundingBox box;
-  box += _bags[Main]->GetBoundsOf(GetDrawnContent());
-  for (const int layer : {Furtive, OnTop, Prehighlight}) {
-    _bags[layer]->ComputeBoundingElement(IsShowSpace());
-    box += _bags[layer]->GetBoundingElement();
-  }
-  return box;
+  return QORMeasureLayers<QOR2DBoundingBox>(*this, GetDrawnContent());
 }
 
 QOR2DBoundingBox QOR2DViewpoint::GetShownBox() {
-  if (IsShowSpace()) return GetBoundingBox();
+  if (IsShowSpace()) return QORMeasureLayers<QOR2DBoundingBox>(*this, QORContent::Shown);
   QORHiddenBounds<QOR2DRep, QOR2DBoundingBox> hidden([](QOR2DRep& bag, QOR2DBoundingBox& box) {
     if (const QOR3x3Matrix* const matrix = static_cast<QOR2DBagRep&>(bag).GetMatrix()) box *= *matrix;
   });

@@ -433,21 +433,17 @@ HRESULT QOR3DViewpoint::ComputeBoundingElement(QORVisRepresentationRole role) {
 }
 
 QOR3DBoundingSphere QOR3DViewpoint::GetBoundingSphere() {
-  QOR3DBoundingSphere sphere;
-  const auto add = [&sphere](const QORRep* rep) {
-    sphere += static_cast<const QOR3DRep*>(rep)->GetBoundingElement();
-  };
-  sphere += _bag->GetBoundsOf(GetDrawnContent());
-  for (QOR3DBagRep* const bag : {_furtiveBag, _onTopBag, _prehighlightBag}) {
-    bag->ComputeBoundingElement(IsShowSpace());
-    add(bag);
-  }
+  auto sphere = QORMeasureLayers<QOR3DBoundingSphere>(*this, GetDrawnContent());
   ScaleWithWorld(sphere);
   return sphere;
 }
 
 QOR3DBoundingSphere QOR3DViewpoint::GetShownSphere() {
-  if (IsShowSpace()) return GetBoundingSphere();
+  if (IsShowSpace()) {
+    auto shown = QORMeasureLayers<QOR3DBoundingSphere>(*this, QORContent::Shown);
+    ScaleWithWorld(shown);
+    return shown;
+  }
   QORHiddenBounds<QOR3DRep, QOR3DBoundingSphere> hidden([](QOR3DRep& bag, QOR3DBoundingSphere& sphere) {
     if (auto* const withLevels = QORSysDynamicCast<QOR3DLodBagRep>(&bag))
       for (QOR3DRep* const level : withLevels->GetLevels().GetReps())

@@ -5,6 +5,19 @@
 #include "graph/QORBagNesting.h"
 #include "graph/QORRep.h"
 
+// Measures what a viewpoint draws, but for marks and dialogs; `content` tells what counts of the scene.
+template <class Bounds>
+Bounds QORMeasureLayers(const auto& viewpoint, QORContent content) {
+  Bounds bounds;
+  bounds += viewpoint.GetBag()->GetBoundsOf(content);
+  for (auto* const bag :
+       {viewpoint.GetBagFurtive(), viewpoint.GetBagOnTop(), viewpoint.GetBagPrehighlight()}) {
+    bag->ComputeBoundingElement(viewpoint.IsShowSpace());
+    bounds += bag->GetBoundingElement();
+  }
+  return bounds;
+}
+
 // Measures what the hidden space shows of a scene: hidden reps, and all that lies below hidden bags. Of other
 // bags only those are looked into that have something hidden below. `place` takes the bounds of children to
 // the frame of their bag.
