@@ -129,8 +129,6 @@ const std::vector<KnownDifference> knownDifferences = {
     {"worldScale", "symbol", "it keeps its size in a scaled world"},
 
     // These wait to be mended. Whoever does it takes the line away.
-    {"*", "select batch canonical", "merged shapes show through their highlight here and there"},
-    {"alone", "kind=reference_plane", "its bounds leave out its label"},
     {"boxes", "fixedsize turning", "boxes leave it out"},
     {"boxes", "scissor", "boxes hold some of what it takes away"},
     {"boxes", "sections", "boxes hold some of what they take away"},
@@ -140,7 +138,4 @@ const std::vector<KnownDifference> knownDifferences = {
     {"packages", "group texture ownOperator", "parts without coordinates beside others show a texel"},
     {"roads", "mapping=operator uvbody share", "the frame that computes coordinates breaks its other places"},
     {"roads", "ownOperator uvbody share", "the frame that computes coordinates breaks its other places"},
-    {"roads", "select cylinder",
-     "by draw information the circles of small ones are finer than their highlight"},
-    {"roads", "select kind=scale_plane", "by draw information its dashes begin elsewhere"},
 };

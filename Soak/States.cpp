@@ -14,6 +14,7 @@ const States states = {
        if (dice.Chance("noEdges", 2)) support.SetViewMode(QORViewEdges, 0);
        if (dice.Chance("outlines", 3)) support.SetViewMode(QORViewOutlines, 1);
        if (dice.Chance("materials", 3)) support.SetViewMode(QORViewMaterials, 1);
+       if (dice.Chance("hiddenEdges", 4)) support.SetViewMode(QORViewHiddenEdges, 1);
      }},
     {"precision",
      [](Stage& stage, Dice& dice) { stage.GetSupport().SetCullingPrecision(dice.Below("pixels", 6)); }},

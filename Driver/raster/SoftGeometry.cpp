@@ -354,8 +354,10 @@ void SoftGeometry::DrawLine(const float* points, int count, int kind) {
   if (count <= 0) return;
   UseArrays(points, count, nullptr, 0);
   if (kind == 0) {
-    _look.lineStyle.phase = 0;
-    for (int i = 0; i + 1 < count; i += 2) DrawSegment(i, i + 1);
+    for (int i = 0; i + 1 < count; i += 2) {
+      _look.lineStyle.phase = 0;
+      DrawSegment(i, i + 1);
+    }
   } else {
     DrawIndexedLine(kind >= 2 ? count + 1 : count, [count](int i) { return i == count ? 0 : i; });
   }

@@ -84,12 +84,11 @@ auto vImplDrawableUtils::GetLook(const vDrawInformation& info, const DrawRecord&
     case DrawRecord::SGXaPool:
       return {info.GetSGXaAttrib(index)->gas, nullptr, nullptr, info.GetSGXaAttrib(index)};
     default: {
-      constexpr unsigned Dashes = 2;
       const uint32_t changes = draw.GetPool() == DrawRecord::NoPool ? index : 0;
       QORGraphicAttributeSet own = QORBodyLook::WithoutHighlights(fallback);
       if (vDrawableSemantic::IsLines(draw.kind)) own.SetType(QORTypeEdge);
       if (changes & DrawRecord::DefaultColor) own.SetColor(QORGraphicAttributeSet::DefaultColor);
-      if (changes & DrawRecord::Dashed) own.SetLineType(Dashes);
+      if (changes & DrawRecord::Dashed) own = QORBodyLook::AsHidden({own}).attributes;
       return {own};
     }
   }

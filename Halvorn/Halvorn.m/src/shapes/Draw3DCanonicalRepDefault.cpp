@@ -51,7 +51,14 @@ void DrawShape(QORRender& render, const QOR3DCanonicalTopologyIterator& shape,
 
   const QORHolder<QORVizVertexBuffer> buffer(shape.GetVertexBuffer());
   render.SetCurrentVertexBuffer(buffer.get());
-  if (showsEdges && render.IsDrawable(edges)) DrawRange(render, shape, 0, shape.GetNbEdges(), chosen);
+  if (showsEdges && render.IsDrawable(edges)) {
+    DrawRange(render, shape, 0, shape.GetNbEdges(), chosen);
+    if (render.ViewMode(QORViewHiddenEdges) && !render.GetFurtive()) {
+      const QORBodyLook::ElementType hidden(render, QORVizHiddenEdges);
+      render.SetCurrentAttribute(QORBodyLook::AsHidden({edges}).attributes);
+      DrawRange(render, shape, 0, shape.GetNbEdges(), chosen);
+    }
+  }
   // A wire frame would show nothing of a shape without edges.
   const bool asWires = onlyLines && showsEdges && !showsFaces && shape.GetNbEdges() == 0;
   {

@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "culling/QORDisplayList.h"
+#include "mesh/QORBodyLook.h"
 #include "mesh/QORVizVertexBuffer.h"
 #include "mesh/QORVizVertexBufferRep.h"
 #include "primitives/QOR3DLineGP.h"
@@ -221,6 +222,11 @@ void QOROutlineCullingRender::Draw3DCanonicalRep(QOR3DCanonicalRep& rep) {
   _canonicalBuilder = std::make_unique<QOROutlineBuilder>();
   QORRepRender::Draw3DCanonicalRep(rep);
   AddInstance(&rep);
+  if (ViewMode(QORViewHiddenEdges)) {
+    const QORBodyLook::ElementType hidden(*this, QORVizHiddenEdges);
+    SetCurrentAttribute(QORBodyLook::AsHidden({GetCurrentAttribute()}).attributes);
+    AddInstance(&rep);
+  }
   _canonicalBuilder.reset();
 }
 

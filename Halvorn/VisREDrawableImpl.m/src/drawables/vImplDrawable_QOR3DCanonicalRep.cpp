@@ -1,11 +1,14 @@
 #include "drawables/vImplDrawable_QOR3DCanonicalRep.h"
 
 #include <algorithm>
+#include <ranges>
+#include <utility>
 
 #include "System/QORCheck.h"
 #include "drawables/vAssemblyBuilder.h"
 #include "graph/QORSupportTypes.h"
 #include "shapes/QOR3DCanonicalRep.h"
+#include "shapes/QOR3DCanonicalTopologyIterator.h"
 #include "strategies/vAttributePools.h"
 #include "strategies/vStreamWriters.h"
 
@@ -27,21 +30,34 @@ constexpr struct {
     {{Faces | Edges, Edges}, 0, 0},
     {{Faces | Edges | Mono, Faces | Edges}, DrawRecord::DefaultColor, 0},
     {{Edges | Mono, Edges | Mono}, 0, 0},
-    {{Edges | Mono | Hidden, Edges | Hidden},
+    {{Faces | Edges | Mono | Hidden, Faces | Edges | Hidden},
      DrawRecord::DefaultColor | DrawRecord::Dashed,
      DrawRecord::HiddenEdges},
+    {{Faces | Edges | Mono | Hidden, Edges | Hidden}, DrawRecord::Dashed, DrawRecord::HiddenEdges},
     {{Edges | Mono | Hidden, Edges | Mono | Hidden}, DrawRecord::Dashed, DrawRecord::HiddenEdges},
 };
 
-std::vector<uint32_t> Join(const std::vector<int>& indices, const std::vector<int>& lengths) {
-  std::vector<uint32_t> joined;
-  joined.reserve(indices.size() + lengths.size());
-  for (auto next = indices.begin(); const int length : lengths) {
-    joined.insert(joined.end(), next, next + length);
-    joined.push_back(vRestartIndex);
-    next += length;
-  }
-  return joined;
+void AddStrip(std::vector<uint32_t>& strips, const int* indices, int count) {
+  strips.insert(strips.end(), indices, indices + count);
+  strips.push_back(vRestartIndex);
+}
+
+std::vector<uint32_t> GetFaces(const Mesh::Arrays& mesh) {
+  std::vector<uint32_t> strips;
+  strips.reserve(mesh.strips.size() + mesh.stripLengths.size());
+  for (auto next = mesh.strips.data(); const int length : mesh.stripLengths)
+    AddStrip(strips, std::exchange(next, next + length), length);
+  return strips;
+}
+
+// One by one, as they are picked: the dashes of each begin anew.
+std::vector<uint32_t> GetEdges(QOR3DCanonicalRep& rep) {
+  const QOR3DCanonicalTopologyIterator shape(rep, VizPrimitiveCacheNone);
+  std::vector<uint32_t> strips;
+  int count = 0;
+  for (const int* indices = nullptr; const int edge : std::views::iota(0, shape.GetNbEdges()))
+    if (SUCCEEDED(shape.GetEdge(edge, count, indices))) AddStrip(strips, indices, count);
+  return strips;
 }
 
 class ShapeBuild {
@@ -116,8 +132,8 @@ HRESULT vImplDrawable_QOR3DCanonicalRep::ComputeDrawInfoWithFactory(QORRep& rep,
   const Mesh::Arrays& mesh = opMesh->GetArrays();
   if (mesh.vertices.empty()) return S_FALSE;
   ShapeBuild build(mesh, factory);
-  if (!build.Add(kTriangle, vTopology_TriangleStrips, Join(mesh.strips, mesh.stripLengths)) ||
-      !build.Add(kEdge, vTopology_LineStrips, Join(mesh.edges, mesh.edgeLengths)))
+  if (!build.Add(kTriangle, vTopology_TriangleStrips, GetFaces(mesh)) ||
+      !build.Add(kEdge, vTopology_LineStrips, GetEdges(*pCanonicalRep)))
     return E_FAIL;
   return (info = build.Finish()) ? S_OK : E_FAIL;
 }

@@ -68,13 +68,15 @@ HRESULT Drawable::ComputeDrawInfoWithFactory(QORRep& rep, unsigned, vDrawInforma
 
 void Drawable::CreateLineOptimizedCommands(const QORRep& rep, vBodyBuild& build) const {
   TemporaryDrawInfo& info = build.GetDrawInfo();
+  const vBodyView& body = build.GetBody();
   const GPIdxMap& lines = info.primitivesMap[vBodySemantic::eSemanticEdge];
   QORGraphicAttributeSet look = QORBodyLook::WithoutHighlights(rep.GetRepGAS());
   look.SetType(QORTypeEdge);
-  const auto add = [&](ViewModeKey key, std::vector<DrawRecord> near, bool showsCenterLine) {
-    std::vector<vDrawDesc::Level> levels = {{0, std::move(near)}};
+  const auto add = [&](ViewModeKey key, auto&& getCircles, bool showsCenterLine) {
+    std::vector<vDrawDesc::Level> levels = {{0, getCircles(0)}};
+    for (size_t i = 0; i < body.lods.size(); ++i) levels.push_back({body.lods[i].sag, getCircles(i + 1)});
     for (const vIndexBufferRange& range : lines.m_LODIdxMap) {
-      levels.push_back({build.GetBody().lastLineSag, {}});
+      levels.push_back({body.lastLineSag, {}});
       if (showsCenterLine && range.count != 0)
         levels.back().draws = {{range, info.pools.Refer(look), vDrawableSemantic::kEdge, 0}};
     }
@@ -82,12 +84,15 @@ void Drawable::CreateLineOptimizedCommands(const QORRep& rep, vBodyBuild& build)
   };
   for (const ViewModeKey key : CircleKeys) {
     const uint32_t word = info.pools.Refer(GetCircleLook(look, key.value));
-    add(key,
-        vBodyDrawLists::Gather(lines, key.value & Hidden ? DrawRecord::HiddenEdges : 0,
-                               [&](size_t) { return word; }),
-        !CenterLineStandsForFaces());
+    const auto getCircles = [&](size_t level) {
+      return vBodyDrawLists::Gather(
+          lines, key.value & Hidden ? DrawRecord::HiddenEdges : 0,
+          [&](size_t circle) { return circle / 2 == level ? std::optional(word) : std::nullopt; });
+    };
+    add(key, getCircles, !CenterLineStandsForFaces());
   }
-  if (CenterLineStandsForFaces() && !lines.m_LODIdxMap.empty()) add({Faces, Faces}, {}, true);
+  if (CenterLineStandsForFaces() && !lines.m_LODIdxMap.empty())
+    add({Faces, Faces}, [](size_t) { return std::vector<DrawRecord>(); }, true);
 }
 
 void vImplDrawable_QOR3DCylinderRep::CheckRep(QORRep& rep) const {

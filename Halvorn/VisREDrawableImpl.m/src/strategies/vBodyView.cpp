@@ -262,9 +262,13 @@ void vBodyView::Read(QOR3DTubeRep& rep) {
   };
   faces.push_back(read(_vertices, 0));
   for (int level = 1; level < rep.GetNumLod() - 1; ++level) lods.push_back(read(_lodVertices, level));
-  if (faces[0].gp) rep.GetEndCircles(*rep.GetCurvedGeomElement(0), _circles[0], _circles[1]);
-  for (const std::vector<float>& circle : _circles)
-    elements[eSemanticEdge].push_back(MakeLine(circle.data(), circle.size() / 3, QORLineClosed));
+  _circles.resize(1 + lods.size());
+  for (int level = 0; std::array<std::vector<float>, 2>& ends : _circles) {
+    if (QORGraphicPrimitive* const gp = rep.GetCurvedGeomElement(level++))
+      rep.GetEndCircles(*gp, ends[0], ends[1]);
+    for (const std::vector<float>& circle : ends)
+      elements[eSemanticEdge].push_back(MakeLine(circle.data(), circle.size() / 3, QORLineClosed));
+  }
   lastLine = ReadElement(rep.GetLastLod());
   lastLineSag = rep.GetGeomSag(rep.GetNumLod() - 1);
 }

@@ -87,7 +87,8 @@ class QOR_EXPORT vBodyView {
   Class repClass = None;
   Slots slots{};
   std::vector<Face> faces, lods;
-  // By semantic, and in the rep's order. The end circles of a tube are its edges.
+  // By semantic, and in the rep's order. The edges of a tube are its end circles, two
+  // for each level but the last one.
   std::array<std::vector<Element>, vBodySemantic::eNumSemantic> elements;
   // Those of a whole semantic, where it has elements.
   std::array<std::optional<QORGraphicAttributeSet>, vBodySemantic::eNumSemantic> attributes;
@@ -109,5 +110,5 @@ class QOR_EXPORT vBodyView {
 
   VertexTable _vertices, _lodVertices;
   std::vector<std::unique_ptr<vGPMesh>> _meshes;
-  std::vector<float> _circles[2];
+  std::vector<std::array<std::vector<float>, 2>> _circles;  // of each level
 };
