@@ -20,6 +20,7 @@ class SoftBands {
     uint32_t color;  // or the number of its surface in the group
     uint32_t item;
     bool hasShades;  // those of the surface
+    float nearer;
   };
   struct ShadedTriangle {
     SoftRaster::Vertex a, b, c;
@@ -68,7 +69,7 @@ class SoftBands {
       } else {
         Sort(Plain, _triangles.size(), top, bottom);
         _triangles.push_back({a, b, c, paint.shades ? Keep(paint.shades->GetSurface()) : paint.color, item,
-                              paint.shades != nullptr});
+                              paint.shades != nullptr, paint.nearer});
       }
     }
     void Take(const SoftRaster::Vertex& a, const SoftRaster::Vertex& b, uint32_t color,
@@ -80,7 +81,7 @@ class SoftBands {
       constexpr int ShortLength = 16;
       const bool isShort = std::max(right - left, bottom - top) < ShortLength;
       if (isShort ? _raster->IsHidden({left - reach, top - reach, right + reach + 1, bottom + reach + 1},
-                                      std::min(a.z, b.z))
+                                      std::min(a.z, b.z) - SoftRaster::GetPull(a, b, style))
                   : bottom + reach < 0 || top - reach >= _raster->GetHeight())
         return;
       Sort(Lines, _lines.size(), top - reach, bottom + reach);

@@ -255,6 +255,7 @@ void SoftDrawQueue::Draw(const Points& points, const Item&, SoftGeometry& geomet
   for (const Point& point : std::span(_marked).subspan(points.first, points.count)) {
     SoftBands::Symbol symbol{{}, point.color, points.background, points.runs.get()};
     if (!geometry.Project(point.at, symbol.at)) continue;
+    symbol.at.z -= SoftRaster::GetPull(symbol.at, symbol.at, geometry.GetLook().lineStyle);
     if (group)
       group->Take(symbol);
     else
@@ -281,6 +282,7 @@ class SoftDrawQueue::Painter {
     if (surface && surface != _surface) _shades = _worker.shades.Get(*surface), _surface = surface;
     _paint.shades = surface ? _shades : nullptr;
     _paint.color = triangle.color;
+    _paint.nearer = triangle.nearer;
     _paint.number = static_cast<int32_t>(triangle.item + 1);
     return _paint;
   }

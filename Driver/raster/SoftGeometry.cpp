@@ -270,7 +270,7 @@ void SoftGeometry::DrawFace(const float* points, size_t pointCount, const float*
 const float* SoftGeometry::FindPaint(const float* ownNormal, bool isSmooth) {
   const float* const normal = QORVizFaceVertices::GetOneNormal(ownNormal, GetNormals());
   _isSmooth = isSmooth;
-  _paint = {_look.color, nullptr};
+  _paint = {.color = _look.color, .nearer = _look.lineStyle.nearer};
   _paintsEachTriangle = false;
   if (_look.isLit && normal)
     _paint.color = GetFlatColor(normal);

@@ -130,6 +130,7 @@ class SoftGeometry {
   void SetLit(bool lit) { _look.isLit = lit; }
   void SetOutlined(bool outlined) { _look.isOutlined = outlined; }
   void SetBackFacesHidden(bool hidden) { _look.hidesBackFaces = hidden; }
+  // Faces come nearer with the lines.
   void SetLineStyle(const SoftRaster::LineStyle& style) { _look.lineStyle = style; }
   // The next line begins within the pattern where the last one ended.
   void SetDashesRunOn(bool runOn) { _dashesRunOn = runOn; }

@@ -29,7 +29,7 @@ constexpr double LeastPush = 0x1p-20;
 
 // A face that lies on a cut stays, however its corners were rounded.
 Ints Keeps(const SoftCutter& cutter, int x, int y, Ints asked, Floats z, float pushed) {
-  const float margin = pushed / 128 + 0x1p-23f;
+  const float margin = std::fabs(pushed) / 128 + 0x1p-23f;
   return cutter.Keeps(x, y, asked, z - (pushed + margin), z - (pushed - margin));
 }
 
@@ -427,10 +427,10 @@ void SoftRaster::Triangle(const Vertex& a, const Vertex& b, const Vertex& c, con
   const double zB = static_cast<double>(b.z) - a.z, zC = static_cast<double>(c.z) - a.z;
   const auto [zX, zY] = getSlopes(zB, zC);
   double z = a.z + zX * fromX + zY * fromY;
-  if (faceOffset != 0) {
+  if (faceOffset != 0 || paint.nearer != 0) {
     // Slivers have a slope without limit, but no more depth than lies between their corners.
     const double farthest = std::max({zB, zC, 0.0}), range = farthest - std::min({zB, zC, 0.0});
-    const double wanted = faceOffset * (std::min(std::max(std::fabs(zX), std::fabs(zY)), range) + LeastPush);
+    const double wanted = (faceOffset - paint.nearer) * (std::min(std::max(std::fabs(zX), std::fabs(zY)), range) + LeastPush);
     const double pushed = std::min(wanted, std::max(1 - farthest - a.z, 0.0));  // not out of the picture
     z += pushed;
     s.pushed = static_cast<float>(pushed);
@@ -647,7 +647,7 @@ void SoftRaster::Line(const Vertex& a, const Vertex& b, uint32_t color, const Li
   const int64_t acrossStep = static_cast<int64_t>(slope * One);
   const float depthStep = static_cast<float>((static_cast<double>(b.z) - a.z) * perPixel);
   const float depth = a.z + depthStep * static_cast<float>(offset);
-  const float nearest = std::min(a.z, b.z), farthest = std::max(a.z, b.z);
+  const float nearest = std::min(a.z, b.z), farthest = std::max(a.z, b.z), pull = GetPull(a, b, style);
   const ptrdiff_t mainStride = isSteep ? _width : 1, sideStride = isSteep ? 1 : _width;
 
   // The steps that lie in the rows; of a flat line also a few beside them.
@@ -672,8 +672,14 @@ void SoftRaster::Line(const Vertex& a, const Vertex& b, uint32_t color, const Li
     const float z = std::clamp(depth + depthStep * static_cast<float>(i - start), nearest, farthest);
     const int low = static_cast<int>(across >> 32);
     for (int j = std::max(low, sideLow); j < std::min(low + width, sideHigh); ++j)
-      Write(main + j * sideStride, z, color);
+      Write(main + j * sideStride, z - pull, color, -pull);
   }
+}
+
+float SoftRaster::GetPull(const Vertex& a, const Vertex& b, const LineStyle& style) {
+  if (style.nearer == 0) return 0;
+  const double slope = std::fabs(static_cast<double>(b.z) - a.z) / std::max(GetLength(a, b), 1.0);
+  return static_cast<float>(style.nearer * (slope + LeastPush));
 }
 
 // Bars, for the solid line a single one with round ends, so that lines that meet have no notches.
@@ -690,14 +696,15 @@ void SoftRaster::WideLine(const Vertex& a, const Vertex& b, uint32_t color, cons
     };
     const Vertex corners[4] = {corner(from, -radius), corner(from, radius), corner(to, radius),
                                corner(to, -radius)};
-    Triangle(corners[0], corners[1], corners[2], {color, nullptr}, rows, 0);
-    Triangle(corners[0], corners[2], corners[3], {color, nullptr}, rows, 0);
+    const Paint paint{.color = color, .nearer = style.nearer};
+    Triangle(corners[0], corners[1], corners[2], paint, rows, 0);
+    Triangle(corners[0], corners[2], corners[3], paint, rows, 0);
   };
 
   if (style.IsSolid()) {
     if (length > 0) drawBar(0, length);
-    Disc(a, radius, color, rows);
-    Disc(b, radius, color, rows);
+    const float pull = GetPull(a, b, style);
+    for (const Vertex& end : {a, b}) Disc({end.x, end.y, end.z - pull, 1}, radius, color, rows);
   } else if (length > 0) {
     // Only the dashes that can be seen.
     double first = 0, last = length;

@@ -68,6 +68,7 @@ class SoftRaster {
     SoftShadeTable* shades = nullptr;
     Painter* painter = nullptr;  // takes the place of both
     int32_t number = 0;          // while triangles come in any order
+    float nearer = 0;            // by how much of a step
   };
 
   // 16 pixels on (1) or off, from the lowest bit up, each `ratio` pixels long. The phase runs on from line to
@@ -83,6 +84,7 @@ class SoftRaster {
     uint16_t pattern = 0xFFFF;
     int ratio = 1;
     int phase = 0;
+    float nearer = 0;  // as in a paint
   };
 
   // Colours are mixed by their alpha while it lives, whatever was set.
@@ -206,6 +208,8 @@ class SoftRaster {
     Triangle(a, b, c, paint, rows, _faceOffset);
   }
   void Line(const Vertex& a, const Vertex& b, uint32_t color, const LineStyle& style, Rows rows);
+  // How much nearer a line shows than it lies.
+  static float GetPull(const Vertex& a, const Vertex& b, const LineStyle& style);
   void Run(int x, int y, int count, float z, uint32_t color, Rows rows) {
     if (y >= rows.top && y < rows.bottom) FillRun(x, y, count, z, color);
   }
