@@ -430,8 +430,10 @@ void SoftRaster::Triangle(const Vertex& a, const Vertex& b, const Vertex& c, con
   if (faceOffset != 0 || paint.nearer != 0) {
     // Slivers have a slope without limit, but no more depth than lies between their corners.
     const double farthest = std::max({zB, zC, 0.0}), range = farthest - std::min({zB, zC, 0.0});
-    const double wanted = (faceOffset - paint.nearer) * (std::min(std::max(std::fabs(zX), std::fabs(zY)), range) + LeastPush);
-    const double pushed = std::min(wanted, std::max(1 - farthest - a.z, 0.0));  // not out of the picture
+    const double step = std::min(std::max(std::fabs(zX), std::fabs(zY)), range) + LeastPush;
+    const double room = std::max(1 - farthest - a.z, 0.0);  // in the picture
+    const double whole = std::min(faceOffset * step, room);
+    const double pushed = whole - paint.nearer * (faceOffset > 0 ? whole / faceOffset : step);
     z += pushed;
     s.pushed = static_cast<float>(pushed);
   }
