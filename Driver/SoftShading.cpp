@@ -286,6 +286,10 @@ class SoftShading::Coat final : public SoftShader {
 
   bool IsNeeded() const { return _layer.IsNeeded() || _surface || _lightMap || !_decals.empty(); }
   void Shade(const SoftTriangle& triangle, int x, int y, int count, uint32_t* colors) const override;
+  bool IsNeededAt(size_t vertex) const override {
+    return _surface || !_decals.empty() || _layer.IsNeededAt(vertex) ||
+           (_lightMap && _lightMapMapping.HasPlace(vertex));
+  }
   bool IsSolid() const override { return _isSolid; }
 
  private:
@@ -339,7 +343,8 @@ void SoftShading::Coat::LightSurface(const SoftTriangle& triangle, int x, int y,
 
 void SoftShading::Coat::Shade(const SoftTriangle& triangle, int x, int y, int count, uint32_t* colors) const {
   Floats factors[SoftRaster::Painter::MostPixels];
-  const Floats* const lightMap = _lightMap && _lightMapMapping.Covers(triangle) ? factors : nullptr;
+  const Floats* const lightMap =
+      _lightMap && _lightMapMapping.HasPlace(triangle.corners[0].vertex) ? factors : nullptr;
   if (lightMap) {
     SoftTriangle::Sample places[SoftRaster::Painter::MostPixels];
     _lightMap->Get(&_lightMapMapping, triangle, x, y, count, factors, places);

@@ -288,8 +288,8 @@ void SoftGeometry::DrawTriangles(const QORViz3DFaceView& face, const SoftShader*
   _look.lineStyle.phase = 0;  // of outlines
   if (!shader) return face.ForEachTriangle([this](size_t a, size_t b, size_t c) { DrawTriangle(a, b, c); });
   ShadedFace shaded(*this, *shader, normal);
-  _paint.painter = &shaded;
   face.ForEachTriangle([&](uint32_t a, uint32_t b, uint32_t c) {
+    _paint.painter = a >= _pointCount || shader->IsNeededAt(a) ? &shaded : nullptr;
     shaded.Begin({{a, b, c}, isSmooth});
     DrawTriangle(a, b, c);
   });

@@ -24,9 +24,9 @@ struct SoftMapping {
            (coordinates.values && coordinates.count >= vertexCount);
   }
   // Vertices without a place lie beside others in streams.
-  bool Covers(const SoftTriangle& triangle) const {
+  bool HasPlace(size_t vertex) const {
     return projection != VisMaterialEnum::eMappingNone ||
-           !std::isnan(coordinates.values[triangle.corners[0].vertex * coordinates.dimension]);
+           !std::isnan(coordinates.values[vertex * coordinates.dimension]);
   }
   // The places of the pixels from (x, y) to the right, in their first two numbers.
   void Map(const SoftTriangle& triangle, int x, int y, int count, SoftTriangle::Sample* places) const;

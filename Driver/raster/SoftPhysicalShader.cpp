@@ -117,7 +117,7 @@ void SoftPhysicalShader::Shade(const SoftTriangle& triangle, int x, int y, int c
   Floats values[ChannelCount][MostPixels];
   const auto find = [&](int channel) {
     const SoftMapping* const mapping = _mappings[channel].get();
-    return mapping && mapping->Covers(triangle) ? mapping : nullptr;
+    return mapping && mapping->HasPlace(triangle.corners[0].vertex) ? mapping : nullptr;
   };
   for (int channel = 0; channel < ChannelCount; ++channel)
     _material.channels[channel].Get(find(channel), triangle, x, y, count, values[channel], places);

@@ -24,7 +24,7 @@ inline Floats SoftTextureShader::Combine(Floats surface, Floats texel) const {
 }
 
 void SoftTextureShader::Apply(const SoftTriangle& triangle, int x, int y, int count, uint32_t* colors) const {
-  if (!_mapping.Covers(triangle)) return;
+  if (!_mapping.HasPlace(triangle.corners[0].vertex)) return;
   SoftTriangle::Sample places[SoftRaster::Painter::MostPixels];
   Floats texels[SoftRaster::Painter::MostPixels];
   _mapping.Map(triangle, x, y, count, places);

@@ -9,6 +9,7 @@ class SoftTextureShader {
   SoftTextureShader(const SoftLegacyMaterial& material, const SoftMapping& mapping, SoftAlpha alpha)
       : _material(material), _mapping(mapping), _alpha(alpha) {}
 
+  bool IsNeededAt(size_t vertex) const { return _mapping.HasPlace(vertex); }
   // To the lit colours of the pixels from (x, y) to the right.
   void Apply(const SoftTriangle& triangle, int x, int y, int count, uint32_t* colors) const;
 

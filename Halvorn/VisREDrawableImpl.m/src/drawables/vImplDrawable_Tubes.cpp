@@ -92,7 +92,8 @@ void Drawable::CreateLineOptimizedCommands(const QORRep& rep, vBodyBuild& build)
     add(key, getCircles, !CenterLineStandsForFaces());
   }
   if (CenterLineStandsForFaces() && !lines.m_LODIdxMap.empty())
-    add({Faces, Faces}, [](size_t) { return std::vector<DrawRecord>(); }, true);
+    add(
+        {Faces, Faces}, [](size_t) { return std::vector<DrawRecord>(); }, true);
 }
 
 void vImplDrawable_QOR3DCylinderRep::CheckRep(QORRep& rep) const {

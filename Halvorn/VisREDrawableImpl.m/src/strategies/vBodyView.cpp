@@ -263,7 +263,7 @@ void vBodyView::Read(QOR3DTubeRep& rep) {
   faces.push_back(read(_vertices, 0));
   for (int level = 1; level < rep.GetNumLod() - 1; ++level) lods.push_back(read(_lodVertices, level));
   _circles.resize(1 + lods.size());
-  for (int level = 0; std::array<std::vector<float>, 2>& ends : _circles) {
+  for (int level = 0; std::array<std::vector<float>, 2> & ends : _circles) {
     if (QORGraphicPrimitive* const gp = rep.GetCurvedGeomElement(level++))
       rep.GetEndCircles(*gp, ends[0], ends[1]);
     for (const std::vector<float>& circle : ends)
