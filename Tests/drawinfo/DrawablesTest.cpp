@@ -166,16 +166,12 @@ TEST(Drawables, EachDrawOfWiresAndPointsCoversItsOwnLook) {
   }
 }
 
-TEST(Drawables, MaterialsAndColouredEdgesFollowTheFaces) {
+TEST(Drawables, MaterialsFollowTheFaces) {
   const Own<QORSurfacicRep> rep(QORSurfacicRep::CreateRep());
   const Held<QORGraphicMaterial> material(new QORGraphicMaterial);
-  QOR3DFaceGP *const box = MakeFaceGP(MakeBoxFace<uint8_t>(true)), *const square = MakePlanar(0);
-  rep->AddGeomFace(box, QORAllocateAttributes(FaceLook(0x100)), material.get(), nullptr);
+  rep->AddGeomFace(MakePlanar(0), QORAllocateAttributes(FaceLook(0x100)), material.get(), nullptr);
   rep->AddGeomFace(MakePlanar(1), QORAllocateAttributes(FaceLook(0x100)));
-  rep->AddGeomFace(square, QORAllocateAttributes(FaceLook(0x200)), material.get(), nullptr);
-  const int offsets[] = {0, 3, 9};
-  rep->AddGeomEdge(new QOR3DEdgeGP(box, nullptr, offsets, 3));
-  rep->AddGeomEdge(new QOR3DEdgeGP(box, square, offsets, 2));
+  rep->AddGeomFace(MakePlanar(2), QORAllocateAttributes(FaceLook(0x200)), material.get(), nullptr);
   const auto info = Build<vImplDrawable_QORSurfacicRep>(*rep);
   EXPECT_EQ(Shown(*info, QORViewFaces).draws, 2);
   std::vector<bool> withMaterial;
@@ -183,8 +179,6 @@ TEST(Drawables, MaterialsAndColouredEdgesFollowTheFaces) {
       *info, QORViewFaces | QORViewMaterials, 0,
       [&](const DrawRecord&, auto& look) { withMaterial.push_back(look.material); });
   EXPECT_EQ(withMaterial, (std::vector{true, false, true}));
-  constexpr int ColoredEdges = 1 << 16;
-  EXPECT_EQ(Shown(*info, ColoredEdges).lengths, (std::map<uint32_t, double>{{0x100, 3}, {0x200, 1}}));
 }
 
 TEST(Drawables, LevelsOfDetailHaveTheirOwnStreams) {

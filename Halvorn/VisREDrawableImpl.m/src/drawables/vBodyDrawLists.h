@@ -18,26 +18,16 @@ class vBodyDrawLists {
   // `lookOf` answers the attribute word of an element, or nothing to leave it out.
   static std::vector<DrawRecord> Gather(const GPIdxMap& map, uint8_t flags,
                                         const std::function<std::optional<uint32_t>(size_t)>& lookOf);
-  // Thin dashes.
-  static void MakeHidden(QORGraphicAttributeSet& attributes);
 
  private:
   using Attributes = QORGraphicAttributeSet;
 
   void AddEdges(vBodySemantic semantic, ViewModeKey key);
-  void AddEdgesInColorsOfFaces(vBodySemantic semantic, ViewModeKey key, const Attributes& look);
-  void AddWires();
+  void AddLines(vBodySemantic semantic, ViewModeKey key, uint8_t flags);
   void AddPoints(vBodySemantic semantic, ViewModeKey key);
   void AddIsopars();
-  void ForEachPass(ViewModeKey key, const Attributes& look, auto add);
-
-  ViewModeKey HideWithWires(ViewModeKey key) const;
-  Attributes GetPlainEdgeLook(uint32_t viewMode) const;
-  Attributes GetElementLook(vBodySemantic semantic, uint32_t viewMode) const;
-  Attributes GetLookFromFaces(vBodySemantic semantic, const vBodyView::Element& edge, Attributes look);
 
   const vBodyView& _body;
   TemporaryDrawInfo& _build;
   const Attributes _dominant;
-  std::unordered_map<const QOR3DBoundingGP*, Attributes> _faceLooks;  // filled when first needed
 };

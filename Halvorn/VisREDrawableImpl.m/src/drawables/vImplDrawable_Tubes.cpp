@@ -28,8 +28,7 @@ QORGraphicAttributeSet GetCircleLook(QORGraphicAttributeSet look, uint32_t viewM
     look.SetThickness(2);
     look.SetTransparentMode(0);
   }
-  if (viewMode & Hidden) vBodyDrawLists::MakeHidden(look);
-  return look;
+  return viewMode & Hidden ? QORBodyLook::AsHidden({look}).attributes : look;
 }
 
 }  // namespace

@@ -66,9 +66,14 @@ vBodyView::vBodyView(QORRep& rep) {
     Read(*packed);
   else if (auto* const tube = dynamic_cast<QOR3DTubeRep*>(&rep))
     Read(*tube);
+  // Bodies show all that they have; only whole ones can be hidden.
+  for (Face& face : faces) face.attributes.SetShowMode(0);
+  for (Face& level : lods) level.attributes.SetShowMode(0);
   for (unsigned semantic = eSemanticEdge; semantic < eNumSemantic; ++semantic) {
-    for (Element& element : elements[semantic])
+    for (Element& element : elements[semantic]) {
       if (!Fits(static_cast<vBodySemantic>(semantic), element.kind)) element = {};
+      element.attributes.SetShowMode(0);
+    }
   }
 }
 
@@ -114,7 +119,6 @@ Element vBodyView::ReadElement(const QORGraphicPrimitive* gp) {
     edge->GetBoundingGPs(&first, &second);
     int owned = 0;
     Element read = ReadEdge(edge->GetVizPrimitive(owned), first ? first->GetVertexBuffer() : nullptr);
-    read.faces[0] = first, read.faces[1] = second;
     read.isStepEdge = dynamic_cast<const QOR3DEdgeGPHighCurvatureStep*>(edge);
     return read;
   }
@@ -187,8 +191,8 @@ void vBodyView::Read(QORSurfacicRep& rep) {
   const auto add = [&](vBodySemantic semantic, const QORGraphicPrimitive* gp, auto getAttributes) {
     Element& element = elements[semantic].emplace_back(ReadElement(gp));
     element.hasOwnAttributes = SUCCEEDED(getAttributes(element.attributes));
-    if (element.hasOwnAttributes && elements[semantic].size() == 1) attributes[semantic] = element.attributes;
   };
+  if (QORGraphicAttributeSet look; SUCCEEDED(rep.GetGeomEdgesAttribut(look))) edgeLook = look;
   for (int i = 0; i < rep.GeomNumberOfEdges(); ++i)
     add(eSemanticEdge, rep.GeomEdge(i), [&](auto& set) { return rep.GetGeomEdgesAttribut(set); });
   for (int number = QORBoundaryEdge; number <= QORWireEdge; ++number) {
@@ -235,8 +239,9 @@ void vBodyView::Read(QORVizVertexBufferRep& rep) {
 
   for (unsigned semantic = eSemanticEdge; semantic < eNumSemantic; ++semantic) {
     QORVizPrimitiveSet* const set = rep.GetSet(VBRepSemanticToGeomType(static_cast<vBodySemantic>(semantic)));
-    if (!set || set->GetNumberOfPrimitives() == 0) continue;
-    if (const auto* const common = set->GetGraphicAttributeSet()) attributes[semantic] = *common;
+    if (!set) continue;
+    if (const auto* const common = set->GetGraphicAttributeSet(); common && semantic == eSemanticEdge)
+      edgeLook = *common;
     for (unsigned i = 0; i < set->GetNumberOfPrimitives(); ++i) {
       Element& element =
           elements[semantic].emplace_back(ReadElement(set->GetPrimitive(i), bufferOf(*set, i)));

@@ -68,7 +68,6 @@ class QOR_EXPORT vBodyView {
     vVertexColumn points;  // of a line or a marker
     vLineIndices indices;  // of an edge
     uint32_t buffer = NoBuffer;
-    const QOR3DBoundingGP* faces[2] = {};
   };
 
   // Of class None for any other rep.
@@ -90,9 +89,8 @@ class QOR_EXPORT vBodyView {
   // By semantic, and in the rep's order. The edges of a tube are its end circles, two
   // for each level but the last one.
   std::array<std::vector<Element>, vBodySemantic::eNumSemantic> elements;
-  // Those of a whole semantic, where it has elements.
-  std::array<std::optional<QORGraphicAttributeSet>, vBodySemantic::eNumSemantic> attributes;
-  Element lastLine;  // what a tube is from afar
+  std::optional<QORGraphicAttributeSet> edgeLook;  // of the plain ones, also where there are none
+  Element lastLine;                                // what a tube is from afar
   float sag = 0, lastLineSag = 0;
   bool hasMaterials = false;
 
