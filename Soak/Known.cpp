@@ -14,9 +14,9 @@ const std::vector<KnownDifference> knownDifferences = {
     {"boxes", "clipped", "boxes are those of the model"},
     {"boxes", "clippingbox", "boxes are those of the model"},
     {"boxes", "curves", "boxes ignore them"},
-    {"boxes", "fixedsize frame=thousand", "it fills the view"},
+    {"boxes", "fixedsize frame=far", "it shrinks to nothing"},
     {"boxes", "helper planes", "planes spare what is painted over everything, and boxes cut it"},
-    {"boxes", "hiddenspace", "boxes are those of what is shown"},
+    {"boxes", "helper sections", "sections spare what is painted over everything, and boxes cut it"},
     {"boxes", "kind=points", "boxes leave out how large symbols are on the screen"},
     {"boxes", "kind=projection_bag", "it has no place in the model"},
     {"boxes", "kind=scale_plane", "it follows the view"},
@@ -131,9 +131,6 @@ const std::vector<KnownDifference> knownDifferences = {
     {"worldScale", "symbol", "it keeps its size in a scaled world"},
 
     // These wait to be mended. Whoever does it takes the line away.
-    {"boxes", "fixedsize turning", "boxes leave it out"},
-    {"boxes", "scissor", "boxes hold some of what it takes away"},
-    {"boxes", "sections", "boxes hold some of what they take away"},
     {"clicks", "fixedsize kind=ground", "clicks miss it there"},
     {"packages", "canonical texture ownOperator", "parts without coordinates beside others show a texel"},
     {"packages", "coordinates texture", "faces without coordinates beside others show a texel"},

@@ -2,7 +2,9 @@
 
 #include <algorithm>
 
+#include "Math/QORMathTransformation.h"
 #include "Question.h"
+#include "bounds/QOR3DBoundingBoxRender.h"
 
 namespace {
 
@@ -14,18 +16,25 @@ struct Range {
 const Question boxes("boxes", [](const Calls& calls) {
   Scene scene(calls);
   scene.ColorParts();
-  scene.stage.GetSupport().SetViewMode(QORViewPolygons, 1);  // shows faces from their rim, too
-  scene.stage.Draw();
-  const auto tell = [&](const std::string& difference) {
-    return Answer{difference, {{"picture", scene.stage.GetPixels()}}};
-  };
   QORSupport& support = scene.stage.GetSupport();
+  support.SetCullingPrecision(0);
+  scene.stage.Draw();
+  Picture shown = scene.stage.GetPixels();
+  support.SetViewMode(QORViewPolygons, 1);  // shows faces from their rim
+  scene.stage.Draw();
+  std::ranges::transform(shown, scene.stage.GetPixels(), shown.begin(),
+                         [](uint32_t a, uint32_t b) { return a != Nothing ? a : b; });
+  const auto tell = [&](const std::string& difference) { return Answer{difference, {{"picture", shown}}}; };
   if (scene.stage.GetViewpoint().GetProjectionType() != QORProjectionParallel) return Answer();
   Range x, y;
   for (int i = 0; i < Stage::Height * Stage::Width; ++i)
-    if (scene.stage.GetPixels()[i] != Nothing) x.Add(i % Stage::Width), y.Add(i / Stage::Width);
+    if (shown[i] != Nothing) x.Add(i % Stage::Width), y.Add(i / Stage::Width);
   QORMathPoint min, max;
-  const bool hasBox = SUCCEEDED(scene.stage.MeasureBox(scene.GetRoot(), min, max));
+  // As the camera sees it: some things keep their size on the screen.
+  QOR3DBoundingBoxRender render(support, QORMathTransformation(), QOR3DBoundingBoxRender::BoxOnly, false);
+  render.SetFiltersApply(1);
+  render.Draw(support.GetListOfViewpoint(), 0, 0);
+  const bool hasBox = SUCCEEDED(render.GetBoundingBox(min, max));
   if (x.high < 0) return Answer();
   if (!hasBox) return tell("there is no box");
   // In pixels. What lies beside the window may reach farther than the rest.
@@ -40,8 +49,10 @@ const Question boxes("boxes", [](const Calls& calls) {
     top = std::min(top, pixel.y), bottom = std::max(bottom, pixel.y);
   }
   const Window window = GetWindow(scene.stage);
-  const bool isWhole =
-      left > window.left && right < window.right && top > window.top && bottom < window.bottom;
+  // A scissor leaves slivers that no pixel shows.
+  const bool isWhole = std::ranges::count(scene.GetWords(), "scissor", &Scene::Word::text) == 0 &&
+                       left > window.left && right < window.right && top > window.top &&
+                       bottom < window.bottom;
   constexpr double Rim = 4;
   for (const double excess : {x.low - left, right - x.high, y.low - top, bottom - y.high})
     if (excess < -Rim || (isWhole && excess > Rim))

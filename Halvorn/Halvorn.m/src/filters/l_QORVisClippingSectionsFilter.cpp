@@ -1,6 +1,12 @@
 #include "filters/l_QORVisClippingSectionsFilter.h"
 
+#include <algorithm>
+#include <array>
+#include <cmath>
+#include <numbers>
+
 #include "Engine/VisSGFilterVisitor.h"
+#include "filters/QORCutPieces.h"
 #include "filters/QORVisFiltersStack.h"
 #include "filters/QORVisVisitorQueries.h"
 #include "render/QORRepRender.h"
@@ -112,6 +118,9 @@ HRESULT Letter::ComputeScreenBasedPartitioning(QOR3DViewpoint* viewpoint, QOR3DV
 Letter* Letter::Place(const QOR4x4Matrix& matrix, QORVisFiltersStack& stack) const {
   Letter* const placed = Create();
   placed->_placed.Push(*this, matrix);
+  if (const std::vector<QORVisZoneSurface>* const surfaces = GetSectionManager().GetEndlessSurfaces())
+    for (const QORVisZoneSurface& surface : *surfaces)
+      for (const QORVisTriangle3D* const triangle : surface.onSections) placed->AddWall(*triangle, matrix);
   return PushPlaced(placed, *this, stack);
 }
 
@@ -140,16 +149,91 @@ int Letter::IsPointFiltered(const QORMathPointf& point, QORRender& render) {
   return AsMeasuring(render) && IsElementFiltered(std::array{GetCurrentMatrix(render) * QORMathPoint(point)});
 }
 
-bool Letter::IsElementFiltered(std::span<const QORMathPoint> corners) const {
-  return std::ranges::none_of(corners, [&](const QORMathPoint& corner) { return _placed.Keeps(corner); });
+void Letter::AddWall(const QORVisTriangle3D& triangle, const QOR4x4Matrix& matrix) {
+  Wall wall;
+  for (int i = 0; i < 3; ++i) wall.corners[i] = matrix * triangle.GetVertex(i)->GetVertex();
+  const QORMathVector normal = (wall.corners[1] - wall.corners[0]) ^ (wall.corners[2] - wall.corners[0]);
+  if (!(normal.Norm() > 0)) return;
+  wall.normal = normal / normal.Norm();
+  for (int i = 0; i < 3; ++i) {
+    const QORMathVector inwards = wall.normal ^ (wall.corners[(i + 1) % 3] - wall.corners[i]);
+    wall.inwards[i] = inwards / inwards.Norm();
+  }
+  _walls.push_back(wall);
 }
 
-// By its centre and the corners of the cube around it.
+// How far the least distant place beyond one edge lies from it, or above the wall.
+double Letter::Wall::GetDistance(const QORMathPoint& point) const {
+  double distance = std::fabs(normal * (point - corners[0]));
+  for (int i = 0; i < 3; ++i) distance = std::max(distance, inwards[i] * (corners[i] - point));
+  return distance;
+}
+
+VisFilterResult Letter::Cut(Points element, Points& kept) const {
+  constexpr double Noise = 1e-9;
+  double size = 0;
+  for (const QORMathPoint& point : element)
+    size = std::max({size, std::fabs(point.x), std::fabs(point.y), std::fabs(point.z)});
+  const double margin = Noise * size;
+  QORCutPieces pieces(std::move(element));
+  for (const Wall& wall : _walls) {
+    const auto side = [&](const QORMathPoint& point) {
+      const double distance = wall.normal * (point - wall.corners[0]);
+      return std::fabs(distance) > margin ? distance : 0;
+    };
+    // A segment of its plane misses it if all lies beyond one edge.
+    const auto reaches = [&](const Points& points) {
+      for (int i = 0; i < 3; ++i)
+        if (std::ranges::all_of(points, [&](const QORMathPoint& point) {
+              return wall.inwards[i] * (point - wall.corners[i]) < -margin;
+            }))
+          return false;
+      return true;
+    };
+    pieces.Split(side, reaches);
+  }
+  return pieces.Keep([this](const QORMathPoint& middle) { return _placed.Keeps(middle); }, kept);
+}
+
+bool Letter::IsElementFiltered(std::span<const QORMathPoint> corners) const {
+  Points kept;
+  return corners.size() == 1 ? !_placed.Keeps(corners[0])
+                             : Cut(Points(corners.begin(), corners.end()), kept) == VisFilterResult_Filtered;
+}
+
+// The corners of the cube around it count, too.
 bool Letter::IsSphereFiltered(const QORMathPoint& center, double radius) const {
-  QORMathPoint points[9] = {center};
-  for (int i = 0; i < 8; ++i)
-    points[i + 1] = center + QORMathVector(i & 1 ? 1 : -1, i & 2 ? 1 : -1, i & 4 ? 1 : -1) * radius;
-  return IsElementFiltered(points);
+  const double reach = std::numbers::sqrt3 * radius;
+  return !_placed.Keeps(center) &&
+         std::ranges::all_of(_walls, [&](const Wall& wall) { return wall.GetDistance(center) > reach; });
+}
+
+int Letter::CutFor(QORRender& render, std::span<const QORMathPointf> element, QORMathPointf*& cutPoints,
+                   int& cutCount) const {
+  cutPoints = nullptr;
+  cutCount = 0;
+  if (!AsMeasuring(render)) return VisFilterResult_Kept;
+  const QOR4x4Matrix matrix = GetCurrentMatrix(render);
+  Points global, kept;
+  for (const QORMathPointf& point : element) global.push_back(matrix * QORMathPoint(point));
+  const VisFilterResult result = Cut(std::move(global), kept);
+  return result == VisFilterResult_Cut
+             ? HandOver(kept, static_cast<int>(element.size()), Inverse(matrix), cutPoints, cutCount)
+             : result;
+}
+
+int Letter::IsLineFiltered(const QORMathPointf& p1, const QORMathPointf& p2, QORRender& render,
+                           QORMathPointf*& cutPoints, int& cutCount) {
+  return CutFor(render, std::array{p1, p2}, cutPoints, cutCount);
+}
+
+int Letter::IsTriangleFiltered(const QORMathPointf& p1, const QORMathPointf& p2, const QORMathPointf& p3,
+                               QORRender& render, QORMathPointf*& cutPoints, int& cutCount) {
+  return CutFor(render, std::array{p1, p2, p3}, cutPoints, cutCount);
+}
+
+int Letter::IsPolygonFiltered(const Vis3DOptimizedPolygon&, Vis3DOptimizedPolygon&, QORRender& render) {
+  return AsMeasuring(render) ? VisFilterResult_Undecided : VisFilterResult_Kept;
 }
 
 void Letter::Visit(VisSGFilterVisitor& visitor) const {

@@ -44,8 +44,17 @@ class QOR_EXPORT l_QORVisClippingSectionsFilter : public l_QORVisCuttingFilter {
   void Pop(QORRepRender& render, QORVisFiltersStack& stack) override;
   HRESULT Push(VisSGVisitor& visitor, QORVisFiltersStack& stack) override;
   HRESULT Pop(VisSGVisitor& visitor, QORVisFiltersStack& stack) override;
+  using l_QORVisFilter::IsLineFiltered;
   using l_QORVisFilter::IsPointFiltered;
+  using l_QORVisFilter::IsPolygonFiltered;
   int IsPointFiltered(const QORMathPointf& point, QORRender& render) override;
+  int IsLineFiltered(const QORMathPointf& p1, const QORMathPointf& p2, QORRender& render,
+                     QORMathPointf*& cutPoints, int& cutCount) override;
+  int IsTriangleFiltered(const QORMathPointf& p1, const QORMathPointf& p2, const QORMathPointf& p3,
+                         QORRender& render, QORMathPointf*& cutPoints, int& cutCount) override;
+  // More than one polygon may remain: undecided.
+  int IsPolygonFiltered(const Vis3DOptimizedPolygon& in, Vis3DOptimizedPolygon& out,
+                        QORRender& render) override;
   void Visit(VisSGFilterVisitor& visitor) const override;
 
  protected:
@@ -53,6 +62,7 @@ class QOR_EXPORT l_QORVisClippingSectionsFilter : public l_QORVisCuttingFilter {
   bool IsElementFiltered(std::span<const QORMathPoint> corners) const override;
 
  private:
+  using Points = std::vector<QORMathPoint>;
   enum State { Failed = -1, InStep = 0, Changed = 1 };
 
   l_QORVisClippingSectionsFilter() = default;
@@ -61,9 +71,21 @@ class QOR_EXPORT l_QORVisClippingSectionsFilter : public l_QORVisCuttingFilter {
   // Under the lock.
   bool BringUpToDate() const;
   l_QORVisClippingSectionsFilter* Place(const QOR4x4Matrix& matrix, QORVisFiltersStack& stack) const;
+  void AddWall(const QORVisTriangle3D& triangle, const QOR4x4Matrix& matrix);
+  // In global coordinates.
+  VisFilterResult Cut(Points element, Points& kept) const;
+  int CutFor(QORRender& render, std::span<const QORMathPointf> element, QORMathPointf*& cutPoints,
+             int& cutCount) const;
 
   QORVisHeldList<QORVisClippingGeom> _geoms;
-  QORCuts _placed;  // of the letter that this stands for
+  // Of the letter that this stands for, in global coordinates.
+  struct Wall {
+    QORMathPoint corners[3];
+    QORMathVector normal, inwards[3];  // from its edges
+    double GetDistance(const QORMathPoint& point) const;
+  };
+  QORCuts _placed;
+  std::vector<Wall> _walls;
   int _uncutting = 0;
   unsigned _flags = 1;
 

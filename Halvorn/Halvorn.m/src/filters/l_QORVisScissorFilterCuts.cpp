@@ -4,8 +4,10 @@
 #include <cfloat>
 #include <cmath>
 #include <cstdlib>
+#include <ranges>
 
 #include "Math/QORMathConstant.h"
+#include "filters/QORCutPieces.h"
 #include "filters/l_QORVisScissorFilter.h"
 #include "geometry/Vis3DOptimizedPolygon.h"
 #include "geometry/VisPrimitiveContainer.h"
@@ -48,44 +50,9 @@ bool CrossCircle(T x, T y, T dx, T dy, T radius, T& enters, T& leaves) {
   return true;
 }
 
-// Where an edge of the boundary runs through a convex piece, leaves one side of its line in the piece and
-// answers the other. The piece may stand upright on the plane.
-Points Split(Points& piece, const QORMathPoint2D& start, const QORMathPoint2D& end, double noise) {
-  const QORMathVector2D along = end - start;
-  const double margin = noise * along.Norm();
-  const auto side = [&](const QORMathPoint& point) {
-    const double distance = along ^ (Flat(point) - start);
-    return std::fabs(distance) > margin ? distance : 0;
-  };
-  if (std::ranges::none_of(piece, [&](const QORMathPoint& point) { return side(point) > 0; }) ||
-      std::ranges::none_of(piece, [&](const QORMathPoint& point) { return side(point) < 0; }))
-    return {};
-  Points left, right;
-  double first = QORMathInfinite, last = -QORMathInfinite;  // of the line within the piece
-  const auto addToBoth = [&](const QORMathPoint& point) {
-    left.push_back(point), right.push_back(point);
-    const double place = along * (Flat(point) - start);
-    first = std::min(first, place), last = std::max(last, place);
-  };
-  for (size_t i = 0, before = piece.size() - 1; i < piece.size(); before = i++) {
-    const double from = side(piece[before]), to = side(piece[i]);
-    if (from * to < 0) addToBoth(piece[before] + (piece[i] - piece[before]) * (from / (from - to)));
-    to == 0 ? addToBoth(piece[i]) : (to > 0 ? left : right).push_back(piece[i]);
-  }
-  if (!(last >= -margin && first <= along.SquareNorm() + margin)) return {};
-  piece = std::move(left);
-  return right;
-}
-
-QORMathPoint Middle(const Points& points) {
-  QORMathVector sum;
-  for (const QORMathPoint& point : points) sum += QORMathVector(point);
-  return QORMathPoint(sum / static_cast<double>(points.size()));
-}
-
 // Puts the corners of a convex polygon in order.
 void SortAroundMiddle(Points& corners, bool counterClockwise) {
-  const QORMathPoint middle = Middle(corners);
+  const QORMathPoint middle = QORCutPieces::GetMiddle(corners);
   std::ranges::stable_sort(corners, {}, [&](const QORMathPoint& corner) {
     return (counterClockwise ? 1 : -1) * std::atan2(corner.y - middle.y, corner.x - middle.x);
   });
@@ -241,30 +208,29 @@ int l_QORVisScissorFilter::IsLineFiltered(const QORMathPointf& p1, const QORMath
   return HandOver(pieces, 2, QOR4x4Matrix(), cutPoints, cutCount);
 }
 
-// Once no edge runs through a piece, its middle tells on which side it is.
 VisFilterResult l_QORVisScissorFilter::CutTriangle(const Points& corners, Points& triangles) const {
   if (LieBeyondBounds(corners, 0)) return VisFilterResult_Filtered;
   double size = std::max({-_xmin, _xmax, -_ymin, _ymax});
   for (const QORMathPoint& corner : corners)
     size = std::max({size, std::fabs(corner.x), std::fabs(corner.y)});
-  std::vector<Points> pieces{corners};
+  QORCutPieces pieces(corners);
   ForEachEdge([&](const QORMathPoint2D& start, const QORMathPoint2D& end) {
-    for (size_t i = 0, count = pieces.size(); i < count; ++i) {
-      Points other = Split(pieces[i], start, end, Noise * size);
-      if (!other.empty()) pieces.push_back(std::move(other));
-    }
+    const QORMathVector2D along = end - start;
+    const double margin = Noise * size * along.Norm();
+    const auto side = [&](const QORMathPoint& point) {
+      const double distance = along ^ (Flat(point) - start);
+      return std::fabs(distance) > margin ? distance : 0;
+    };
+    // The piece may stand upright on the plane.
+    const auto reaches = [&](const Points& points) {
+      const auto place = [&](const QORMathPoint& point) { return along * (Flat(point) - start); };
+      const auto [first, last] = std::ranges::minmax(points | std::views::transform(place));
+      return last >= -margin && first <= along.SquareNorm() + margin;
+    };
+    pieces.Split(side, reaches);
   });
-  size_t kept = 0;
-  for (const Points& piece : pieces) {
-    const QORMathPoint middle = Middle(piece);
-    if (!Holds(middle.x, middle.y)) continue;
-    ++kept;
-    for (size_t i = 2; i < piece.size(); ++i)
-      triangles.insert(triangles.end(), {piece[0], piece[i - 1], piece[i]});
-  }
-  return kept == 0               ? VisFilterResult_Filtered
-         : kept == pieces.size() ? VisFilterResult_Kept
-                                 : VisFilterResult_Cut;
+  const auto holds = [this](const QORMathPoint& middle) { return Holds(middle.x, middle.y); };
+  return pieces.Keep(holds, triangles);
 }
 
 int l_QORVisScissorFilter::IsTriangleFiltered(const QORMathPointf& p1, const QORMathPointf& p2,

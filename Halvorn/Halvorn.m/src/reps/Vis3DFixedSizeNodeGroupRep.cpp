@@ -142,8 +142,7 @@ void Group::SetBoundingElement(const QOR3DBoundingSphere& content) {
 
 QOR4x4Matrix Group::GetFixedScalingMatrix(QORRender& render) {
   const QORMathPointf anchor = GetAnchor(GetBoundingElement());
-  const float scale = _scaleFactor * render.GetMMFromModelRatio(anchor) / GetOwnScaling();
-  return GetScalingAbout(anchor, std::isnormal(scale) ? scale : 1);
+  return GetScalingAbout(render, anchor, _scaleFactor / GetOwnScaling());
 }
 
 void Group::DrawShading(QORRender& render, int inside) {

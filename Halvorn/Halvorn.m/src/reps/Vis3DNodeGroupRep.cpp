@@ -97,8 +97,10 @@ void Vis3DNodeGroupRep::AddBoundingElement(const QOR3DBoundingSphere& content) {
     sphere = WithExtent(sphere, sphere.GetCenter(), sphere.GetRadius(), radiusMM);
 }
 
-QOR4x4Matrix Vis3DNodeGroupRep::GetScalingAbout(const QORMathPointf& center, float scale) {
-  const double s = scale, rest = 1 - s;
+QOR4x4Matrix Vis3DNodeGroupRep::GetScalingAbout(QORRender& render, const QORMathPointf& center,
+                                                float millimetres) {
+  const float scale = render.Get3DViewpoint() ? millimetres * render.GetMMFromModelRatio(center) : 1;
+  const double s = std::isnormal(scale) ? scale : 1, rest = 1 - s;
   return QOR4x4Matrix(QORMathVector(s, 0, 0), QORMathVector(0, s, 0), QORMathVector(0, 0, s),
                       QORMathVector(rest * center.x, rest * center.y, rest * center.z));
 }
@@ -108,8 +110,8 @@ void Vis3DNodeGroupRep::DrawAtFixedSize(QORRender& render, auto&& draw) {
   if (!size) return draw(render);
   const QOR3DBoundingSphere& sphere = GetBoundingElement();
   if (!sphere.IsInfinite() && !sphere.IsContain()) AddInfiniteContent();
-  const float scale = *size * render.GetMMFromModelRatio(sphere.GetCenter()) / (2 * sphere.GetRadius());
-  QOR4x4Matrix scaling = GetScalingAbout(sphere.GetCenter(), std::isnormal(scale) ? scale : 1);
+  const float diameter = 2 * sphere.GetRadius();
+  QOR4x4Matrix scaling = GetScalingAbout(render, sphere.GetCenter(), *size / diameter);
   QORRender* const scaled = render.PushMatrix(scaling);
   if (!scaled) return;
   draw(*scaled);
