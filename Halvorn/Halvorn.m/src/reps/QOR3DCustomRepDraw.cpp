@@ -28,6 +28,10 @@ namespace {
 
 using QORBodyLook::AnyElement;
 
+// The others only hide something.
+constexpr int ShowingBits =
+    QORViewAnyBits & ~(QORViewRepModes | QORViewWithoutWires | QORViewWithoutAxes | QORViewWithoutPoints);
+
 QORRepRender* AsRepRender(QORRender& render) {
   return render.GetMetaObject()->IsAKindOf(QORRepRender::MetaObject()) ? static_cast<QORRepRender*>(&render)
                                                                        : nullptr;
@@ -149,6 +153,7 @@ class QOR3DCustomRep::Road {
     if (_priority != 0) static_cast<QORCullingRender&>(_render).SetDrawPriority(_priority);
     QORCullingRender* const recorder = Utils::AsRecorder(_render);
     if (!recorder || (data && !data->IsCompilable())) return;
+    if (!_render.ViewMode(QORViewFaces | QORViewEdges)) return;  // it has draws for these only
     const bool isWanted = (data && data->IsCompilationForcedMode()) || Utils::IsDrawInformationForced() ||
                           (Utils::IsCompiledPathForced(_render) && Utils::DriverDrawsRanges());
     if (isWanted && (_info = rep.GetDrawInformation()))
@@ -200,7 +205,7 @@ void QOR3DCustomRep::DrawShading(QORRender& render, int inside) {
   if (decision == -1) decision = OkToDraw(render, &inside);
   if (!decision) return;
   if (!inside && IsClippedAway(render)) return;
-  if (!render.ViewMode(QORViewAnyBits)) return;
+  if (!render.ViewMode(ShowingBits)) return;
   const bool facesAsEdges = !render.ViewMode(QORViewFaces) && render.ViewMode(QORViewEdges);
   const Road road(*this, render);
   const RayTracingFilter filter(render);

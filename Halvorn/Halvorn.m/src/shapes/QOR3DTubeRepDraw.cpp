@@ -27,21 +27,6 @@ Attributes WithType(Attributes attributes, QORAttributeType type) {
   return attributes;
 }
 
-// For lines on shaded faces.
-Attributes Dim(Attributes attributes) {
-  attributes.SetType(QORTypeEdge);
-  attributes.SetColor(QORBodyLook::InheritedColor);
-  attributes.SetThickness(2);
-  return attributes;
-}
-
-Attributes AsHidden(Attributes attributes) {
-  constexpr unsigned Dotted = 2;
-  attributes.SetThickness(1);
-  attributes.SetLineType(Dotted);
-  return attributes;
-}
-
 }  // namespace
 
 // One visit of a render. With draw information and a place on the GPU the render gets lists of draws; with
@@ -108,7 +93,7 @@ QOR3DTubeRep::Painter::Painter(QOR3DTubeRep& rep, QORRender& render)
 
 Attributes QOR3DTubeRep::Painter::GetLineLook() const {
   if (ShowsOnlyLines()) return WithType(_look, QORTypeEdge);
-  return Shows(QORViewEdges | QORViewOutlines) ? Dim({}) : Attributes();
+  return Shows(QORViewEdges | QORViewOutlines) ? QORBodyLook::AsPlainOutline({}) : Attributes();
 }
 
 int QOR3DTubeRep::Painter::FindLevel() const {
@@ -128,7 +113,7 @@ void QOR3DTubeRep::Painter::DrawSeenAndHidden(const Attributes& look, bool withH
   action();
   if (!withHidden || !Shows(QORViewHiddenEdges)) return;
   const ElementType hidden(_render, QORVizHiddenEdges);
-  _render.SetCurrentAttribute(AsHidden(look));
+  _render.SetCurrentAttribute(QORBodyLook::AsHidden({look}).attributes);
   action();
 }
 
@@ -205,7 +190,8 @@ void QOR3DTubeRep::Painter::DrawShading_Legacy() const {
 void QOR3DTubeRep::Painter::DrawPath_Legacy(bool furtive) const {
   const int type = furtive ? QORVizFurtiveEdges : QORVizEdges;
   Attributes lines = WithType(_look, QORTypeEdge);
-  if (Shows(QORViewEdges | QORViewOutlines)) lines = ShowsOnlyLines() ? _look : Dim(lines);
+  if (Shows(QORViewEdges | QORViewOutlines))
+    lines = ShowsOnlyLines() ? _look : QORBodyLook::AsPlainOutline(lines);
   _render.InheritElementType(type, 1);
   DrawSilhouette(lines, furtive);
   if (Shows(QORViewEdges) || furtive || !QORGetNoZBufferSelectionMode()) DrawEndCircles(lines, !furtive);

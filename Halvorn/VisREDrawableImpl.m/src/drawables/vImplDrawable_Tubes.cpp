@@ -21,13 +21,9 @@ constexpr ViewModeKey CircleKeys[] = {{Edges | Faces, Edges},
                                       {Mono | Edges, Mono | Edges},
                                       {Hidden | Mono | Edges, Hidden | Mono | Edges}};
 
-// On shaded faces they are black, and show through transparent ones like the edges of bodies.
+// On shaded faces they are like the edges of bodies that have no look of their own.
 QORGraphicAttributeSet GetCircleLook(QORGraphicAttributeSet look, uint32_t viewMode) {
-  if (viewMode & Faces) {
-    look.SetColorRGBA(0, 0, 0, 255);
-    look.SetThickness(2);
-    look.SetTransparentMode(0);
-  }
+  if (viewMode & Faces) look = QORBodyLook::AsPlainOutline({});
   return viewMode & Hidden ? QORBodyLook::AsHidden({look}).attributes : look;
 }
 
