@@ -128,7 +128,12 @@ void QORVizVertexBufferRep::DrawShading(QORRender& render, int inherited) {
     if (withOutlines) StartDynamicInstance(render);
     unsigned index = 0;
     DrawFaces(render, index);
-    if (withOutlines) static_cast<QOROutlineCullingRender&>(render).StopDynamicInstance();
+    if (withOutlines) {
+      static_cast<QOROutlineCullingRender&>(render).StopDynamicInstance();
+      const QORViewModeScope wires(render, QORViewOutlines, false);
+      unsigned first = 0;
+      if (!render.ViewMode(QORViewFaces)) DrawFaces(render, first);
+    }
     DrawEdges(render, index, true);
     if (render.IsAPickingRender()) {
       DrawPoints(render, index);

@@ -164,13 +164,17 @@ void Strategy::_CreateOptimizedCommands(const vBodyView& body, const PrimitivesI
     if (body.lastLine.points.count != 0) levels.push_back({body.lastLineSag, {}});
     build.drawDesc.AddDraws(key, levels);
   };
-  constexpr uint32_t WithMaterials = QORViewFaces | QORViewMaterials;
-  addPass({body.hasMaterials ? WithMaterials : uint32_t{QORViewFaces}, QORViewFaces}, false, 0);
-  if (body.hasMaterials) addPass({WithMaterials, WithMaterials}, true, 0);
+  const auto addPasses = [&](ViewModeKey key, uint8_t flags) {
+    if (body.hasMaterials) key.mask |= QORViewMaterials;
+    addPass(key, false, flags);
+    key.value |= QORViewMaterials;
+    if (body.hasMaterials) addPass(key, true, flags);
+  };
+  addPasses({QORViewFaces, QORViewFaces}, 0);
   // Without edges, the sides of the triangles stand for them.
   const auto edges = std::span(body.elements).subspan(eSemanticEdge, eSemanticBPoint - eSemanticEdge);
   if (std::ranges::all_of(edges, [](const auto& elements) { return elements.empty(); }))
-    addPass({QORViewFaces | QORViewEdges, QORViewEdges}, false, DrawRecord::AsEdges);
+    addPasses({QORViewFaces | QORViewEdges, QORViewEdges}, DrawRecord::AsEdges);
 }
 
 void Strategy::_CopyIndex(const vBodyView& body, const vDrawInfoAdapter& adapter,
