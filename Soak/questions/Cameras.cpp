@@ -45,4 +45,36 @@ const Question framed("framed", [](const Calls& calls) {
              : Answer{std::to_string(atRim) + " pixels are lit at the rim", {{"picture", stage.GetPixels()}}};
 });
 
+// A camera that moves sideways in a parallel view moves the picture, and nothing else.
+const Question panned("panned", [](const Calls& calls) {
+  constexpr int Right = 46, Down = 34;
+  Picture pictures[2];
+  Window window{};
+  for (const int moves : {0, 1}) {
+    Scene scene(calls);
+    Stage& stage = scene.stage;
+    QOR3DViewpoint& viewpoint = stage.GetViewpoint();
+    viewpoint.SetProjectionType(QORProjectionParallel);
+    viewpoint.SetEyePosition(viewpoint.GetEyePosition());  // ends an explicit frustum
+    window = GetWindow(stage);
+    const float ratio = stage.GetSupport().GetRatioWH();
+    const auto getPoint = [&](int x, int y) {
+      QORMathPoint near, far;
+      viewpoint.ComputeModelFromPixel(static_cast<float>(window.left + x), static_cast<float>(window.top + y),
+                                      near, far, Stage::Width, Stage::Height, 1, ratio);
+      return near;
+    };
+    const QORMathVector way = getPoint(Right, Down) - getPoint(0, 0);
+    viewpoint.SetEyePosition(viewpoint.GetEyePosition() + way * static_cast<double>(moves));
+    stage.Draw();
+    pictures[moves] = stage.GetPixels();
+  }
+  // What both show, as the second one has it. Lines along the rim may lie beside it.
+  Picture expected = pictures[1];
+  for (int y = window.top + 1; y < window.bottom - Down; ++y)
+    for (int x = window.left + 1; x < window.right - Right; ++x)
+      expected[y * Stage::Width + x] = pictures[0][(y + Down) * Stage::Width + x + Right];
+  return Compare({"expected", expected}, {"moved", pictures[1]}, " once the camera has moved sideways");
+});
+
 }  // namespace

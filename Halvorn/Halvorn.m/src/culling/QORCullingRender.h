@@ -461,7 +461,6 @@ class QOR_EXPORT QORCullingRender : public QORRepRender, protected QORCullingRen
   [[gnu::noinline]] void RecordCapped(const void* gp, int opcode);
   void RecordState(void* value, int opcode);
   void RecordStateOfAll(void* value, int opcode);
-  void RecordOnElements(void* value, int opcode);
   void RecordTextureState(void* value, int opcode);
   void RecordReference();
   void RecordRayTracing(int mode);

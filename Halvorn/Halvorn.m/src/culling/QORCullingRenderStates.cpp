@@ -15,20 +15,6 @@
 
 namespace {
 
-// The lists of 3D elements.
-constexpr int ElementLists[] = {QORVizAlphaTestedElements,
-                                QORVizSparseElements,
-                                QORVizSkins,
-                                QORVizEdges,
-                                QORVizVolumes,
-                                QORVizHighlightedEdges,
-                                QORVizFurtiveEdges,
-                                QORVizFurtiveElements,
-                                QORVizTransparentElements,
-                                QORVizDefaultElements,
-                                QORVizHighlightedElements,
-                                QORVizOutlines};
-
 constexpr int PriorityTypes = 2;
 
 // Whether this is the rep's own matrix, which nobody writes while lists refer to it. Projection bags do, for
@@ -223,18 +209,13 @@ void QORCullingRender::SetTwoSidedLightingMode(unsigned mode) {
   RecordState(QORDLValue::From(mode), QORDLOpcode::TwoSidedLightingMode);
 }
 
-void QORCullingRender::RecordOnElements(void* value, int opcode) {
-  if (!_displayList) return;
-  for (const int type : ElementLists) _displayList->AddState(type, value, opcode);
-}
-
 void QORCullingRender::ActivateRefinement(unsigned level) {
-  if (level != _refinement) RecordOnElements(QORDLValue::From(level), QORDLOpcode::Refinement);
+  if (_displayList) _displayList->SetSharedState(QORDisplayList::Refinement, QORDLValue::From(level));
   QORRepRender::ActivateRefinement(level);
 }
 
 void QORCullingRender::SetQuality(float quality) {
-  RecordOnElements(QORDLValue::From(quality), QORDLOpcode::Quality);
+  if (_displayList) _displayList->SetSharedState(QORDisplayList::Quality, QORDLValue::From(quality));
   QORRepRender::SetQuality(quality);
 }
 

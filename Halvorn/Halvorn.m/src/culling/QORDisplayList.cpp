@@ -297,7 +297,8 @@ void QORDisplayList::RecordStates(List& list) {
   if (!list._followsStates) return;
   if (list._level != _level) ChangeLevel(list);
   constexpr int Opcodes[SharedStateCount] = {QORDLOpcode::VertexBuffer, QORDLOpcode::PolygonMode,
-                                             QORDLOpcode::Inside, QORDLOpcode::GeomIndex};
+                                             QORDLOpcode::Inside,       QORDLOpcode::GeomIndex,
+                                             QORDLOpcode::Refinement,   QORDLOpcode::Quality};
   for (int i = 0; i < SharedStateCount; ++i) {
     if (_sharedStates[i].stamp > list._stamp) Append(list, _sharedStates[i].value, Opcodes[i]);
   }

@@ -145,7 +145,8 @@ void QORDrawRender::DrawDL(QORDisplayList& displayList, QORVizElementType type) 
   if ((_hasTypeFilter && _typeFilter[type] == 1) || !displayList.ContainsGeometry(type)) return;
   _normalColumn = nullptr;
   _alphaTransparency = false;
-  ForgetToldLook();  // colours go by the type
+  ForgetToldLook();       // colours go by the type
+  ActivateRefinement(0);  // another list ended with what its last element wanted
   const int viewMode = _viewMode;
   QORDisplayListReplay(*this, type).Run(displayList);
   _viewMode = viewMode;
