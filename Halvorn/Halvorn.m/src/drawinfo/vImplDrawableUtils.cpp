@@ -129,7 +129,7 @@ void ApplyFlags(QORRender& render, const DrawRecord& draw, int on) {
   if (draw.flags & DrawRecord::Filled) {
     render.SetPolygonMode(!on && render.ViewMode(QORViewPolygons));
   } else if (draw.flags & DrawRecord::AsEdges && vDrawableSemantic::IsTriangles(draw.kind)) {
-    render.SetPolygonMode(on);
+    render.SetPolygonMode(on || render.ViewMode(QORViewPolygons));
     render.InheritElementType(QORVizEdges, on);
   }
 }

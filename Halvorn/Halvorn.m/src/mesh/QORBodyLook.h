@@ -145,7 +145,7 @@ class OwnMaterial {
   uint32_t _pushed = 0;
 };
 
-// Faces as polygons of lines.
+// Faces as polygons of lines, which some view modes show anyway.
 class Polygons {
  public:
   Polygons(QORRender& render, bool isOn) : _render(render), _isOn(isOn) {
@@ -154,7 +154,7 @@ class Polygons {
   Polygons(const Polygons&) = delete;
   Polygons& operator=(const Polygons&) = delete;
   ~Polygons() {
-    if (_isOn) _render.SetPolygonMode(0);
+    if (_isOn) _render.SetPolygonMode(_render.ViewMode(QORViewPolygons) != 0);
   }
 
  private:

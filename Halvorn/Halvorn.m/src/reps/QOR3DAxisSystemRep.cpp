@@ -7,6 +7,7 @@
 #include "drawinfo/vImplDrawableUtils.h"
 #include "graph/QORSupportTypes.h"
 #include "graph/QORVizElementType.h"
+#include "mesh/QORBodyLook.h"
 #include "primitives/QOR3DArrowGP.h"
 #include "primitives/QOR3DFixedArrowGP.h"
 #include "primitives/QOR3DFixedPlanGP.h"
@@ -295,9 +296,9 @@ void System::DrawPrimitives(QORRender& render, int withoutBit, bool facesAsEdges
   const QORViewModeScope bit(render, withoutBit, false);
   for (int i = 0; QORGraphicPrimitive* const gp = GetGP(i); ++i) {
     const bool asPolygon = facesAsEdges && GetAttribut(i).GetType() >= QORTypeSkin;
-    if (asPolygon) render.InheritElementType(QORVizEdges, 1), render.SetPolygonMode(1);
+    const QORBodyLook::ElementType type(render, QORVizEdges, asPolygon, QORBodyLook::AnyElement);
+    const QORBodyLook::Polygons polygons(render, asPolygon);
     if (IsShown(render, i)) gp->Draw(render);
-    if (asPolygon) render.SetPolygonMode(0), render.InheritElementType(QORVizElementTypeCount, 0);
   }
 }
 

@@ -27,6 +27,7 @@
 namespace {
 
 using QORBodyLook::AnyElement;
+using QORBodyLook::Polygons;
 
 // The others only hide something.
 constexpr int ShowingBits =
@@ -80,7 +81,6 @@ bool BeginOnPath(QORRender& render, unsigned type, bool furtive, bool asPolygon,
   } else {
     render.InheritElementType(type == QORTypeVolume ? QORVizVolumes : QORVizSkins, 1);
   }
-  if (asPolygon) render.SetPolygonMode(1);
   return true;
 }
 
@@ -91,12 +91,11 @@ bool BeginOnPath(QORRender& render, unsigned type, bool furtive, bool asPolygon,
   const bool byPriority = hasPriority && type == QORTypeOverlay,
              asPolygon = facesAsEdges && (type == QORTypeSkin || type == QORTypeVolume);
   if (byPriority) render.InheritElementType(AnyElement, 2);
-  if (asPolygon) {
-    render.InheritElementType(QORVizEdges, 1);
-    render.SetPolygonMode(1);
+  if (asPolygon) render.InheritElementType(QORVizEdges, 1);
+  {
+    const Polygons polygons(render, asPolygon);
+    draw();
   }
-  draw();
-  if (asPolygon) render.SetPolygonMode(0);
   if (asPolygon || byPriority) render.InheritElementType(AnyElement, 0);
 }
 
@@ -309,8 +308,8 @@ void QOR3DCustomRep::DrawGPsOnPath(QORRender& render, const Road& road, const QO
         !furtive && !overAll &&
         ((type == QORTypeVolume && !vetoed) || (type == QORTypeSkin && !(vetoed && listed)));
     if (!BeginOnPath(render, type, furtive, asPolygon, road.hasPriority)) return;
+    const Polygons polygons(render, asPolygon);
     draw();
-    if (asPolygon) render.SetPolygonMode(0);
   };
   shuffle.Visit(listed ? subElements.Size() : _count, [&](int place) {
     const int i = listed ? *subElements[place] : place;

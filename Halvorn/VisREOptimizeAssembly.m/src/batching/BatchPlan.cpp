@@ -54,6 +54,10 @@ Attributes Impose(const BatchPart& part, const Attributes& own, uint32_t kind) {
   // A colour of the table has an alpha here only when one is imposed.
   if (imposed.kinds == QORInheritNothing && own.GetColor() != Attributes::RGBAColor)
     look = {look.GetFirstWord(), look.GetSecondWord() | 0xFF};
+  // What is opaque in its own colour stays so in one of the table.
+  if (own.GetColor() == Attributes::RGBAColor && look.GetColor() != Attributes::RGBAColor &&
+      look.GetAlpha() == 255)
+    look.SetTransparentMode(0);
   if (part.isHidden) look.SetShowMode(1);
   if (part.isFree) look.SetShowFreeMode(1);
   return look;
