@@ -45,6 +45,21 @@ const Question framed("framed", [](const Calls& calls) {
              : Answer{std::to_string(atRim) + " pixels are lit at the rim", {{"picture", stage.GetPixels()}}};
 });
 
+// Where a scene lies in the world doesn't matter, as long as the camera goes along.
+const Question elsewhere("elsewhere", [](const Calls& calls) {
+  Scene here(calls), there(calls);
+  const double far = calls.size() % 2 ? 1 << 14 : 1 << 20;
+  const QOR4x4Matrix way(QORMathVector(0, 1, 0), QORMathVector(0, 0, 1), QORMathVector(1, 0, 0),
+                         QORMathVector(far, -far, far / 2));
+  QOR3DBagRep& root = there.GetRoot();
+  root.SetMatrix(root.GetMatrix() ? *root.GetMatrix() * way : way);
+  QOR3DViewpoint& viewpoint = there.stage.GetViewpoint();
+  viewpoint.GetBagOnTop()->SetMatrix(way);
+  viewpoint *= way;
+  for (Scene* const scene : {&here, &there}) scene->stage.Draw();
+  return Compare({"here", here.stage.GetPixels()}, {"there", there.stage.GetPixels()});
+});
+
 // A camera that moves sideways in a parallel view moves the picture, and nothing else.
 const Question panned("panned", [](const Calls& calls) {
   constexpr int Right = 46, Down = 34;

@@ -425,6 +425,21 @@ TEST(HelperReps, AScalePlaneHasABoundedNumberOfLines) {
   }
 }
 
+TEST(HelperReps, AScalePlaneIsSeenAtAnyScale) {
+  for (const auto projection : {QORProjectionParallel, QORProjectionPerspective}) {
+    std::set<size_t> sizes;
+    for (const double scale : {1.0, 0.01, 100.0}) {
+      Stage stage(projection);
+      stage.Add(MakeBag(QOR4x4Matrix(QORMathVector(scale, 0, 0), QORMathVector(0, scale, 0),
+                                     QORMathVector(0, 0, scale), QORMathVector(0, 0, -20)),
+                        QOR3DScalePlaneRep::CreateRep(20, 30, 20, 5, 5)));
+      sizes.insert(DrawLit(stage).size());
+    }
+    EXPECT_EQ(sizes.size(), 1u);
+    EXPECT_GT(*sizes.begin(), 500u);
+  }
+}
+
 TEST(HelperReps, TheGroundIsLeftOutFromBelowUnlessItIsAskedFor) {
   for (const auto projection : {QORProjectionParallel, QORProjectionPerspective})
     for (const int vertical : {1, -1})

@@ -1,5 +1,6 @@
 #include "reps/QOR3DScalePlaneRep.h"
 
+#include <algorithm>
 #include <charconv>
 #include <cstdlib>
 #include <vector>
@@ -136,23 +137,33 @@ void QOR3DScalePlaneRep::ComputeScaleInCylindric(QORVizViewer* viewer) {
     HalvornToVisuFConnectTool::ComputeScaleInCylindric(this, viewer);
 }
 
-// `draw` gets the render for the children, and whether the view is in perspective.
+// `draw` gets the render for the children, and whether the view is in perspective. The plane is placed before
+// the eye, whatever scales the bags above it have.
 void QOR3DScalePlaneRep::DrawFacingViewer(QORRender& render, auto draw) const {
   QOR3DViewpoint* const viewpoint = render.Get3DViewpoint();
   if (!viewpoint) return;
   const bool isPerspective = viewpoint->GetProjectionType() == QORProjectionPerspective;
-  QORMathPointf anchor = viewpoint->GetTarget();
+  QORMathVector way(0, 0, -1);
+  double distance = viewpoint->GetFocusDistance();
   if (isPerspective) {
+    QORMathPointf target;
+    GetVizAssymTarget(*viewpoint, target);
+    way = viewpoint->GetInverseMatrix() * (QORMathPoint(target) - viewpoint->GetEyePosition());
+    way.Normalize();
     float width, height;
     render.GetWidthAndHeight(width, height);
     const float pixelsPerMM = render.GetMMInSupportUnit();
-    const float factor = viewpoint->GetScaleFactor(width, height, pixelsPerMM, render.GetPixelRatioWH());
-    GetVizAssymTarget(*viewpoint, anchor);
-    anchor = viewpoint->GetOrigin() +
-             QORMathDirectionf(viewpoint->GetOrigin(), anchor) * (_inverseScale / factor / pixelsPerMM);
+    distance = _inverseScale / pixelsPerMM /
+               viewpoint->GetScaleFactor(width, height, pixelsPerMM, render.GetPixelRatioWH());
   }
-  QOR4x4Matrix frame = viewpoint->GetMatrix();
-  frame.SetTranslation(QORMathPoint(anchor));
+  // Near and far planes would cut it away. Just between them it looks the same.
+  const double nearPlane = viewpoint->GetNearPlane(), farPlane = viewpoint->GetFarPlane(),
+               margin = (farPlane - nearPlane) / 100, depth = -way.z * distance;
+  const double share = std::max(std::min(depth, farPlane - margin), nearPlane + margin) / depth;
+  const double size = isPerspective ? share : 1;
+  QOR4x4Matrix frame = QOR4x4Matrix(QORMathVector(size, 0, 0), QORMathVector(0, size, 0),
+                                    QORMathVector(0, 0, size), way * (distance * share)) *
+                       viewpoint->GetMatrix();
   QORRender* const target = render.PushMatrix(frame);
   if (!target) return;
   draw(*target, isPerspective);
