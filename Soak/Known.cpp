@@ -50,6 +50,7 @@ const std::vector<KnownDifference> knownDifferences = {
     {"elements", "levelbag.coarse", "picks meet the finest level"},
     {"elsewhere", "2dmode", "its plane stays where it is"},
     {"elsewhere", "clippingbox", "it stays where it is"},
+    {"elsewhere", "outlines", "of lines at one depth, rounding decides which one shows"},
     {"elsewhere", "ownViewMode", "of lines at one depth, rounding decides which one shows"},
     {"elsewhere", "worldscale", "it scales the way, too"},
     {"files", "decal", "they don't hold it"},

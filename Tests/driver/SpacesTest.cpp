@@ -117,6 +117,22 @@ TEST(OnTop, RepsCoverEverythingElseAndArePickedFirst) {
   top->Destroy();
 }
 
+TEST(Bounds, MayBeMissing) {
+  for (const auto projection : {QORProjectionParallel, QORProjectionPerspective}) {
+    Stage stage(projection);
+    stage.Add(MakeSquare(0, 0, 0, 0.5f, Green));
+    QOR3DRep* const boundless = MakeSquare(500, 0, 500, 0.5f, Red);
+    QOR3DBoundingSphere infinite;
+    infinite.SetInfinite();
+    boundless->SetBoundingElement(infinite);
+    stage.Add(boundless);
+    stage.GetViewpoint().SetOrigin({500, 0, 510});
+    stage.Draw();
+    EXPECT_EQ(stage.At(CenterX, CenterY), Red);
+    EXPECT_EQ(Pick(stage.GetSupport(), CenterX, CenterY, 0).Count(), 1);
+  }
+}
+
 TEST(Bounds, FollowLevelsAndMarks) {
   Stage stage;
   QOR3DLodRep* const levels = QOR3DLodRep::CreateRep();

@@ -96,11 +96,16 @@ void QOR3DViewpoint::SetNearFar(float width, float height, float pixelsPerMM) {
   constexpr double MostBeyond = 10;
   margin *= std::clamp(1 / std::min({scale.x, scale.y, scale.z}), 1.0, MostBeyond);
   if (margin < QORGetDefaultTolerance().GetEpsilon()) margin = pixel * pixelsPerMM;
-  // What has a place in the picture only may be as deep as that is large.
-  if (sphere.IsInfinite() || sphere.IsContain())
-    margin = std::max(margin, GetHalfHeight() * GetSpread(distance) * std::max(width / height, 1.f));
   _camera.modelNear = static_cast<float>(distance - margin);
   _camera.modelFar = static_cast<float>(distance + margin);
+  // What has no bounds is seen around the target, and may be as deep there as the picture is large.
+  if (sphere.IsInfinite() || sphere.IsContain()) {
+    const float target = _camera.focusDistance;
+    const float reach =
+        static_cast<float>(GetHalfHeight() * GetSpread(target) * std::max(width / height, 1.f));
+    _camera.modelNear = sphere.HasVolume() ? std::min(_camera.modelNear, target - reach) : target - reach;
+    _camera.modelFar = sphere.HasVolume() ? std::max(_camera.modelFar, target + reach) : target + reach;
+  }
 
   if (!IsPerspective()) {
     _camera.boundedNear = _camera.modelNear;
