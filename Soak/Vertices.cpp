@@ -1,5 +1,7 @@
 // Changes of the geometry of a part.
 
+#include <set>
+
 #include "Scene.h"
 #include "mesh/QORVizVertexBufferEditHelper.h"
 #include "primitives/QOR3DFaceGP.h"
@@ -8,15 +10,20 @@
 namespace {
 
 const Changes changes = {
-    // Where the geometry may be edited.
+    // Faces may be edited that have vertices of their own: after edit mode, or a frame with a mapping.
     {"vertices",
      [](Scene::Node& node, Dice& dice, Scene&) {
-       auto* const face = QORSysDynamicCast<QOR3DFaceGP>(node.rep->GetGeomElement(0));
        const float factor = dice.Between("factor", 0.3f, 1.4f, 0.5f);
-       QORVizVertexBufferEditHelper edit;
-       if (!face || FAILED(edit.Reset(face->GetVertexBuffer(), node.rep))) return;
-       float* const vertices = edit.GetVertices();
-       for (unsigned i = 0; i < 3 * edit.GetNumberOfVertices(); i += 3) vertices[i] *= factor;
+       if (auto* const body = QORSysDynamicCast<QORSurfacicRep>(node.rep)) body->SetEditMode(1);
+       std::set<QORVizVertexBuffer*> edited;
+       for (int i = 0; QORGraphicPrimitive* const gp = node.rep->GetGeomElement(i); ++i) {
+         auto* const face = QORSysDynamicCast<QOR3DFaceGP>(gp);
+         if (!face || !edited.insert(face->GetVertexBuffer()).second) continue;
+         QORVizVertexBufferEditHelper edit;
+         if (FAILED(edit.Reset(face->GetVertexBuffer(), node.rep))) continue;
+         float* const vertices = edit.GetVertices();
+         for (unsigned k = 0; k < 3 * edit.GetNumberOfVertices(); k += 3) vertices[k] *= factor;
+       }
      }},
     {"editmode",
      [](Scene::Node& node, Dice& dice, Scene&) {

@@ -223,6 +223,7 @@ TEST_F(RayTracing, HearsOfEveryEditOfTheSceneAndOfNoOther) {
       [&] { part->SetAttribut(0, FaceLook(0x00FF00FF)); },
       [&] { material->SetColor(QORDiffuseColor, 0, 0, 1); },
       [&] { part->SetGraphicAttributeSet(FaceLook(0x0000FFFF)); },
+      [&] { part->RemoveAllMaterialApplication(); },
       [&] { bag->AddChild(*MakeSquare(0, 0, 1, 0.5f, 0xFF0000FF)); }};
   for (const auto& edit : edits) {
     tracer->log.clear();

@@ -13,6 +13,7 @@
 #include "filters/QORVisClippingVolumesFilter.h"
 #include "filters/QORVisCurveClippingFilter.h"
 #include "filters/QORVisZModeFilter.h"
+#include "graph/QORRepChange.h"
 #include "graph/QORRepPath.h"
 #include "materials/QORDecalProjector.h"
 #include "materials/QORGraphicMaterial.h"
@@ -22,7 +23,6 @@
 #include "occurrence/VisSGAttributesFeature.h"
 #include "occurrence/VisSGBBoxPP.h"
 #include "occurrence/VisSGClippingVolumes.h"
-#include "occurrence/VisSGFeatureChange.h"
 #include "occurrence/VisSGLayerPriorityFeature.h"
 #include "occurrence/VisSGMaterialFeature.h"
 #include "occurrence/VisSGMaterialUpdateSubscriber.h"
@@ -132,7 +132,7 @@ class Scene {
       case 19:
         return AddDecal(rep);
       case 20:
-        return bag.textureShift = Below(3), VisSGNotifyChange(bag, VisSGFeature_TextureMatrix);
+        return bag.textureShift = Below(3), QORTellChange(bag, QORChange::TextureMatrix);
       case 21:
         return void(QORSGVisuRepTransactionImpl(leaf).SetDrawingPriority(Below(9)));
       case 22:

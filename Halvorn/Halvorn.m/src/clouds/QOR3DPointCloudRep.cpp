@@ -9,9 +9,9 @@
 #include "clouds/QORPointCloudEffect.h"
 #include "culling/QORCullingRender.h"
 #include "culling/QORPrimitivesScope.h"
+#include "graph/QORRepChange.h"
 #include "materials/QORGraphicMaterial.h"
 #include "materials/QORMaterialApplication.h"
-#include "occurrence/VisSGFeatureChange.h"
 #include "picking/QORPickingInsideRender.h"
 #include "render/QORShowMaterials.h"
 #include "stream/QORStreamer.h"
@@ -166,7 +166,7 @@ void QOR3DPointCloudRep::ApplyEffectMaterial() {
     RemoveAllMaterialApplication();
     AddMaterialApplication(QORMaterialApplication(_effectMaterial.get(), EffectInheritance, EffectLayer));
   }
-  VisSGNotifyChange(*this, VisSGFeature_Material);
+  QORTellChange(*this, QORChange::Materials);
 }
 
 QORPointCloudEffect* QOR3DPointCloudRep::GetEffect() const {

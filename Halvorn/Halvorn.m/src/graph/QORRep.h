@@ -222,6 +222,9 @@ class QOR_EXPORT QORRep : public QORBaseUnknown {
   void SetCompositeRing(QORSGCompositeRing* ring);
   virtual vDrawInformation* GetDrawInformation();
   void ClearDrawInformation(unsigned unused = 0);
+  // Lets go of what the rep has worked out from its content: for a change of looks what depends on them, for
+  // one of the shape everything, also bounds. Only QORTellChange calls it.
+  virtual void DropDerived(bool isOtherShape);
   // With one holder more, which is the caller.
   virtual QORRepWeakRef* GetRepWeakRef();
 

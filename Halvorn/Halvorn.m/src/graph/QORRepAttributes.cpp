@@ -6,30 +6,12 @@
 #include "Engine/VisSGTypes.h"
 #include "System/QORGetEnv.h"
 #include "composites/QORSGCompositeRing.h"
-#include "graph/QOREditWatch.h"
 #include "graph/QORRep.h"
+#include "graph/QORRepChange.h"
 #include "occurrence/VisSGObservableStatus.h"
 #include "occurrence/VisSGObserver.h"
 
 namespace {
-
-void SendAttributeChange(QORRep& rep, bool dropDrawInformation) {
-  QOREditWatch::Tell(rep);
-  if (!rep.GetObserverHook() && !rep.GetCompositeRing()) return;
-  VisSGOccurrenceUpdateData change;
-  change.kind = VisSGFeature_Attributes;
-  change.dropDrawInformation = dropDrawInformation;
-  VisSGOccurrenceHook::FeatureModified(rep, change);
-}
-
-void SendChange(QORRep& rep, VisSGFeatureType kind, uint32_t parameter) {
-  QOREditWatch::Tell(rep);
-  if (!rep.GetObserverHook()) return;
-  VisSGOccurrenceUpdateData change;
-  change.kind = kind;
-  change.parameter = parameter;
-  VisSGOccurrenceHook::FeatureModified(rep, change);
-}
 
 int ReadSemanticLevel() {
   const char* const value = QORGetEnv("QORVizSemanticLevel");
@@ -58,16 +40,18 @@ void QORRep::SetSemanticLevel(int level) {
 }
 
 void QORRep::NotifyIf(bool attributesChanged) {
-  if (attributesChanged) SendAttributeChange(*this, true);
+  if (attributesChanged) QORTellChange(*this, QORChange::Look);
 }
 void QORRep::NotifyAttribChange() {
-  SendAttributeChange(*this, false);
+  QORTellChange(*this, QORChange::Settings);
 }
 void QORRep::NotifyMatrixChange(bool matrixSet) {
-  SendChange(*this, VisSGFeature_Matrix, matrixSet ? 1 : 2);
+  constexpr uint32_t Scalable = 2;
+  matrixSet ? QORTellChange(*this, QORChange::Place)
+            : QORTellChange(*this, {.kind = VisSGFeature_Matrix, .parameter = Scalable});
 }
 void QORRep::NotifyObservers(unsigned change) {
-  SendChange(*this, VisSGFeature_Geometry, change);
+  QORTellChange(*this, {.kind = VisSGFeature_Geometry, .parameter = change});
 }
 
 // An invalid rep would not pass it on.
@@ -100,7 +84,7 @@ HRESULT QORRep::SetAttribute(_VisAttributeID id, _VisDataType type, void* data) 
       (_flags & ~InheritanceMask) | (*static_cast<const uint32_t*>(data) & InheritanceMask);
   if (flags == _flags) return S_OK;
   _flags = flags;
-  SendAttributeChange(*this, false);
+  QORTellChange(*this, QORChange::Settings);
   return S_OK;
 }
 
@@ -177,7 +161,7 @@ void QORRep::SetInheritanceMode(unsigned mode) {
     default:
       _flags |= mode & InheritanceMask;
   }
-  if (_flags != before) SendAttributeChange(*this, false);
+  if (_flags != before) QORTellChange(*this, QORChange::Settings);
 }
 
 void QORRep::SetDefaultLookIdx(int index) {
@@ -192,8 +176,7 @@ bool QORRep::SetFlag(Flag flag, bool on) {
 
 void QORRep::SetFiltered(unsigned filtered) {
   if (!SetFlag(Filtered, filtered != 0)) return;
-  SetInvalid();
-  SendAttributeChange(*this, false);
+  QORTellChange(*this, QORChange::Size);
 }
 
 void QORRep::SetAsSprite(int on) {

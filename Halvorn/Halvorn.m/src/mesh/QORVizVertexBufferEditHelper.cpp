@@ -1,9 +1,9 @@
 #include "mesh/QORVizVertexBufferEditHelper.h"
 
+#include "graph/QORRepChange.h"
 #include "mesh/QORVisTextureCoordinateSet.h"
 #include "mesh/QORVizVertexBufferRep.h"
 #include "primitives/QOR3DFaceGP.h"
-#include "primitives/QORGraphicPrimitiveEditHelper.h"
 #include "reps/QOR3DCustomRep.h"
 #include "surfacic/QORSurfacicRep.h"
 
@@ -75,12 +75,9 @@ void Helper::Detach() {
   if (!rep) return;
   auto* const body = QORSysDynamicCast<QORSurfacicRep>(rep);
   auto* const custom = QORSysDynamicCast<QOR3DCustomRep>(rep);
-  auto* const owner = QORSysDynamicCast<QORVizVertexBufferRep>(rep);
   QOR3DFaceGP* const face = body ? FindHolder(buffer, *body) : custom ? FindHolder(buffer, *custom) : nullptr;
   if (face) face->ComputeBox();
-  QORGraphicPrimitiveEditHelper::ContentChanged(*rep);
-  // The same, but what was merged from it goes. The rep may have another one by now.
-  if (owner && owner->GetVertexBuffer() == buffer) owner->SetVertexBuffer(buffer);
+  QORTellChange(*rep, QORChange::Vertices);
 }
 
 l_QORVizVertexBufferEditHelper* Helper::l_GetImplForFaceEditHelper(QORVizVertexBuffer* buffer) {

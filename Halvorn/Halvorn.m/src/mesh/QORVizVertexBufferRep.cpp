@@ -12,6 +12,7 @@
 #include "base/QORSizeInBytes.h"
 #include "geometry/CreateBoundingSphere.h"
 #include "graph/QORRepCallbackManager.h"
+#include "graph/QORRepChange.h"
 #include "materials/QORVisAppliedMaterial.h"
 #include "mesh/QORBodyLook.h"
 #include "mesh/QORVisTextureCoordinateSet.h"
@@ -130,6 +131,12 @@ void QORVizVertexBufferRep::SetVertexBuffer(QORVizVertexBuffer* buffer) {
   if (buffer) buffer->AddRef();
   if (_buffer) _buffer->Release();
   _buffer = buffer;
+  QORTellChange(*this, QORChange::Arrays);
+}
+
+void QORVizVertexBufferRep::DropDerived(bool isOtherShape) {
+  QOR3DRep::DropDerived(isOtherShape);
+  if (isOtherShape) _outlineBuilder.reset();
   DropGroups();
   for (unsigned i = 0; i < _setCount; ++i) QORNearElements::Forget(_sets[i]);
 }

@@ -106,6 +106,7 @@ class QOR_EXPORT QORVizVertexBufferRep : public QOR3DRep {
 
   // Made when it is first asked for.
   QOROutlineBuilder* GetOutlineBuilder() override;
+  void DropDerived(bool isOtherShape) override;
   void DrawShading(QORRender& render, int inside) override;
   void DrawPath(QORRender& render, int inside, QORRepPath& path) override;
   // What outlines look like.

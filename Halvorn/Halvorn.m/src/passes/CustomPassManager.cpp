@@ -6,6 +6,7 @@
 #include "composites/QORCompCustomPassFilter.h"
 #include "composites/QORSGCompositeRingOVL.h"
 #include "graph/QORRep.h"
+#include "graph/QORRepChange.h"
 #include "occurrence/VisSGOccurrenceHook.h"
 #include "support/QORSupport.h"
 #include "support/l_QORSupport.h"
@@ -266,8 +267,7 @@ bool CustomPassManager::ApplyCustomFiltersOnRep(QORRep* rep, const std::vector<C
   if (!FindFilters(ring.Get()))
     ring->AddComposite(QORSGCompositeRing::CompositePtr(new QORCompCustomPassFilterImpl), QORRingAnnounce);
   FindFilters(ring.Get())->SetFilters(filters);
-  const auto change = VisSGOccurrenceUpdateData::MakeRenderPropUpdate(CustomPassFiltersProperty, nullptr);
-  VisSGOccurrenceHook::FeatureModified(*rep, change);
+  QORTellChange(*rep, {.kind = VisSGFeature_RenderProperties, .parameter = CustomPassFiltersProperty});
   return true;
 }
 

@@ -3,8 +3,8 @@
 #include <algorithm>
 #include <utility>
 
+#include "graph/QORRepChange.h"
 #include "graph/QORRepWeakRef.h"
-#include "occurrence/VisSGFeatureChange.h"
 #include "picking/QORNearElements.h"
 #include "primitives/QOR3DFaceGP.h"
 #include "primitives/QOR3DMarkerGP.h"
@@ -132,14 +132,6 @@ void QORGraphicPrimitiveEditHelper::EndEdition(QORGraphicPrimitive& gp) {
 void QORGraphicPrimitiveEditHelper::ClearDrawInfo() {
   QORRepWeakRef* const held = std::exchange(_rep, nullptr);
   if (!held) return;
-  if (QORRep* const rep = held->GiveRep()) ContentChanged(*rep);
+  if (QORRep* const rep = held->GiveRep()) QORTellChange(*rep, QORChange::Vertices);
   held->Release();
-}
-
-void QORGraphicPrimitiveEditHelper::ContentChanged(QORRep& rep) {
-  auto* const body = QORSysDynamicCast<QOR3DGeomRep>(&rep);
-  if (body) body->SetInvalid();  // its bounds are those of its primitives
-  rep.ClearDrawInformation();
-  if (body) body->DropDerived();
-  VisSGNotifyChange(rep, VisSGFeature_Geometry, VisSGGeometry_Shape);
 }

@@ -11,10 +11,6 @@ class QORRepWeakRef;
 // in edition; attaching and detaching drop what renders have cached of the rep.
 class QOR_EXPORT QORGraphicPrimitiveEditHelper {
  public:
-  // Every edit of vertices and primitives ends so: what is kept of the rep's content goes, and observers hear
-  // of it.
-  static void ContentChanged(QORRep& rep);
-
   QORGraphicPrimitiveEditHelper(const QORGraphicPrimitiveEditHelper&) = delete;
   QORGraphicPrimitiveEditHelper& operator=(const QORGraphicPrimitiveEditHelper&) = delete;
 

@@ -1,5 +1,6 @@
 #include "reps/QOR3DArcEllipseRep.h"
 
+#include "graph/QORRepChange.h"
 #include "primitives/QOR3DArcEllipseGP.h"
 #include "shapes/QORShapeDrawing.h"
 #include "stream/QORStreamer.h"
@@ -39,7 +40,7 @@ void QOR3DArcEllipseRep::Change(auto change) {
     ReplacePrimitive(new QOR3DArcEllipseGP(*GetArc()));  // copies of the rep share it
   change(*GetArc());
   SetBoundingElement(GetArc()->GetBoundingSphere());
-  QORShapeDrawing::GeometryChanged(*this, QORShapeDrawing::Primitives);
+  QORTellChange(*this, QORChange::Primitives);
 }
 
 void QOR3DArcEllipseRep::Modify(const QORMathPointf& center, const QORMathVectorf& normal,

@@ -5,6 +5,7 @@
 
 #include "composites/QORSGDrawOverride.h"
 #include "drawinfo/vImplDrawableUtils.h"
+#include "graph/QORRepChange.h"
 #include "graph/QORSupportTypes.h"
 #include "graph/QORVizElementType.h"
 #include "mesh/QORBodyLook.h"
@@ -275,7 +276,7 @@ void System::SizeChanged(const QORMathPointf& origin) {
                          : _sizeMode == Zoomable ? 0
                                                  : std::max(length + 1, (length + Margin) / 2);
   SetBoundingElement(QOR3DBoundingSphere(origin, _modelLength, radiusMM));
-  QORShapeDrawing::GeometryChanged(*this, QORShapeDrawing::Primitives);
+  QORTellChange(*this, QORChange::Primitives);
 }
 
 void System::FollowSetting() {

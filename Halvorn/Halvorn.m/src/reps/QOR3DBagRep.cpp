@@ -205,23 +205,19 @@ bool QOR3DBagRep::IsMoved() const {
 }
 
 void QOR3DBagRep::SetMatrix(const QOR4x4Matrix& matrix) {
-  if (!_matrix || !_matrix->IsEqualTo(matrix)) {
-    if (_matrix) {
-      *_matrix = matrix;
-    } else {
-      _matrix = new QOR4x4Matrix(matrix);
-    }
-    NotifyMatrixChange(true);
+  if (_matrix && _matrix->IsEqualTo(matrix)) return SetInvalid();
+  if (_matrix) {
+    *_matrix = matrix;
+  } else {
+    _matrix = new QOR4x4Matrix(matrix);
   }
-  SetInvalid();
+  NotifyMatrixChange(true);
 }
 
 void QOR3DBagRep::ResetMatrix() {
   const bool wasMoved = IsMoved();
   QORBagChildren::ReleaseMatrix(std::exchange(_matrix, nullptr));
-  if (!wasMoved) return;
-  SetInvalid();
-  NotifyMatrixChange(true);
+  if (wasMoved) NotifyMatrixChange(true);
 }
 
 HRESULT QOR3DBagRep::SetUuid(const QORUuid& uuid) {

@@ -5,6 +5,7 @@
 
 #include "geometry/CreateBoundingSphere.h"
 #include "graph/QORRepCallbackManager.h"
+#include "graph/QORRepChange.h"
 #include "graph/sVolatilGP.h"
 #include "primitives/QOR3DLineGP.h"
 #include "primitives/QORPrimitiveStream.h"
@@ -54,7 +55,7 @@ void QOR3DCurveRep::AddWireframeLOD(int index, QOR3DPolylineGP* polyline, float 
     _sags.push_back(sag);
   }
   if (hasOwnBounds) SetBoundingElement(GetSphereAround(*polyline));
-  QORShapeDrawing::GeometryChanged(*this, QORShapeDrawing::Levels);
+  QORTellChange(*this, QORChange::Shape);
 }
 
 void QOR3DCurveRep::GetWireframeLOD(int index, QOR3DPolylineGP*& polyline, float& sag) const {

@@ -10,8 +10,8 @@
 #include "drawinfo/vGPSetSupportVisitor.h"
 #include "drawinfo/vImplDrawableUtils.h"
 #include "graph/QORRepCallbackManager.h"
+#include "graph/QORRepChange.h"
 #include "occurrence/VisSGObservableStatus.h"
-#include "occurrence/VisSGOccurrenceHook.h"
 #include "primitives/QOR3DMarkerGP.h"
 #include "primitives/QORGraphicPrimitive.h"
 #include "primitives/QORIGPVisitor.h"
@@ -20,19 +20,6 @@
 QORImplementClass(QOR3DCustomRep, QOR3DRep);
 
 namespace {
-
-// What observers hear about the geometry, and the render property that texts bring along.
-constexpr uint32_t PrimitivesChanged = 1;
-constexpr uint32_t TextProperty = 5;
-
-// What observers must know of primitives beyond their geometry.
-class VisGPFeatureCollector : public QORGPDefaultVisitor {
- public:
-  void VisitGraphicPrimitive(const QORGraphicPrimitive&) override {}
-  void Visit3DAnnotationTextGP(const QOR3DAnnotationTextGP&) override { hasText = true; }
-
-  bool hasText = false;
-};
 
 int GetAttributeRule() {
   static const int rule = [] {
@@ -146,43 +133,11 @@ void QOR3DCustomRep::UpdateSupport(int first, int count, bool hasLost) {
   if (data->IsCompilable()) VisSGObservableStatus::SetObservable(*this, is);
 }
 
-void QOR3DCustomRep::GPsChanged(QORGraphicPrimitive* const* added, int addedCount,
-                                QORGraphicPrimitive* const* removed, int removedCount) {
-  ForgetTextureCoordinates();
-  ClearDrawInformation(0, true);
-  if (!GetObserverHook()) return;
-  VisGPFeatureCollector features;
-  for (int i = 0; i < addedCount; ++i) added[i]->Visit(features);
-  for (int i = 0; i < removedCount; ++i) removed[i]->Visit(features);
-  VisSGOccurrenceUpdateData change;
-  if (features.hasText) {
-    change.kind = VisSGFeature_RenderProperties;
-    change.parameter = TextProperty;
-    VisSGOccurrenceHook::FeatureModified(*this, change);
-  }
-  change.kind = VisSGFeature_Geometry;
-  change.parameter = PrimitivesChanged;
-  change.object = added;
-  change.objectValue = addedCount;
-  change.object2 = removed;
-  change.objectValue2 = removedCount;
-  VisSGOccurrenceHook::FeatureModified(*this, change);
-}
-
-void QOR3DCustomRep::AttributesChanged() {
-  ClearDrawInformation(0, true);
-  if (!GetObserverHook()) return;
-  VisSGOccurrenceUpdateData change;
-  change.kind = VisSGFeature_Attributes;
-  change.flag1 = 1;
-  VisSGOccurrenceHook::FeatureModified(*this, change);
-}
-
 HRESULT QOR3DCustomRep::AddGP(QORGraphicPrimitive* gp, const QORGraphicAttributeSet& attributes) {
   const QORGraphicAttributeSet* const own = &attributes;
   if (!Slots().Add(&gp, &own, 1)) return E_FAIL;
   UpdateSupport(_count - 1, 1, false);
-  GPsChanged(&gp, 1, nullptr, 0);
+  QORTellChange(*this, {&gp, 1}, {});
   return S_OK;
 }
 
@@ -191,14 +146,14 @@ HRESULT QOR3DCustomRep::AddListOfGPs(QORGraphicPrimitive** gps, QORGraphicAttrib
   if (!Slots().Add(gps, attributes, count)) return E_FAIL;
   for (int i = 0; i < count; ++i) std::free(attributes[i]);
   UpdateSupport(_count - count, count, false);
-  GPsChanged(gps, count, nullptr, 0);
+  QORTellChange(*this, {gps, size_t(count)}, {});
   return S_OK;
 }
 
 HRESULT QOR3DCustomRep::RemoveGP(QORGraphicPrimitive* gp) {
   if (!Slots().Remove(gp)) return E_FAIL;
   UpdateSupport(0, 0, true);
-  GPsChanged(nullptr, 0, &gp, 1);
+  QORTellChange(*this, {}, {&gp, 1});
   return S_OK;
 }
 
@@ -210,7 +165,7 @@ HRESULT QOR3DCustomRep::Modify(QORGraphicPrimitive* oldGP, QORGraphicPrimitive* 
     UpdateSupport(Slots().FindFirst(newGP), 1, true);
   else
     UpdateSupport(0, _count, true);
-  GPsChanged(&newGP, 1, &oldGP, 1);
+  QORTellChange(*this, {&newGP, 1}, {&oldGP, 1});
   return S_OK;
 }
 
@@ -242,7 +197,7 @@ HRESULT QOR3DCustomRep::GetAttribut(int index, QORGraphicAttributeSet& attribute
 HRESULT QOR3DCustomRep::SetAttribut(int index, const QORGraphicAttributeSet& attributes) {
   if (!Slots().SetAttributes(index, attributes)) return S_OK;
   if (GetAttributeRule() != 0) UpdateSupport(index, 1, true);
-  AttributesChanged();
+  QORTellChange(*this, QORChange::PrimitiveLooks);
   return S_OK;
 }
 

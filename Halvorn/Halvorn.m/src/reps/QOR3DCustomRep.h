@@ -82,10 +82,6 @@ class QOR_EXPORT QOR3DCustomRep : public QOR3DRep {
     QOR3DCustomRep& self = const_cast<QOR3DCustomRep&>(*this);
     return {self._count, self._slots};
   }
-  // Drops cached draw information and tells the observers which primitives came and went.
-  void GPsChanged(QORGraphicPrimitive* const* added, int addedCount, QORGraphicPrimitive* const* removed,
-                  int removedCount);
-  void AttributesChanged();
   bool IsGPCompilable(int index) const;
   // After the slots from `first` on, so many, got their content, and perhaps others lost theirs.
   void UpdateSupport(int first, int count, bool hasLost);

@@ -21,6 +21,7 @@
 #include "filters/QORVisZModeFilter.h"
 #include "graph/QORBagChildren.h"
 #include "graph/QORInsideHidden.h"
+#include "graph/QORRepChange.h"
 #include "occurrence/VisSGObservableStatus.h"
 #include "occurrence/VisSGOccurrenceHook.h"
 #include "render/QORRender.h"
@@ -82,11 +83,11 @@ void Report(QORRep& bag, QORVisFilter* filter, Change change) {
   } else {
     effect = VisSGOccurrenceUpdateData::MakeRenderPropUpdate(change.property, filter);
   }
-  VisSGOccurrenceHook::FeatureModified(bag, effect);
+  QORTellChange(bag, effect);
   VisSGOccurrenceUpdateData cause = VisSGOccurrenceUpdateData::MakeFilterUpdate();
   cause.object = filter;
   cause.objectValue = change.action;
-  VisSGOccurrenceHook::FeatureModified(bag, cause);
+  QORTellChange(bag, cause);
 }
 
 void ReportAnnotation(QORRep& bag, const QORVisAnnotation& annotation, QORFilterNotificationType type) {
@@ -96,7 +97,7 @@ void ReportAnnotation(QORRep& bag, const QORVisAnnotation& annotation, QORFilter
   // The actions count from "added to a bag".
   change.parameter = (type == QORFilterCleared ? QORFilterAllPathsRemoved : type) - QORFilterAddedToBag + 1;
   change.object = &annotation;
-  VisSGOccurrenceHook::FeatureModified(bag, change);
+  QORTellChange(bag, change);
 }
 
 // For filters that come or go together: the kinds that a report of all of them leaves out.

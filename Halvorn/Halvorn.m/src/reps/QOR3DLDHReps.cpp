@@ -14,8 +14,8 @@
 #include "drawinfo/vIDrawable.h"
 #include "drawinfo/vImplDrawableUtils.h"
 #include "geometry/QORAABox.h"
+#include "graph/QORRepChange.h"
 #include "io/QORCompOutOfCore.h"
-#include "occurrence/VisSGFeatureChange.h"
 
 QORImplementClass(QOR3DLDHBagRep, QOR3DPLMBagRep);
 QORImplementClass(QOR3DLDHGeomRep, QOR3DRep);
@@ -60,7 +60,7 @@ HRESULT StoreBox(QOR3DRep& rep, const QORAABox& box) {
   const HRESULT result = drawable ? drawable->SetBoundingBox(rep, box) : E_FAIL;
   if (FAILED(result)) return result;
   rep.SetBoundingElement(QOR3DBoundingSphere(box.GetCenter(), box.GetHalfSize().Norm()));
-  VisSGNotifyChange(rep, VisSGFeature_Geometry);
+  QORTellChange(rep, QORChange::Extent);
   return result;
 }
 
@@ -143,7 +143,7 @@ QOREventSubscriber* QOR3DLDHBagRep::GetAndInitializeEventSubscriber() {
 }
 
 void QOR3DLDHBagRep::_NotifyObservers() {
-  VisSGNotifyChange(*this, VisSGFeature_Geometry);
+  QORTellChange(*this, QORChange::Extent);
 }
 
 bool QOR3DLDHBagRep::MeasureContent(QORContent content) {

@@ -4,11 +4,10 @@
 
 #include "adapters/VisSG3DNodeAdapter.h"
 #include "adapters/VisSGLeafAdapter.h"
-#include "occurrence/VisSGOccurrenceHook.h"
+#include "graph/QORRepChange.h"
 #include "primitives/QORGraphicPrimitive.h"
 #include "primitives/QORPrimitiveStream.h"
 #include "render/QORRepRender.h"
-#include "shapes/QORShapeDrawing.h"
 #include "stream/QORStreamer.h"
 #include "support/QORSupport.h"
 
@@ -55,15 +54,7 @@ IVisSG3DPrimitiveIterator* QOR3DLeafRep::GetIVisSG3DPrimitiveIterator() const {
 
 void QOR3DLeafRep::ReplacePrimitive(QORGraphicPrimitive* gp) {
   QORGraphicPrimitive* const old = std::exchange(_gp, gp);
-  ClearDrawInformation();
-  if (GetObserverHook()) {
-    VisSGOccurrenceUpdateData change;
-    change.kind = VisSGFeature_Geometry;
-    change.parameter = QORShapeDrawing::Primitives;
-    if (_gp) change.object = &_gp, change.objectValue = 1;
-    if (old) change.object2 = &old, change.objectValue2 = 1;
-    VisSGOccurrenceHook::FeatureModified(*this, change);
-  }
+  QORTellChange(*this, {&_gp, size_t{_gp != nullptr}}, {&old, size_t{old != nullptr}});
   QORGraphicPrimitive::Destroy(old);
 }
 

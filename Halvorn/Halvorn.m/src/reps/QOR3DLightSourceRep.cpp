@@ -7,6 +7,7 @@
 #include "Math/QORTolerance.h"
 #include "System/QORHolder.h"
 #include "environment/QORVisLightSourceManager.h"
+#include "graph/QORRepChange.h"
 #include "materials/QORTextureImageStream.h"
 #include "occurrence/VisSGObservableStatus.h"
 #include "primitives/QOR3DLightSourceGP.h"
@@ -137,6 +138,7 @@ void QOR3DLightSourceRep::Rebuild() {
   gp->SetMotherRepConnection(this);
   DropPrimitive();
   _gp = gp;
+  QORTellChange(*this, QORChange::Shape);
 }
 
 void QOR3DLightSourceRep::SetType(QORLightSourceType type) {

@@ -5,7 +5,7 @@
 
 #include "System/QORGetEnv.h"
 #include "environment/QORVisPLMRenderingStyleManager.h"
-#include "occurrence/VisSGFeatureChange.h"
+#include "graph/QORRepChange.h"
 #include "occurrence/VisSGObservableStatus.h"
 #include "render/QORToleranceScaleScope.h"
 #include "stream/QORStreamer.h"
@@ -41,14 +41,12 @@ QOR3DPLMBagRep* QOR3DPLMBagRep::CreateRep() {
 }
 
 void QOR3DPLMBagRep::SetPLMRenderingStyle(unsigned index, unsigned style) {
-  constexpr unsigned CustomStyle = 4, MaterialProperty = 4;
+  constexpr unsigned CustomStyle = 4;
   static const bool isObserved = IsZero("VisDeactivateCustomRenderingStyleObservation", true);
   if (index >= _styles.size() || std::exchange(_styles[index], style) == style || index != CustomStyle ||
       !isObserved)
     return;
-  VisSGNotifyChange(*this, VisSGFeature_Material);
-  const auto change = VisSGOccurrenceUpdateData::MakeRenderPropUpdate(MaterialProperty, nullptr);
-  VisSGOccurrenceHook::FeatureModified(*this, change);
+  QORTellChange(*this, QORChange::Materials);
 }
 
 QOR3DNoOccObsPLMBagRep::QOR3DNoOccObsPLMBagRep() {

@@ -5,6 +5,7 @@
 #include "base/QORVisBaseEnv.h"
 #include "composites/QORSGDrawOverride.h"
 #include "drawinfo/vImplDrawableUtils.h"
+#include "graph/QORRepChange.h"
 #include "graph/QORSupportTypes.h"
 #include "primitives/QOR3DFixedPlanGP.h"
 #include "primitives/QOR3DLineGP.h"
@@ -88,7 +89,7 @@ void Rep::UpdateBoundingElement() {
 void Rep::SetReferencePlaneProperties(const Properties& properties) {
   GetPlane().SetReferencePlaneProperties(properties);
   UpdateBoundingElement();
-  QORShapeDrawing::GeometryChanged(*this, QORShapeDrawing::Levels);
+  QORTellChange(*this, QORChange::Shape);
 }
 
 void Rep::Change(auto change) {

@@ -10,6 +10,7 @@
 #include "base/QORSizeInBytes.h"
 #include "geometry/QOR4x4Matrix.h"
 #include "graph/QORGraphRevision.h"
+#include "graph/QORRepChange.h"
 #include "materials/QORDecalProjector.h"
 #include "materials/QORHeldApplication.h"
 #include "materials/QORMappingOperator.h"
@@ -27,29 +28,16 @@ namespace {
 constexpr uint32_t NoMaterialLayer = 0xFFFFFFFE;
 
 // What observers hear as a change of render properties.
-enum RenderProperty : uint32_t {
-  MaterialProperty = 4,
-  DecalAddedProperty = 7,
-  DecalRemovedProperty = 8,
-  MaterialReplacedProperty = 9
-};
+enum RenderProperty : uint32_t { DecalAdded = 7, DecalRemoved = 8, MaterialReplaced = 9 };
 
-void Send(QORRep& rep, VisSGFeatureType kind, uint32_t parameter) {
-  if (!rep.GetObserverHook()) return;
-  VisSGOccurrenceUpdateData change;
-  change.kind = kind;
-  change.parameter = parameter;
-  VisSGOccurrenceHook::FeatureModified(rep, change);
-}
-
-void TellOfMaterials(QORRep& rep) {
-  Send(rep, VisSGFeature_Material, 0);
-  Send(rep, VisSGFeature_RenderProperties, MaterialProperty);
+void Tell(QORRep& rep, RenderProperty property) {
+  QORTellChange(rep, {.kind = VisSGFeature_RenderProperties, .parameter = property});
 }
 
 QORMaterialApplication* Hold(const QORMaterialApplication& application, QOR3DRep& rep) {
   return new QORHeldApplication(
-      application, [](void* holder, bool) { TellOfMaterials(*static_cast<QOR3DRep*>(holder)); }, &rep);
+      application,
+      [](void* holder, bool) { QORTellChange(*static_cast<QOR3DRep*>(holder), QORChange::Materials); }, &rep);
 }
 
 // The projector of a decal that is laid from this rep, or null.
@@ -228,7 +216,7 @@ int QOR3DRep::OkToDraw(QORRender& render, int* inside) {
 
 void QOR3DRep::SendMaterialChange() {
   ForgetTextureCoordinates();
-  TellOfMaterials(*this);
+  QORTellChange(*this, QORChange::Materials);
 }
 
 const list<QORMaterialApplication>& QOR3DRep::GetListOfMaterialApplication() const {
@@ -265,7 +253,7 @@ void QOR3DRep::AddMaterialApplication(const QORMaterialApplication& application)
   StoreApplication(application);
   if (AttachedDecal(application)) {
     SetInvalid();
-    Send(*this, VisSGFeature_RenderProperties, DecalAddedProperty);
+    Tell(*this, DecalAdded);
   }
   SendMaterialChange();
 }
@@ -296,7 +284,7 @@ bool QOR3DRep::RemoveApplications(auto&& isWanted) {
   }
   if (decalRemoved) {
     SetInvalid();
-    Send(*this, VisSGFeature_RenderProperties, DecalRemovedProperty);
+    Tell(*this, DecalRemoved);
   }
   return true;
 }
@@ -327,7 +315,7 @@ void QOR3DRep::SetGraphicMaterial(QORGraphicMaterial* material) {
   RemoveApplications(
       [=](const QORMaterialApplication& held) { return held.GetGraphicMaterial() != material; });
   if (_materials) {
-    Send(*this, VisSGFeature_RenderProperties, MaterialReplacedProperty);
+    Tell(*this, MaterialReplaced);
     SendMaterialChange();
   } else {
     AddMaterialApplication(QORMaterialApplication(material, inheritance, NoMaterialLayer));
@@ -402,6 +390,9 @@ void QOR3DRep::SetIsValidTC(int valid) {
     NotifyObservers(VisSGGeometry_TCInvalid);
   }
 }
+void QOR3DRep::DropDerived(bool isOtherShape) {
+  if (isOtherShape) ForgetTextureCoordinates();
+}
 int QOR3DRep::GetIsValidTC() {
   if (!(_modes.load(std::memory_order_acquire) & ValidTC)) return 0;
   return !_materials || std::ranges::all_of(*_materials, [](const QORMaterialApplication* held) {
@@ -452,9 +443,7 @@ void QOR3DRep::MapPrimitives(const QORMappingOperator* mapping,
 }
 void QOR3DRep::TextureCoordinatesChanged() {
   if (!IsMappedForFrame()) _modes &= PickModes | RenewsBelow | ValidTC;
-  ClearDrawInformation();
-  NotifyObservers(VisSGGeometry_TCValid);
-  NotifyObservers(VisSGGeometry_Shape);
+  QORTellChange(*this, QORChange::TextureCoordinates);
 }
 int QOR3DRep::IsUVMeshToCompute() const {
   return 0;

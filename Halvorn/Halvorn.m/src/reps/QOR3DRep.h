@@ -88,6 +88,7 @@ class QOR_EXPORT QOR3DRep : public QORRep {
   // and materials do, and changed mapping operators.
   void SetIsValidTC(int valid) override;
   int GetIsValidTC() override;
+  void DropDerived(bool isOtherShape) override;
   void ForgetTextureCoordinates() { _modes &= PickModes | RenewsBelow; }
   // For frames, which call UpdateTextureCoordinatesWithLegacy by it: what they compute goes with the
   // operator, and what the host supplied comes back. Coordinates of the same operator stay untouched, since

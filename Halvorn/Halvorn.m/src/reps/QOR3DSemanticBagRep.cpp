@@ -1,7 +1,7 @@
 #include "reps/QOR3DSemanticBagRep.h"
 
+#include "graph/QORRepChange.h"
 #include "graph/QORSupportTypes.h"
-#include "occurrence/VisSGFeatureChange.h"
 #include "render/QORRender.h"
 #include "stream/QORStreamer.h"
 
@@ -12,7 +12,7 @@ QOR3DSemanticBagRep::~QOR3DSemanticBagRep() = default;
 void QOR3DSemanticBagRep::SetType(unsigned char type) {
   if (type == _type) return;
   _type = type;
-  VisSGNotifyChange(*this, VisSGFeature_Attributes);
+  QORTellChange(*this, QORChange::Settings);
 }
 
 int QOR3DSemanticBagRep::GetHidingMode() const {

@@ -3,6 +3,7 @@
 #include <utility>
 
 #include "culling/QORCullingRender.h"
+#include "graph/QORRepChange.h"
 #include "occurrence/VisSGObservableStatus.h"
 #include "occurrence/VisSGOccurrenceHook.h"
 #include "stream/QORStreamer.h"
@@ -28,10 +29,7 @@ QORISO3DBagRep* QORISO3DBagRep::CreateRep(int layer) {
 
 void QORISO3DBagRep::SetDrawLayer(unsigned layer) {
   if (std::exchange(_drawLayer, layer) == layer) return;
-  VisSGOccurrenceUpdateData change;
-  change.kind = VisSGFeature_LayerPriority;
-  change.parameter = layer;
-  VisSGOccurrenceHook::FeatureModified(*this, change);
+  QORTellChange(*this, {.kind = VisSGFeature_LayerPriority, .parameter = layer});
 }
 
 void QORISO3DBagRep::DrawShading(QORRender& render, int inside) {

@@ -102,13 +102,13 @@ void QORVid3DBagRep::SetMatrix(const QOR4x4Matrix& matrix) {
   } else {
     _matrix = new QOR4x4Matrix(matrix);
   }
-  SetInvalid();
+  NotifyMatrixChange(true);
 }
 
 void QORVid3DBagRep::ResetMatrix() {
   if (!_matrix) return;
   QORBagChildren::ReleaseMatrix(std::exchange(_matrix, nullptr));
-  SetInvalid();
+  NotifyMatrixChange(true);
 }
 
 HRESULT QORVid3DBagRep::AddFilter(QORVisFilter* filter) {

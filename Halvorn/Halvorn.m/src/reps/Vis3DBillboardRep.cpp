@@ -3,7 +3,7 @@
 #include "adapters/VisSG3DNodeGroupAdapter.h"
 #include "base/QORSizeInBytes.h"
 #include "geometry/QOR4x4Matrix.h"
-#include "occurrence/VisSGFeatureChange.h"
+#include "graph/QORRepChange.h"
 #include "render/QORRender.h"
 #include "viewpoint/QOR3DViewpoint.h"
 
@@ -64,7 +64,7 @@ unsigned Vis3DBillboardRep::GetSizeInBytes(int mode) {
 }
 
 void Vis3DBillboardRep::SetBillboardType(Vis3DBillboardType type) {
-  if (std::exchange(_type, type) != type) VisSGNotifyChange(*this, VisSGFeature_Attributes);
+  if (std::exchange(_type, type) != type) QORTellChange(*this, QORChange::Settings);
 }
 
 HRESULT Vis3DBillboardRep::GetCylindricalRotationMatrix(const QORMathDirectionf& direction,

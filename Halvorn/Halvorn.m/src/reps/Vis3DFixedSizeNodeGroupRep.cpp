@@ -3,7 +3,7 @@
 #include "adapters/VisSG3DNodeGroupAdapter.h"
 #include "base/QORSizeInBytes.h"
 #include "geometry/QOR4x4Matrix.h"
-#include "occurrence/VisSGFeatureChange.h"
+#include "graph/QORRepChange.h"
 #include "render/QORRender.h"
 
 using Group = Vis3DFixedSizeNodeGroupRep;
@@ -74,8 +74,7 @@ unsigned Group::GetSizeInBytes(int mode) {
 }
 
 void Group::Changed() {
-  SetInvalid();
-  VisSGNotifyChange(*this, VisSGFeature_Attributes);
+  QORTellChange(*this, QORChange::Size);
 }
 
 void Group::SetScaleFactor(float factor) {

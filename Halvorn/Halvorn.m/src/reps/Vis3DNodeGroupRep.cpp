@@ -2,8 +2,8 @@
 
 #include "base/QORSizeInBytes.h"
 #include "geometry/VisMatrixValue.h"
+#include "graph/QORRepChange.h"
 #include "graph/QORSupportTypes.h"
-#include "occurrence/VisSGFeatureChange.h"
 #include "occurrence/VisSGObservableStatus.h"
 #include "render/QORRender.h"
 
@@ -58,14 +58,14 @@ HRESULT Vis3DNodeGroupRep::SetAttribute(_VisAttributeID id, _VisDataType type, v
   if (!data || !IsOwn(id)) return QOR3DBagRep::SetAttribute(id, type, data);
   if (!_attribute) _attribute.reset(new VisAttribute);
   const HRESULT result = _attribute->SetValue(id, type, data);
-  if (id == VisAttributeID_FixedSize) SetInvalid();
   _NotifyObservers(id);
   return result;
 }
 
 void Vis3DNodeGroupRep::_NotifyObservers(_VisAttributeID id) {
-  VisSGNotifyChange(
-      *this, id == VisAttributeID_TextureMatrix ? VisSGFeature_TextureMatrix : VisSGFeature_Attributes);
+  QORTellChange(*this, id == VisAttributeID_TextureMatrix ? QORChange::TextureMatrix
+                       : id == VisAttributeID_FixedSize   ? QORChange::Size
+                                                          : QORChange::Settings);
 }
 
 std::optional<float> Vis3DNodeGroupRep::GetFixedSize() const {

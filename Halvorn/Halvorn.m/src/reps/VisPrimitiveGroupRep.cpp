@@ -6,7 +6,7 @@
 #include "adapters/VisSGIndexIteration.h"
 #include "drawinfo/vDrawInformation.h"
 #include "drawinfo/vImplDrawableUtils.h"
-#include "occurrence/VisSGFeatureChange.h"
+#include "graph/QORRepChange.h"
 #include "reps/VisPickingAlgorithm.h"
 
 QORImplementClass(VisPrimitiveGroupRep, QOR3DRep);
@@ -178,14 +178,14 @@ HRESULT VisPrimitiveGroupRep::SetPrimitiveAttribute(const void* entry, _VisAttri
   if (!found) return E_FAIL;
   const HRESULT result = found->attribute->SetValue(id, type, value);
   if (id == VisAttributeID_TextureMatrix) {
-    VisSGNotifyChange(*this, VisSGFeature_TextureMatrix);
+    QORTellChange(*this, QORChange::TextureMatrix);
   } else if (id == VisAttributeID_RenderingMode) {
-    VisSGNotifyChange(*this, VisSGFeature_Attributes);
+    QORTellChange(*this, QORChange::Settings);
   } else if (id == VisAttributeID_InstanceCount) {
     FollowInstanceCount(ToIndex(entry));
   } else {
     if (id <= VisAttributeID_Transparent && id != VisAttributeID_ElementKind && id != VisAttributeID_NoShow)
-      VisSGNotifyChange(*this, VisSGFeature_Attributes);
+      QORTellChange(*this, QORChange::Settings);
     ClearDrawInformation();
   }
   return result;
@@ -202,7 +202,7 @@ void VisPrimitiveGroupRep::FollowInstanceCount(int index) {
     if (SUCCEEDED(attribute.GetValue(VisAttributeID_InstanceBuffer, VisDataType_Pointer, &buffer)))
       look.instanceBuffer = QORHolder<VisRawBuffer>(buffer).get();  // the attribute keeps it
   }
-  VisSGNotifyChange(*this, VisSGFeature_Geometry);
+  QORTellChange(*this, QORChange::Extent);
 }
 
 void VisPrimitiveGroupRep::SetPickMode(unsigned unpickable) {
@@ -219,12 +219,11 @@ void VisPrimitiveGroupRep::SetPickingAlgorithm(VisPickingAlgorithm* algorithm) {
 
 void VisPrimitiveGroupRep::SetBoundingElement(const QOR3DBoundingSphere& sphere) {
   QOR3DRep::SetBoundingElement(sphere);
-  VisSGNotifyChange(*this, VisSGFeature_Geometry);
+  QORTellChange(*this, QORChange::Extent);
 }
 
 void VisPrimitiveGroupRep::ClearDrawInformation() {
-  QORRep::ClearDrawInformation();
-  VisSGNotifyChange(*this, VisSGFeature_Geometry);
+  QORTellChange(*this, QORChange::Shape);
 }
 
 vDrawInformation* VisPrimitiveGroupRep::GetDrawInformation() {

@@ -5,6 +5,7 @@
 #include "Math/QORTolerance.h"
 #include "composites/QORSGDrawOverride.h"
 #include "drawinfo/vImplDrawableUtils.h"
+#include "graph/QORRepChange.h"
 #include "graph/QORRepPath.h"
 #include "mesh/QORBodyLook.h"
 #include "primitives/QOR3DLineGP.h"
@@ -55,8 +56,7 @@ void QOR3DCuboidRep::Modify(const QORMathPointf& corner, const QORMathVectorf& u
   _corner = corner;
   _edges[0] = u, _edges[1] = v, _edges[2] = w;
   BuildFaces();
-  ForgetTextureCoordinates();
-  GeometryChanged(*this, Primitives);
+  QORTellChange(*this, QORChange::Primitives);
 }
 
 QOR3DCuboidRep::Side QOR3DCuboidRep::GetSide(int side) const {

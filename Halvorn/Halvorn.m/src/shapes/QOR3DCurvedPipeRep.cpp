@@ -3,6 +3,7 @@
 #include <cmath>
 
 #include "graph/QORRepCallbackManager.h"
+#include "graph/QORRepChange.h"
 #include "shapes/QOR3DCurvedPipeGP.h"
 #include "silhouettes/QOR3DCurvedPipeOutlineBuilder.h"
 
@@ -29,14 +30,15 @@ QOR3DCurvedPipeRep* QOR3DCurvedPipeRep::CreateRep(float radius, float sag) {
 
 void QOR3DCurvedPipeRep::AddLOD(int level, QORGraphicPrimitive* gp) {
   if (level < 0 || level >= _levelCount) return;
-  LevelsChanged();
+  ClearDrawInformation();
   _levels[level] = gp;
   if (level == 0) TakeBoundsOfFinestLevel();
+  QORTellChange(*this, QORChange::Shape);
 }
 
 void QOR3DCurvedPipeRep::Modify(QORGraphicPrimitive* former, QORGraphicPrimitive* gp) {
-  LevelsChanged();
   if (!former || !gp || former->IsInEdition()) return;
+  ClearDrawInformation();
   int replaced = 0;
   for (int i = 0; i < _levelCount; ++i) {
     if (_levels[i] != former) continue;
@@ -44,6 +46,7 @@ void QOR3DCurvedPipeRep::Modify(QORGraphicPrimitive* former, QORGraphicPrimitive
     _levels[i] = gp;
   }
   if (replaced != 0 && _levels[0] == gp) TakeBoundsOfFinestLevel();
+  if (replaced != 0) QORTellChange(*this, QORChange::Shape);
   while (replaced-- > 0) QORGraphicPrimitive::Destroy(former);
 }
 

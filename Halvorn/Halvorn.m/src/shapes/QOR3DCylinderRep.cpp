@@ -5,6 +5,7 @@
 
 #include "Math/QORTolerance.h"
 #include "graph/QORRepCallbackManager.h"
+#include "graph/QORRepChange.h"
 #include "primitives/QOR3DLineGP.h"
 #include "shapes/QOR3DCylinderGP.h"
 #include "silhouettes/QOR3DCylinderOutlineBuilder.h"
@@ -55,8 +56,9 @@ QOR3DCylinderRep* QOR3DCylinderRep::CreateRep(const QORMathPointf& base, const Q
 void QOR3DCylinderRep::Modify(const QORMathPointf& base, const QORMathPointf& top, float radius,
                               const float* sag) {
   if (!IsCylinder(base, top, radius, sag)) return;
-  LevelsChanged();
+  ClearDrawInformation();  // streams that no frame has read yet are read now
   Build(base, top, radius, sag);
+  QORTellChange(*this, QORChange::Shape);
 }
 
 void QOR3DCylinderRep::Build(QORMathPointf base, QORMathPointf top, float radius, const float* sag) {

@@ -7,6 +7,7 @@
 
 #include "System/QORGetEnv.h"
 #include "drawinfo/vImplDrawableUtils.h"
+#include "graph/QORRepChange.h"
 #include "graph/QORSupportTypes.h"
 #include "shapes/QORShapeDrawing.h"
 
@@ -45,7 +46,9 @@ QOR3DSimpleConeRep* QOR3DSimpleConeRep::CreateRep(const QORMathPointf& base, con
 }
 
 void QOR3DSimpleConeRep::Modify(const QORMathPointf& base, const QORMathPointf& apex, float radius) {
-  if (IsFinite(base, apex, radius)) BuildFaces(base, apex, radius);
+  if (!IsFinite(base, apex, radius)) return;
+  BuildFaces(base, apex, radius);
+  QORTellChange(*this, QORChange::Shape);
 }
 
 // Two fans, each with its centre and a ring whose last point is the first.

@@ -69,10 +69,9 @@ QOROutlineBuilder* QOR3DTubeRep::GetOutlineBuilder() {
   return _outlineBuilder.get();
 }
 
-void QOR3DTubeRep::LevelsChanged() {
-  _outlineBuilder.reset();
-  ForgetTextureCoordinates();
-  if (UsesRenderEngine()) GeometryChanged(*this, Levels);
+void QOR3DTubeRep::DropDerived(bool isOtherShape) {
+  if (isOtherShape) _outlineBuilder.reset();
+  QOR3DRep::DropDerived(isOtherShape);
 }
 
 void QOR3DTubeRep::TakeBoundsOfFinestLevel() {

@@ -30,6 +30,7 @@ class QOR_EXPORT QOR3DTubeRep : public QOR3DRep {
   void DrawPath(QORRender& render, int inside, QORRepPath& path) override;
   // Made when it is first asked for, and anew after a change of the levels.
   QOROutlineBuilder* GetOutlineBuilder() override;
+  void DropDerived(bool isOtherShape) override;
   void Stream(QORStreamer& streamer, int writeTag) override;
   void UnStream(QORStreamer& streamer) override;
 
@@ -47,7 +48,6 @@ class QOR_EXPORT QOR3DTubeRep : public QOR3DRep {
   // 16, 8 and 4 chords.
   void ComputeSag(float radius);
   void ComputeSag(float sag, float radius);
-  void LevelsChanged();
   void TakeBoundsOfFinestLevel();
   unsigned GetSizeOfLevels(int mode, size_t object);
 

@@ -5,7 +5,6 @@
 #include "System/QORGetEnv.h"
 #include "drawinfo/vImplDrawableUtils.h"
 #include "graph/QORRep.h"
-#include "occurrence/VisSGOccurrenceHook.h"
 
 namespace QORShapeDrawing {
 
@@ -15,14 +14,6 @@ bool UsesRenderEngine() {
     return !value || std::strcmp(value, "1") != 0;
   }();
   return on;
-}
-
-void GeometryChanged(QORRep& rep, Change change) {
-  rep.ClearDrawInformation();
-  VisSGOccurrenceUpdateData data;
-  data.kind = VisSGFeature_Geometry;
-  data.parameter = change;
-  VisSGOccurrenceHook::FeatureModified(rep, data);
 }
 
 const vDrawInformation* FindDrawLists(QORRender& render, QORRep& rep) {

@@ -1,7 +1,5 @@
 #pragma once
 
-#include <cstdint>
-
 #include "render/QORRender.h"
 
 class vDrawInformation;
@@ -9,13 +7,8 @@ class vDrawInformation;
 // What the reps of shapes share in their dealings with renders and observers.
 namespace QORShapeDrawing {
 
-// What VisSGOccurrenceUpdateData says has changed of the geometry.
-enum Change : uint32_t { Levels = 0, Primitives = 1 };
-
 // False when QORDevForOVL is 1: cylinders and pipes then have neither draw information nor observers.
 bool UsesRenderEngine();
-// Drops the draw information and tells the observers.
-void GeometryChanged(QORRep& rep, Change change);
 
 // The draw information, if the render culls for an engine that keeps it on the GPU.
 const vDrawInformation* FindDrawLists(QORRender& render, QORRep& rep);

@@ -8,7 +8,6 @@
 #include "drawinfo/vImplDrawableUtils.h"
 #include "geometry/CreateBoundingSphere.h"
 #include "mesh/QORBodyLook.h"
-#include "occurrence/VisSGOccurrenceHook.h"
 #include "primitives/QOR3DEdgeGP.h"
 #include "primitives/QOR3DFaceGP.h"
 #include "primitives/QOR3DLineGP.h"
@@ -105,22 +104,9 @@ HRESULT QOR3DGeomRep::Refuse(QORGraphicPrimitive* gp, Attributes* attributes) {
   return E_FAIL;
 }
 
-void QOR3DGeomRep::GeometryChanged() {
-  DropDerived();
-  ClearDrawInformation(0, true);
-  VisSGOccurrenceUpdateData change;
-  change.kind = VisSGFeature_Geometry;
-  change.parameter = 1;
-  VisSGOccurrenceHook::FeatureModified(*this, change);
-}
-
-void QOR3DGeomRep::AttributesChanged() {
-  DropDerived();
-  ClearDrawInformation(0, true);
-  VisSGOccurrenceUpdateData change;
-  change.kind = VisSGFeature_Attributes;
-  change.flag1 = 1;
-  VisSGOccurrenceHook::FeatureModified(*this, change);
+void QOR3DGeomRep::DropDerived(bool isOtherShape) {
+  if (isOtherShape) SetInvalid();
+  QOR3DRep::DropDerived(isOtherShape);
 }
 
 void QOR3DGeomRep::AddBoundsOf(const QORGraphicPrimitive* gp) {

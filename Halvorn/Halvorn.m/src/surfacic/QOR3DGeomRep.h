@@ -108,8 +108,8 @@ class QOR_EXPORT QOR3DGeomRep : public QOR3DRep {
   virtual unsigned GetNumberOfGroups() const { return 0; }
   virtual HRESULT GetGroupOfFacesWithMaterials(unsigned index, QORGroupOfFacesWithMaterials*& group) const;
 
-  // What it has worked out from its primitives and their attributes. Every change of them does it.
-  virtual void DropDerived() {}
+  // Its bounds are those of its primitives.
+  void DropDerived(bool isOtherShape) override;
 
  protected:
   QOR3DGeomRep() = default;
@@ -120,9 +120,6 @@ class QOR_EXPORT QOR3DGeomRep : public QOR3DRep {
 
   // Lets go of both, and answers E_FAIL.
   static HRESULT Refuse(QORGraphicPrimitive* gp, Attributes* attributes);
-  // Both drop the draw information and tell the observers.
-  void GeometryChanged();
-  void AttributesChanged();
   // Widens the sphere; it becomes infinite for a primitive whose extent isn't known.
   void AddBoundsOf(const QORGraphicPrimitive* gp);
 

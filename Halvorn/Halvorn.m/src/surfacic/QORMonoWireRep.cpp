@@ -9,6 +9,7 @@
 #include "drawinfo/vDrawInformation.h"
 #include "drawinfo/vImplDrawableUtils.h"
 #include "graph/QORRepCallbackManager.h"
+#include "graph/QORRepChange.h"
 #include "graph/QORRepPath.h"
 #include "mesh/QORBodyLook.h"
 #include "occurrence/VisSGObservableStatus.h"
@@ -43,16 +44,14 @@ HRESULT QORMonoWireRep::AddGeomElt(QORGeomType type, QORGraphicPrimitive* gp, At
   (type == QORWireEdge ? _edges : _points).emplace_back(gp);
   if (type == QORWireEdge) _edgeAttributes.push_back(*attributes);
   std::free(attributes);
-  SetInvalid();
-  GeometryChanged();
+  QORTellChange(*this, QORChange::Primitives);
   return S_OK;
 }
 
 HRESULT QORMonoWireRep::ReplaceGeomElt(QORGeomType type, QORGraphicPrimitive* gp, int index) {
   if (!gp || !GeomElt(type, index)) return E_FAIL;
   (type == QORWireEdge ? _edges : _points)[index].reset(gp);
-  SetInvalid();
-  GeometryChanged();
+  QORTellChange(*this, QORChange::Primitives);
   return S_OK;
 }
 
@@ -80,7 +79,7 @@ HRESULT QORMonoWireRep::SetGeomEltAttribut(QORGeomType type, int index, const At
   } else {
     return E_FAIL;
   }
-  AttributesChanged();
+  QORTellChange(*this, QORChange::PrimitiveLooks);
   return S_OK;
 }
 

@@ -5,6 +5,7 @@
 
 #include "base/QORSizeInBytes.h"
 #include "graph/QORRepCallbackManager.h"
+#include "graph/QORRepChange.h"
 #include "materials/QORMaterialApplication.h"
 #include "materials/VisMaterialApplication.h"
 #include "mesh/QORBodyLook.h"
@@ -156,11 +157,7 @@ HRESULT QORSurfacicRep::Append(QORGeomGPSet& set, QORGraphicPrimitive* gp, Attri
 }
 
 HRESULT QORSurfacicRep::ContentChanged(HRESULT result) {
-  if (FAILED(result)) return result;
-  if (_extras) _extras->outlineBuilder.reset();
-  SetInvalid();
-  ForgetTextureCoordinates();
-  GeometryChanged();
+  if (SUCCEEDED(result)) QORTellChange(*this, QORChange::Primitives);
   return result;
 }
 
@@ -186,7 +183,7 @@ HRESULT QORSurfacicRep::SetAttributes(Place place, const Attributes& attributes)
     if (FAILED(place.HasOwnAttributes() ? place.set->SetGAS(place.index, copy) : place.set->SetGAS(copy)))
       return Refuse(nullptr, copy);
   }
-  AttributesChanged();
+  QORTellChange(*this, QORChange::PrimitiveLooks);
   return S_OK;
 }
 
@@ -293,8 +290,9 @@ bool QORSurfacicRep::HasGeomFaceMaterials() const {
 // By a host that holds an application of a face, or a group.
 void QORSurfacicRep::MaterialsEdited(void* body, bool areOthers) {
   auto& rep = *static_cast<QORSurfacicRep*>(body);
-  if (areOthers) rep.AttributesChanged();
-  rep.NotifyObservers(VisSGGeometry_Materials);
+  if (!areOthers) return rep.NotifyObservers(VisSGGeometry_Materials);
+  rep.ForgetTextureCoordinates();
+  QORTellChange(rep, QORChange::PrimitiveMaterials);
 }
 
 HRESULT QORSurfacicRep::GetGeomFaceMaterial(int index, QORGraphicMaterial*& material) const {
@@ -331,7 +329,7 @@ HRESULT QORSurfacicRep::SetGeomFaceMappingOperator(int index, QORMappingOperator
   return ChangeWithAlternate([&](QORSurfacicRep& rep) {
     if (!rep.GeomFace(index)) return E_FAIL;
     rep.NeedMaterials(index).SetMappingOperator(mapping);
-    rep.AttributesChanged();
+    QORTellChange(rep, QORChange::PrimitiveLooks);
     return S_OK;
   });
 }

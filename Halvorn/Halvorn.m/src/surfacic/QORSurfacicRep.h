@@ -134,7 +134,7 @@ class QOR_EXPORT QORSurfacicRep : public QOR3DGeomRep {
   HRESULT RenderVBO_UpdateEdgeOneGAForAll(QORGeomType type);
   HRESULT RenderVBO_UpdateEdgeOneGAPreEdge(QORGeomType type);
   HRESULT RenderVBO_UpdateDMUEdge();
-  void DropDerived() override;
+  void DropDerived(bool isOtherShape) override;
 
   void ComputeBoundingElement(int show) override;
   // Made when it is first asked for.

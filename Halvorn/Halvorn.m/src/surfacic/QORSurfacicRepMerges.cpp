@@ -2,6 +2,7 @@
 #include "graph/QORSupportTypes.h"
 #include "primitives/QOR3DIndexedLineGP.h"
 #include "render/QORRender.h"
+#include "silhouettes/QOROutlineBuilder.h"
 #include "surfacic/QORSurfacicRepExtras.h"
 #include "surfacic/QORVizMergedEdges.h"
 #include "surfacic/QORVizMergedFaces.h"
@@ -41,9 +42,11 @@ HRESULT QORSurfacicRep::RenderVBO_UpdateDMUEdge() {
   return MergeLines(_edges.get(), true);
 }
 
-void QORSurfacicRep::DropDerived() {
+void QORSurfacicRep::DropDerived(bool isOtherShape) {
+  QOR3DGeomRep::DropDerived(isOtherShape);
   _dominantFace = NotComputed;
   if (!_extras) return;
+  if (isOtherShape) _extras->outlineBuilder.reset();
   _extras->mergedFaces.clear();
   _extras->mergedLines.clear();
 }

@@ -5,6 +5,7 @@
 #include <unordered_map>
 
 #include "graph/QORRepCallbackManager.h"
+#include "graph/QORRepChange.h"
 #include "mesh/QORBodyLook.h"
 #include "mesh/QORVisTextureCoordinateSet.h"
 #include "mesh/QORVizExplodeGeometry.h"
@@ -106,7 +107,7 @@ T* CopyOut(const std::vector<T>& values) {
 void QORSurfacicRep::SetVertexBuffer(QORVizVertexBuffer* buffer) {
   if (buffer == _buffer.get()) return;
   _buffer = QORHold(buffer);
-  GeometryChanged();
+  QORTellChange(*this, QORChange::Arrays);
 }
 
 const float* QORSurfacicRep::GetVertices() const {
@@ -182,7 +183,7 @@ HRESULT QORSurfacicRep::StripGeometry(int redraw) {
 
 void QORSurfacicRep::BuffersChanged() {
   if (_extras) _extras->outlineBuilder.reset();
-  GeometryChanged();
+  QORTellChange(*this, QORChange::Arrays);
   QORRepCallbackManager::GetQORRepCallbackManager()->DispatchQORRepCallbacks(RepEvent::QORSurfacicRepModified,
                                                                              this);
 }

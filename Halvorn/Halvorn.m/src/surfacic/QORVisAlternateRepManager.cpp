@@ -3,7 +3,7 @@
 #include "composites/QORCompAlternateRep.h"
 #include "composites/QORSGCompositeRingOVL.h"
 #include "composites/QORSGContext.h"
-#include "occurrence/VisSGOccurrenceHook.h"
+#include "graph/QORRepChange.h"
 #include "surfacic/QORSurfacicRep.h"
 
 namespace {
@@ -65,10 +65,7 @@ HRESULT QORVisAlternateRepManager::SetAlternateRep(QORRep* rep, QORSurfacicRep* 
     if (FAILED(added)) return added;
   }
   FindComposite(ring.Get())->SetAlternateRep(alternate);
-  VisSGOccurrenceUpdateData change;
-  change.kind = VisSGFeature_Geometry;
-  change.parameter = 1;
-  VisSGOccurrenceHook::FeatureModified(*rep, change);
+  QORTellChange(*rep, QORChange::Arrays);
   return S_OK;
 }
 

@@ -149,12 +149,12 @@ void QOR2DBagRep::SetMatrix(const QOR3x3Matrix& matrix) {
   } else {
     _matrix = new QOR3x3Matrix(matrix);
   }
-  SetInvalid();
+  NotifyMatrixChange(true);
 }
 
 void QOR2DBagRep::ResetMatrix() {
   if (QOR3x3Matrix* const matrix = std::exchange(_matrix, nullptr)) matrix->Release();
-  SetInvalid();
+  NotifyMatrixChange(true);
 }
 
 void QOR2DBagRep::ComputeBoundingElement(int show) {

@@ -5,7 +5,7 @@
 #include "adapters/VisSG2DNodeAdapter.h"
 #include "adapters/VisSGNodeGroupAdapter.h"
 #include "geometry/QOR3x3Matrix.h"
-#include "occurrence/VisSGFeatureChange.h"
+#include "graph/QORRepChange.h"
 #include "render/QORRender.h"
 
 using Group = Vis2DFixedSizeNodeGroupRep;
@@ -67,8 +67,7 @@ IVisSG2DFixedSizeNodeGroup* Group::GetIVisSG2DFixedSizeNodeGroup() const {
 }
 
 void Group::Changed() {
-  SetInvalid();
-  VisSGNotifyChange(*this, VisSGFeature_Attributes);
+  QORTellChange(*this, QORChange::Size);
 }
 
 void Group::SetScaleFactor(float factor) {

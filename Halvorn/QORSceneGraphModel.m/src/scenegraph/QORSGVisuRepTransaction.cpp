@@ -3,6 +3,7 @@
 #include "base/QORVizStaticCodeExtension.h"
 #include "drawinfo/vDrawableData.h"
 #include "drawinfo/vIDrawable.h"
+#include "graph/QORRepChange.h"
 #include "occurrence/VisSGObservableStatus.h"
 #include "occurrence/VisSGOccurrenceHook.h"
 #include "reps/QOR3DCustomRep.h"
@@ -19,10 +20,7 @@ Data* Impl::GetCustomRepDrawableData(QORRep& rep) {
 }
 
 HRESULT Impl::PriorityChanged() {
-  VisSGOccurrenceUpdateData change;
-  change.kind = VisSGFeature_LayerPriority;
-  change.selector = VisSGPriority_Draw;
-  VisSGOccurrenceHook::FeatureModified(_rep, change);
+  QORTellChange(_rep, {.kind = VisSGFeature_LayerPriority, .selector = VisSGPriority_Draw});
   return S_OK;
 }
 

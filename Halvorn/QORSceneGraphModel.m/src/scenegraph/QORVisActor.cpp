@@ -4,6 +4,7 @@
 #include "bounds/QOR3DBoundingBoxRender.h"
 #include "graph/QORBagChildren.h"
 #include "graph/QORBagNesting.h"
+#include "graph/QORRepChange.h"
 #include "materials/QORMaterialApplicationOperations.h"
 #include "occurrence/VisSGObservableStatus.h"
 #include "occurrence/VisSGOccurrenceHook.h"
@@ -129,7 +130,6 @@ void QORVisActor::UpdateGlobalTransforms() {
     pending.pop_back();
     actor._global = actor._local;
     if (actor._parent) actor._global *= actor._parent->_global;
-    actor.SetInvalid();
     actor.NotifyMatrixChange(true);
     pending.insert(pending.end(), actor._childActors.begin(), actor._childActors.end());
   }
@@ -149,10 +149,7 @@ void QORVisActor::ComputeBoundingElement(int show) {
 
 void QORVisActor::NotifyRenderProperties() {
   constexpr uint32_t OfActor = 6;
-  VisSGOccurrenceUpdateData change;
-  change.kind = VisSGFeature_RenderProperties;
-  change.parameter = OfActor;
-  VisSGOccurrenceHook::FeatureModified(*this, change);
+  QORTellChange(*this, {.kind = VisSGFeature_RenderProperties, .parameter = OfActor});
 }
 
 bool QORVisActor::SetProperties(const QORVisActorProperties& properties) {

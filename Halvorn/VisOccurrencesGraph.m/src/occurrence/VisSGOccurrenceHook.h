@@ -47,7 +47,7 @@ struct QOR_EXPORT VisSGOccurrenceUpdateData {
   const void* object2 = nullptr;
   uint32_t objectValue2 = 0;
   VisSGOccurrenceNode* targetNode = nullptr;
-  QORGraphicAttributeSet filterSet;
+  QORGraphicAttributeSet filterSet = {};
   uint64_t filterFlags = 0;
 };
 

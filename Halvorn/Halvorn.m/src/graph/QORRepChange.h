@@ -1,0 +1,38 @@
+#pragma once
+
+#include <cstdint>
+#include <span>
+
+#include "System/QORExport.h"
+
+class QORGraphicPrimitive;
+class QORRep;
+struct VisSGOccurrenceUpdateData;
+
+// What is new about a rep.
+enum class QORChange : uint8_t {
+  Primitives,          // some came, went or were replaced
+  Vertices,            // those of its primitives, whose materials are as before
+  Shape,               // as a whole: it has no primitives that come and go
+  Arrays,              // other ones hold the same shape
+  Extent,              // and what it draws with follows by itself
+  TextureCoordinates,  // computed anew
+  TextureMatrix,
+  Place,
+  Size,            // or whether it is drawn at all
+  Look,            // the attributes that it hands to what it draws
+  Settings,        // other attributes, and modes
+  PrimitiveLooks,  // attributes of single primitives
+  Materials,
+  PrimitiveMaterials
+};
+
+// Whoever has changed a rep, or what belongs to it, calls this afterwards. It knows who must hear of the
+// change, in this order: the rep itself, which lets go of what it has worked out; its draw information; the
+// supports that show it; observers of occurrences.
+QOR_EXPORT void QORTellChange(QORRep& rep, QORChange change);
+// Observers also want to know which primitives came and went.
+QOR_EXPORT void QORTellChange(QORRep& rep, std::span<QORGraphicPrimitive* const> added,
+                              std::span<QORGraphicPrimitive* const> removed);
+// Filters, priorities and properties of which only observers keep anything.
+QOR_EXPORT void QORTellChange(QORRep& rep, const VisSGOccurrenceUpdateData& change);
