@@ -98,6 +98,10 @@ struct QORCullingRenderState {
 //
 // A render serves frame after frame: Clean makes it ready for the next. One culling pass runs at a time in
 // the process.
+//
+// Derived renders override what stands first after the options: visits, what is seen, primitives. They hand
+// to this class what is to be recorded. Behind it stands what they call, and then the states that reps
+// impose, which go into the display list as they come.
 class QOR_EXPORT QORCullingRender : public QORRepRender, protected QORCullingRenderState {
   QORDeclareClass;
 
@@ -108,44 +112,10 @@ class QOR_EXPORT QORCullingRender : public QORRepRender, protected QORCullingRen
   QORCullingRender(const QORCullingRender& source);
   QORCullingRender& operator=(const QORCullingRender& source);
   ~QORCullingRender() override;
-  // From now on, reps with draw information are drawn primitive by primitive.
-  virtual void Clean(const QORSupport& support);
   static void InitParameter();
   static QORMutex& GetCullingMutex();
 
-  // Traversal.
-  void Draw(list<QORViewpoint>& viewpoints, int stereoMode, float stereoValue) override;
-  void DrawFurtive(list<QORViewpoint>& viewpoints, int stereoMode, float stereoValue) override;
-  void DrawDialog(list<QORViewpoint>& viewpoints, int stereoMode, float stereoValue) override;
-  void BeginDraw(QORViewpoint& viewpoint) override;
-  void BeginDraw(QORViewpoint& viewpoint, unsigned pass) override;
-  void EndDraw(QORViewpoint& viewpoint) override;
-  using QORRepRender::DrawRepresentation;
-  int DrawRepresentation(QORRep& rep, int mode, void*& data) override;
-  int EndDrawRepresentation(QORRep& rep, void*& data) override;
-  void PushFilter(QORVisFilter* filter) override;
-  void PopFilter(QORVisFilter* filter) override;
-
-  // Most of a scene are bags and parts that bring along nothing but a matrix and primitives. While the state
-  // asks for no more, DrawPlainReps records of all reps below a bag what their Draw would, in half the time.
-  bool TakesPlainReps() const;
-  void DrawPlainReps(const list<QORRep>& reps, int inside);
-
-  // Whether a rep is seen.
-  using QORRepRender::IsDrawable;
-  int IsDrawable(const QORGraphicAttributeSet& attributes, const QOR3DBoundingSphere& sphere,
-                 const QORRep& rep, QORGraphicMaterial* material) override;
-  using QORRepRender::IsToSmall;
-  int IsToSmall(const QOR3DBoundingSphere& sphere) override;
-  using QORRepRender::IsInside;
-  int IsInside(const QOR3DBoundingSphere& sphere) override;
-  using QORRepRender::IsOutside;
-  virtual int IsOutside(const QOR3DBoundingSphere& sphere);
-  int Get3DLODNumber(const QOR3DBoundingSphere& sphere, int count, const float* sags) const override;
-  // 1 when the sphere lies wholly beyond the near plane.
-  int ComputeOcclusion(const QOR3DBoundingSphere& sphere);
-
-  // What is recorded.
+  // Options.
   CullingType GetCullingType() const { return static_cast<CullingType>(_cullingType); }
   void SetCullingType(CullingType type) { _cullingType = type; }
   int GetDrawType() const { return _drawType; }
@@ -163,18 +133,114 @@ class QOR_EXPORT QORCullingRender : public QORRepRender, protected QORCullingRen
   int DisableVDrawInfo() const { return Has(NoDrawInformation); }
   QORCullingDelegateRender* GetVDrawInfoRender() const { return _drawInformationRender.get(); }
   int GetRenderingMainDialogViewpointFlag() const { return _mainDialog; }
-
   // Hidden reps are visited as well when they may be highlighted.
   bool IsHighlightOnHiddenObj() const override { return _highlightsHidden; }
   bool IsPreHighlightOnHiddenObj() const override { return _prehighlightsHidden; }
   void SetHighlightOnHiddenObj(bool on);
   void SetPreHighlightOnHiddenObj(bool on);
 
-  // Attributes.
-  using QORRepRender::SetCurrentAttribute;
-  void SetCurrentAttribute(const QORGraphicAttributeSet& attributes) override;
-  void InheritAttributes(const QORGraphicAttributeSet* attributes, int flags) override;
-  void InheritElementType(int type, int mode) override;
+  // To override: traversals and visits. From a Clean on, reps with draw information are drawn primitive by
+  // primitive.
+  virtual void Clean(const QORSupport& support);
+  void Draw(list<QORViewpoint>& viewpoints, int stereoMode, float stereoValue) override;
+  void DrawFurtive(list<QORViewpoint>& viewpoints, int stereoMode, float stereoValue) override;
+  void DrawDialog(list<QORViewpoint>& viewpoints, int stereoMode, float stereoValue) override;
+  void BeginDraw(QORViewpoint& viewpoint) override;
+  void BeginDraw(QORViewpoint& viewpoint, unsigned pass) override;
+  void EndDraw(QORViewpoint& viewpoint) override;
+  using QORRepRender::DrawRepresentation;
+  int DrawRepresentation(QORRep& rep, int mode, void*& data) override;
+  int EndDrawRepresentation(QORRep& rep, void*& data) override;
+  void PushFilter(QORVisFilter* filter) override;
+  void PopFilter(QORVisFilter* filter) override;
+
+  // To override: what is seen.
+  using QORRepRender::IsDrawable;
+  int IsDrawable(const QORGraphicAttributeSet& attributes, const QOR3DBoundingSphere& sphere,
+                 const QORRep& rep, QORGraphicMaterial* material) override;
+  using QORRepRender::IsToSmall;
+  int IsToSmall(const QOR3DBoundingSphere& sphere) override;
+  using QORRepRender::IsInside;
+  int IsInside(const QOR3DBoundingSphere& sphere) override;
+  using QORRepRender::IsOutside;
+  virtual int IsOutside(const QOR3DBoundingSphere& sphere);
+  int Get3DLODNumber(const QOR3DBoundingSphere& sphere, int count, const float* sags) const override;
+
+  // To override: primitives.
+  void Draw3DMarker(QOR3DMarkerGP& gp) override;
+  void Draw3DLine(QOR3DLineGP& gp) override;
+  void Draw3DIndexedLine(QOR3DIndexedLineGP& gp) override;
+  void Draw3DBufferedIndexedLine(QOR3DIndexedLineGPVBO& gp) override;
+  void Draw3DEdge(QOR3DEdgeGP& gp) override;
+  void Draw3DEdges(QOR3DEdgeGP** gps, int count, int first) override;
+  void Draw3DBufferedEdge(QOR3DEdgeGP& gp) override;
+  void Draw3DFace(QOR3DFaceGP& gp) override;
+  void Draw3DBufferedFace(QOR3DFaceGP& gp, int index) override;
+  void Draw3DPlanarFace(QOR3DPlanarFaceGP& gp) override;
+  void Draw3DCylinder(QOR3DCylinderGP& gp, int facing) override;
+  void Draw3DCurvedPipe(QOR3DCurvedPipeGP& gp) override;
+  void Draw3DMirror(QOR3DMirrorGP& gp) override;
+  void DrawDynamicGP(QORDynamicGP& gp) override;
+  void DrawOOCPointCloudGP(QOR3DOOCPointCloudGP& gp) override;
+  // The engine of the cloud cuts its blocks, by the first planes.
+  virtual void DrawBlockCloud(QOR3DBlockCloudRep& cloud);
+  void DrawLightSource(QOR3DLightSourceGP& gp) override;
+  void DrawQORViz3DFace(QORViz3DFace* face) override;
+  void DrawQORViz3DEdge(QORViz3DEdge* edge) override;
+  void DrawQORViz3DLine(QORViz3DLine* line) override;
+  void DrawQORViz3DMarker(QORViz3DMarker* marker) override;
+  void DrawQORVizIndexed3DMarker(QORVizIndexed3DMarker* marker) override;
+  using QORRepRender::DrawPrimitiveSet;
+  using QORRepRender::DrawQORVizUV3DEdge;
+  using QORRepRender::DrawQORVizUV3DFace;
+  using QORRepRender::DrawQORVizUV3DLine;
+  void DrawQORVizUV3DFace(QORVizUV3DFace* face) override;
+  void DrawQORVizUV3DEdge(QORVizUV3DEdge* edge) override;
+  void DrawQORVizUV3DLine(QORVizUV3DLine* line) override;
+  void DrawPrimitiveSet(QORVizPrimitiveSet* set) override;
+  void DrawQORVizDynamicPrimitive(QORVizDynamicPrimitive& primitive) override;
+  void DrawVisPrimitive(VisPrimitive& primitive) override;
+  void DrawVisGPGPUPrimitive(VisGPGPUPrimitive& primitive) override;
+  void DrawQORVizVoxel(QORVizVoxelGP* gp) override;
+  void Draw2DMarker(QOR2DMarkerGP& gp) override;
+  void Draw2DLine(QOR2DLineGP& gp) override;
+  void Draw2DRectangle(QOR2DRectangleGP& gp) override;
+  void Draw2DQuadStrip(QOR2DQuadStripGP& gp) override;
+  void Draw2DPolygon(QOR2DPolygonGP& gp) override;
+  void Draw2DGeometricText(QOR2DGeometricTextGP& gp) override;
+  void Draw2DArcCircle(QOR2DArcCircleGP& gp) override;
+  void Draw2DArcEllipse(QOR2DArcEllipseGP& gp) override;
+  void SetVertexAssembly(const vIVertexAssembly* assembly) override;
+  void PushSimpleDraw(const vIndexBufferRange& range) override;
+  void PushDrawWithGP(const vIndexBufferRange& range, QORGraphicPrimitive& gp,
+                      const QORVizMetaClass& kind) override;
+
+ protected:
+  void Draw3DCanonicalRep(QOR3DCanonicalRep& rep) override;
+  void DrawViewpointReps(QORViewpoint& viewpoint) override;
+  // Large scenes are recorded on all processors: each thread has a helper of the same class, with the state
+  // of this render. EndHelp comes on the main thread.
+  virtual std::unique_ptr<QORCullingRender> MakeHelper() const;
+  virtual void EndHelp();
+
+  // To call. The steps of DrawRepresentation and EndDrawRepresentation, for derived renders that put theirs
+  // between.
+  int InitDrawRepresentation(QORRep& rep);
+  int ExitDrawRepresentation(QORRep& rep, int mode, void*& data);
+  int InitEndDrawRepresentation(QORRep& rep, void*& data);
+  void ExitEndDrawRepresentation(QORRep& rep);
+  bool IsHelping() const { return _range; }
+  // Of 2D lines: the character that the current line type repeats, 0 for other line types, and its height.
+  char16_t GetLineSymbol() const;
+  float GetLineSymbolHeight() const;
+
+ public:
+  // Most of a scene are bags and parts that bring along nothing but a matrix and primitives. While the state
+  // asks for no more, DrawPlainReps records of all reps below a bag what their Draw would, in half the time.
+  bool TakesPlainReps() const;
+  void DrawPlainReps(const list<QORRep>& reps, int inside);
+  // 1 when the sphere lies wholly beyond the near plane.
+  int ComputeOcclusion(const QOR3DBoundingSphere& sphere);
   // 0 keeps out the colour, or the alpha, that reps above impose.
   void SetInheritColorMode(int mode) { KeepOut(QORInheritColor, mode == 0); }
   void SetInheritAlphaMode(int mode) { KeepOut(QORInheritAlpha, mode == 0); }
@@ -184,6 +250,21 @@ class QOR_EXPORT QORCullingRender : public QORRepRender, protected QORCullingRen
   QORRep* GetInheritedMaterialOwner() const { return _inheritedMaterialOwner; }
   void SetInheritedMaterialOwner(QORRep* rep) { _inheritedMaterialOwner = rep; }
   void SetInheritedViewModeOwner(QORRep* rep) { _inheritedViewModeOwner = rep; }
+  const VisMaterialApplication* GetCurrentVisMaterialApplication() const { return _materialApplication; }
+  // Whether elements of this material are drawn with the transparent ones.
+  bool IsMaterialInDLTranspart(QORGraphicMaterial* material);
+  bool IsMaterialInDLTranspart(VisMaterial* material);
+  bool IsUncut() const { return _isUncut; }
+  // Records the view once, for primitives that compute what they draw from it.
+  void SaveViewpointViewport();
+
+  // How it takes the states that reps impose.
+
+  // Attributes.
+  using QORRepRender::SetCurrentAttribute;
+  void SetCurrentAttribute(const QORGraphicAttributeSet& attributes) override;
+  void InheritAttributes(const QORGraphicAttributeSet* attributes, int flags) override;
+  void InheritElementType(int type, int mode) override;
   void SetFurtive(int mode) override;
   void SetAllElementInZMode(int on) override;
   void SetCurrentVisAttribute(VisAttribute& attribute) override;
@@ -205,10 +286,6 @@ class QOR_EXPORT QORCullingRender : public QORRepRender, protected QORCullingRen
   void SetCurrentVisMaterialAndUV(VisMaterial* material, unsigned count, const UVKeyPair* mappings) override;
   void SetCurrentUV(unsigned count, const UVKeyPair* mappings) override;
   void SetCurrentVisMaterialApplication(const VisMaterialApplication* application) override;
-  const VisMaterialApplication* GetCurrentVisMaterialApplication() const { return _materialApplication; }
-  // Whether elements of this material are drawn with the transparent ones.
-  bool IsMaterialInDLTranspart(QORGraphicMaterial* material);
-  bool IsMaterialInDLTranspart(VisMaterial* material);
   void SetIBLParameters(QORMaterialIBLParameters* parameters) override;
   void SetLightingProperties(const LightingProperties& properties) override;
   void SetChannelTexture(unsigned channel, IVisTexturePtr& texture) override;
@@ -245,9 +322,6 @@ class QOR_EXPORT QORCullingRender : public QORRepRender, protected QORCullingRen
   void RemoveCurveClipping(l_QORVisCurveClippingFilter* filter) override { RemoveFilter(filter); }
   // While it is on, the planes and filters that allow for it don't cut.
   virtual void SetUncutMode(int on);
-  // The engine of the cloud cuts its blocks, by the first planes.
-  virtual void DrawBlockCloud(QOR3DBlockCloudRep& cloud);
-  bool IsUncut() const { return _isUncut; }
 
   // Other states.
   void SetInside(int inside) override;
@@ -281,81 +355,13 @@ class QOR_EXPORT QORCullingRender : public QORRepRender, protected QORCullingRen
   void UnsetScissor() override;
   void DrawScissor(float* polygon, const QORGraphicAttributeSet& attributes) override;
   void EndDrawScissor() override;
-  // Records the view once, for primitives that compute what they draw from it.
-  void SaveViewpointViewport();
-
-  // Primitives.
-  void Draw3DMarker(QOR3DMarkerGP& gp) override;
-  void Draw3DLine(QOR3DLineGP& gp) override;
-  void Draw3DIndexedLine(QOR3DIndexedLineGP& gp) override;
-  void Draw3DBufferedIndexedLine(QOR3DIndexedLineGPVBO& gp) override;
-  void Draw3DEdge(QOR3DEdgeGP& gp) override;
-  void Draw3DEdges(QOR3DEdgeGP** gps, int count, int first) override;
-  void Draw3DBufferedEdge(QOR3DEdgeGP& gp) override;
-  void Draw3DFace(QOR3DFaceGP& gp) override;
-  void Draw3DBufferedFace(QOR3DFaceGP& gp, int index) override;
-  void Draw3DPlanarFace(QOR3DPlanarFaceGP& gp) override;
-  void Draw3DCylinder(QOR3DCylinderGP& gp, int facing) override;
-  void Draw3DCurvedPipe(QOR3DCurvedPipeGP& gp) override;
-  void Draw3DMirror(QOR3DMirrorGP& gp) override;
-  void DrawDynamicGP(QORDynamicGP& gp) override;
-  void DrawOOCPointCloudGP(QOR3DOOCPointCloudGP& gp) override;
-  void DrawLightSource(QOR3DLightSourceGP& gp) override;
-  void DrawQORViz3DFace(QORViz3DFace* face) override;
-  void DrawQORViz3DEdge(QORViz3DEdge* edge) override;
-  void DrawQORViz3DLine(QORViz3DLine* line) override;
-  void DrawQORViz3DMarker(QORViz3DMarker* marker) override;
-  void DrawQORVizIndexed3DMarker(QORVizIndexed3DMarker* marker) override;
-  using QORRepRender::DrawPrimitiveSet;
-  using QORRepRender::DrawQORVizUV3DEdge;
-  using QORRepRender::DrawQORVizUV3DFace;
-  using QORRepRender::DrawQORVizUV3DLine;
-  void DrawQORVizUV3DFace(QORVizUV3DFace* face) override;
-  void DrawQORVizUV3DEdge(QORVizUV3DEdge* edge) override;
-  void DrawQORVizUV3DLine(QORVizUV3DLine* line) override;
-  void DrawPrimitiveSet(QORVizPrimitiveSet* set) override;
-  void DrawQORVizDynamicPrimitive(QORVizDynamicPrimitive& primitive) override;
-  void DrawVisPrimitive(VisPrimitive& primitive) override;
-  void DrawVisGPGPUPrimitive(VisGPGPUPrimitive& primitive) override;
-  void DrawQORVizVoxel(QORVizVoxelGP* gp) override;
-  void Draw2DMarker(QOR2DMarkerGP& gp) override;
-  void Draw2DLine(QOR2DLineGP& gp) override;
-  void Draw2DRectangle(QOR2DRectangleGP& gp) override;
-  void Draw2DQuadStrip(QOR2DQuadStripGP& gp) override;
-  void Draw2DPolygon(QOR2DPolygonGP& gp) override;
-  void Draw2DGeometricText(QOR2DGeometricTextGP& gp) override;
-  void Draw2DArcCircle(QOR2DArcCircleGP& gp) override;
-  void Draw2DArcEllipse(QOR2DArcEllipseGP& gp) override;
-
   QORVizVertexBuffer* SetCurrentVertexBuffer(QORVizVertexBuffer* buffer) override;
-  void SetVertexAssembly(const vIVertexAssembly* assembly) override;
   void SetDrawInfoShaderOption(unsigned option) override;
-  void PushSimpleDraw(const vIndexBufferRange& range) override;
-  void PushDrawWithGP(const vIndexBufferRange& range, QORGraphicPrimitive& gp,
-                      const QORVizMetaClass& kind) override;
   void SetCurrentDrawIndirectDrawCount(unsigned count) override;
   void SetCurrentDrawIndirectBuffer(VisRawBuffer* buffer) override;
 
  protected:
   void ImpositionsChanged() override;
-  void DrawViewpointReps(QORViewpoint& viewpoint) override;
-  // The steps of DrawRepresentation and EndDrawRepresentation, for derived renders that put theirs between.
-  int InitDrawRepresentation(QORRep& rep);
-  int ExitDrawRepresentation(QORRep& rep, int mode, void*& data);
-  int InitEndDrawRepresentation(QORRep& rep, void*& data);
-  void ExitEndDrawRepresentation(QORRep& rep);
-
-  void Draw3DCanonicalRep(QOR3DCanonicalRep& rep) override;
-
-  // Of 2D lines: the character that the current line type repeats, 0 for other line types, and its height.
-  char16_t GetLineSymbol() const;
-  float GetLineSymbolHeight() const;
-
-  // Large scenes are recorded on all processors: each thread has a helper of the same class, with the state
-  // of this render. EndHelp comes on the main thread.
-  virtual std::unique_ptr<QORCullingRender> MakeHelper() const;
-  virtual void EndHelp();
-  bool IsHelping() const { return _range; }
 
  private:
   enum ElementFlag {

@@ -75,8 +75,7 @@ void QORDrawRender::SetAlphaFilterValue(float value) {
   if (value == _alphaFilterValue) return;
   _alphaFilterValue = value;
   if (QORGraphicMaterial* const material = GetCurrentMaterial()) SetMaterialProperties(*material);
-  ForgetToldLook();
-  SetCurrentAttribute(QORGraphicAttributeSet(GetCurrentAttribute()));
+  TellLook();
 }
 
 void QORDrawRender::SetCurrentVisAttributePointType(unsigned type) {

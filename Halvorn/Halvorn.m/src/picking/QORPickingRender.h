@@ -77,6 +77,9 @@ struct QORPickingRenderState {
 // the current path, and AddPickPath puts that into the list. All points are those of the frame of the
 // element. A matrix that flattens has no way back into that frame: below it the tests take their points to
 // the root, and the path holds the hit there, with a matrix to match.
+//
+// What derived renders override stands together: what they are, their tests, and their window. Behind it
+// stands what they call, and then how this class takes what reps and primitives tell any render.
 class QOR_EXPORT QORPickingRender : public QORCutReceiver<QORPickingRender, QORRepRender>,
                                     protected QORPickingRenderState {
   QORDeclareClass;
@@ -87,6 +90,8 @@ class QOR_EXPORT QORPickingRender : public QORCutReceiver<QORPickingRender, QORR
   QORPickingRender(const QORPickingRender& source);
   QORPickingRender& operator=(const QORPickingRender&) = delete;
   ~QORPickingRender() override;
+  // The arguments of the constructor.
+  void GetPickCoordinates(float* x, float* y, float* dx, float* dy) const;
 
   // Options.
   // Also finds what isn't pickable.
@@ -103,166 +108,71 @@ class QOR_EXPORT QORPickingRender : public QORCutReceiver<QORPickingRender, QORR
   bool IsTraverseDrawPath() const override { return _traversesDrawPath; }
   void SetTraverseDrawPath(bool on) { _traversesDrawPath = on; }
 
-  // The arguments of the constructor.
-  void GetPickCoordinates(float* x, float* y, float* dx, float* dy) const;
+ protected:
+  // To override: what kind of render it is.
+  // True in renders that want reps outside the window too: bags then pass over none of their children.
+  virtual bool LooksBeyondWindow() const { return false; }
+  // True in renders that test all elements of a primitive before they put the current path into the list.
+  // Others stop at the first point, segment or area that is hit.
+  virtual bool TestsAllElements() const { return false; }
+  // True in renders that look at _vertexNormals.
+  virtual bool WantsNormals() const { return false; }
+  // True in renders that judge elements as wholes, also where they lie outside the window.
+  virtual bool JudgesWholeElements() const { return false; }
+  virtual bool IsPickable(const QORGraphicAttributeSet& attributes);
+
+  // To override: the tests. They answer 1 for a hit, even when a nearer one is known. The dimension is that
+  // of the hit to store, the id the number of the element within its primitive; normals and tangents may be
+  // null. Those that take doubles hand floats on.
+  virtual int PickPoint3D(const float* point, float dimension, const float* normal, const float* tangent,
+                          int id);
+  virtual int PickPoint3D(const float* point, float dimension, const float* normal, int id);
+  virtual int PickPoint3D(const double* point, float dimension, const float* normal, int id);
+  virtual int PickLine3D(const float* a, const float* b, float dimension, const float* normal, int id);
+  virtual int PickLine3D(const double* a, const double* b, float dimension, const float* normal, int id);
+  virtual int PickTriangle3D(const float* a, const float* b, const float* c, const float* normal, int id);
+  virtual int PickTriangle3D(const double* a, const double* b, const double* c, const float* normal, int id);
+  virtual int PickPoint2D(const float* point, float dimension);
+  virtual int PickPoint2D(const double* point, float dimension);
+  virtual int PickLine2D(const float* a, const float* b, float dimension);
+  virtual int PickLine2D(const double* a, const double* b, float dimension);
+  // With edgesFirst = 1 a triangle is also hit where only its edges lie in the window.
+  virtual int PickTriangle2D(const float* a, const float* b, const float* c, int edgesFirst);
+  virtual int PickTriangle2D(const double* a, const double* b, const double* c, int edgesFirst);
+  // The points of an indexed line come by number, null where there is none. Here the first hit ends the line.
+  virtual void PickIndexedLine(int count, int kind, const std::function<const float*(int)>& getPoint);
+  // The path stays where it is and becomes ready for another hit.
+  virtual void ForgetHit(QORPickPath& path) const { path.ForgetHit(); }
+
+  // To override: where they look.
+  // What derived renders add to the trap moves into the frame of the element here, after the base.
+  virtual void MoveTrap() const;
+  // The same as FindElements for the triangles in a tree, which are hit in the middle of the window only.
+  struct Mesh;
+  virtual bool FindTriangles(const Mesh& mesh, std::vector<unsigned>& found);
+
+ public:
+  // Of boxes in the current frame, appends those whose content may be hit, in rising order; false when all
+  // may.
+  virtual bool FindElements(const QORBoxTree& boxes, std::vector<unsigned>& found);
+  int FindNextInReach(const list<QORRep>& reps, int first) override;
   virtual QORMathPoint GetPickingOrigin();
   virtual float GetPickingRadius();
   virtual QORMathDirectionf GetPickingDirection();
   // The window on a sheet.
   virtual void Get2DPickingSquare(float* xmin, float* xmax, float* ymin, float* ymax);
-
-  // The path to what is under visit, for those who don't go through the reps.
-  void SetCurrentPath(const list<int>& subElements);
-  void SetCurrentPath(int subElement);
-  void SetCurrentPath(const QORRep* rep);
-  void SetCurrentPathMatrix(const QOR4x4Matrix& matrix);
-
-  // Traversal.
-  using QORRepRender::BeginDraw;
-  void BeginDraw(QORViewpoint& viewpoint) override;
-  void EndDraw(QORViewpoint& viewpoint) override;
-  using QORRepRender::DrawRepresentation;
-  int DrawRepresentation(QORRep& rep, int mode, void*& data) override;
-  int EndDrawRepresentation(QORRep& rep, void*& data) override;
-  void SetFurtive(int furtive) override;
-
-  // Matrices cost nothing until an element below them is tested.
-  QORRender* PushMatrix(QOR3x3Matrix& matrix) override;
-  QORRender* PushMatrix(QOR4x4Matrix& matrix) override;
-  void PopMatrix(QORRender* render) override;
-  // Holds until the matrix around it is popped.
-  QORRender& operator*=(const QOR3x3Matrix& matrix) override;
-  QORRender& operator*=(const QOR4x4Matrix& matrix) override;
-  void PushReference() override;
-  void PopReference() override;
-  int GetCurrentMatrix(QOR4x4Matrix& matrix) override;
-
-  // Clipping planes lie in the current frame and keep the side that their normals point to. Their removal
-  // adds the hits on the cut that the filter asks for.
-  void AddClippingPlanes(float* planes) override;
-  void RemoveClippingPlanes(float* planes) override;
-  virtual void AddClippingPlanes(VisClipPlaneDesc* planes, QORVisClippingFilter* filter);
-  virtual void RemoveClippingPlanes(VisClipPlaneDesc* planes, QORVisClippingFilter* filter);
-  // The first puts one more VisClipPlaneDesc in force, which lies in the frame of the root; the other ends
-  // all.
-  virtual void AddBasicClippingPlanes(float* planes);
-  virtual void RemoveBasicClippingPlanes(float* planes);
-  // While on, filters that spare what is uncut don't cut.
-  void SetUncutMode(bool on);
-  bool IsUncut() const { return _isUncut; }
-  void DrawScissor(float* polygon, const QORGraphicAttributeSet& attributes) override;
-  // The same for a rectangle in pixels, from the upper left corner of the picture.
-  void BeginPixelScissor(float left, float top, float width, float height);
-  void EndDrawScissor() override;
-
-  // Attributes. In mode 1 they decide whether the current path is sorted by depth.
-  using QORRepRender::SetCurrentAttribute;
-  void SetCurrentAttribute(const QORGraphicAttributeSet& attributes) override;
-  virtual void SetCurrentAttribute(const QORGraphicAttributeSet& attributes, int mode);
-  void InheritAttributes(const QORGraphicAttributeSet* attributes, int flags) override;
-  void InheritElementType(int type, int state) override;
-
-  // Whether an element can be hit at all. An element that passes is put into the current path. In
-  // mode 0 it is sorted by depth not only when its own attributes say so, but also when those of its rep do.
-  int IsDrawable(const list<int>& subElements) override;
-  int IsDrawable(int subElement) override;
-  int IsDrawable(const QORGraphicAttributeSet& attributes) override;
-  int IsDrawable(const QORGraphicAttributeSet& attributes, QORGraphicMaterial* material) override;
-  int IsDrawable(const QORGraphicAttributeSet& attributes, const QORRep& rep,
-                 QORGraphicMaterial* material) override;
-  int IsDrawable(const QORGraphicAttributeSet& attributes, const list<int>& subElements) override;
-  int IsDrawable(const QORGraphicAttributeSet& attributes, int subElement) override;
-  int IsDrawable(const QORGraphicAttributeSet& attributes, const list<int>& subElements, int mode) override;
-  int IsDrawable(const QORGraphicAttributeSet& attributes, int subElement, int mode) override;
-  int IsDrawable(const QORGraphicAttributeSet& attributes, const QOR3DBoundingSphere& sphere,
-                 const QORRep& rep, QORGraphicMaterial* material) override;
-  int IsDrawable(const QORGraphicAttributeSet& attributes, const float* center, float radius,
-                 int subElement) override;
-  int IsDrawable(const QORGraphicAttributeSet& attributes, const QOR2DBoundingBox& box,
-                 const QORRep& rep) override;
-  int IsDrawable(const QORGraphicAttributeSet& attributes, const QOR2DBoundingBox& box,
-                 int subElement) override;
-  using QORRepRender::IsDrawable;
-  int FindNextInReach(const list<QORRep>& reps, int first) override;
-  // Of boxes in the current frame, appends those whose content may be hit, in rising order; false when all
-  // may.
-  virtual bool FindElements(const QORBoxTree& boxes, std::vector<unsigned>& found);
-  using QORRepRender::IsToSmall;
-  int IsToSmall(const QOR3DBoundingSphere& sphere) override;
-  int Get3DLODNumber(const QOR3DBoundingSphere& sphere, int count, const float* sags) const override;
-
-  // Where something lies: in the window, in the box that the support shows, on the part of a sheet that is
-  // shown, in the scissor polygon.
-  using QORRepRender::IsInside;
-  int IsInside(const QOR3DBoundingSphere& sphere) override;
-  int IsOutside(float x, float y, float z) override;
-  virtual int IsInside3DViewport(const float* center, const float& radius);
-  virtual int IsInside3DViewport(const QOR3DBoundingSphere& sphere);
-  virtual int IsOutside3DViewport(const float* center, const float& radius);
   virtual int IsOutside3DViewport(const QOR3DBoundingSphere& sphere);
-  virtual int IsInside2DViewport(const float* point);
-  virtual int IsInside2DViewport(const QOR2DBoundingBox& box, float ratio);
-  virtual int IsOutside2DViewport(float x, float y);
-  virtual int IsOutside2DViewport(const QORMathPoint2Df& point);
-  virtual int IsOutside2DViewport(const QOR2DBoundingBox& box);
   virtual int IsCursorOutsideClipped2DViewport();
-  virtual int IsOutsideClipped2DViewport(const float* point);
-  virtual int IsInsideClipped2DViewport(const QOR2DBoundingBox& box);
-  virtual int IsInsideScissorPolygon(const QOR2DBoundingBox& box);
-  virtual int IsOutsideScissorPolygon(const QORMathPointf& point);
   virtual int IsOutsideScissorPolygon();
-  // The frame around the views of a drawing.
-  static bool IsDraftingFrameRep(const QORRep& rep);
-
-  // Primitives.
-  void Draw3DIndexedLine(QOR3DIndexedLineGP& gp) override;
-  void Draw3DBufferedIndexedLine(QOR3DIndexedLineGPVBO& gp) override;
-  void Draw3DEdge(QOR3DEdgeGP& gp) override;
-  void Draw3DFace(QOR3DFaceGP& gp) override;
-  void Draw3DPlanarFace(QOR3DPlanarFaceGP& gp) override;
-  void Draw3DCylinder(QOR3DCylinderGP& gp, int facing) override;
-  void Draw3DCurvedPipe(QOR3DCurvedPipeGP& gp) override;
   virtual void DrawBlockCloud(QOR3DBlockCloudRep& cloud, const QORMathBox& box);
   virtual void DrawPointCloud(QOR3DPointCloudRep& cloud, const QORMathBox& box);
-  void DrawQORViz3DFace(QORViz3DFace* face) override;
-  void DrawQORViz3DEdge(QORViz3DEdge* edge) override;
-  void DrawQORViz3DLine(QORViz3DLine* line) override;
-  void DrawQORViz3DMarker(QORViz3DMarker* marker) override;
-  using QORRepRender::DrawQORVizUV3DEdge;
-  using QORRepRender::DrawQORVizUV3DFace;
-  using QORRepRender::DrawQORVizUV3DLine;
-  void DrawQORVizUV3DFace(QORVizUV3DFace* face) override;
-  void DrawQORVizUV3DEdge(QORVizUV3DEdge* edge) override;
-  void DrawQORVizUV3DLine(QORVizUV3DLine* line) override;
-  void DrawQORVizIndexed3DMarker(QORVizIndexed3DMarker* marker) override;
-  void DrawVisPrimitive(VisPrimitive& primitive) override;
-  // By its glyphs, or by its applicative rectangle when it has one: then the id of the hit holds the caret in
-  // its upper 16 bits and the character in the lower ones.
-  void Draw2DGeometricText(QOR2DGeometricTextGP& gp) override;
-  void DrawDynamicGP(QORDynamicGP& gp) override;
-  void DrawQORVizDynamicPrimitive(QORVizDynamicPrimitive& primitive) override;
-  void ImmediateDraw3DMarker(const float* points, int count, QORSymbolType symbol) override;
-  void ImmediateDraw3DLine(const float* points, int count, int kind, TessFlag flag) override;
-  void ImmediateDraw3DAnnotationText(const float* position, const QORUnicodeString& text,
-                                     QORAnchorPoint anchor, float height, int option) override;
-  void ImmediateDraw3DImagePixel(const float* position, const QORPixelImage* image, int dx, int dy,
-                                 int alphaMode) override;
-  void ImmediateDraw2DMarker(const float* points, int count, QORSymbolType symbol) override;
-  void ImmediateDraw2DLine(const float* points, int count, int kind, TessFlag flag) override;
-  void ImmediateDraw2DAnnotationText(const float* position, const QORUnicodeString& text,
-                                     QORAnchorPoint anchor, float height, int option,
-                                     const QORGraphicAttributeSet* textAttributes,
-                                     const QORGraphicAttributeSet* frameAttributes) override;
-  void ImmediateDraw2DImagePixel(const float* position, const QORPixelImage* image, int alphaMode, int dx,
-                                 int dy) override;
-  void ImmediateDraw2DPolygon(const float* points, int count, int fill, int primitiveCount, const int* kinds,
-                              const int* lengths, const int* indices, TessFlag flag) override;
-  using QORRepRender::ImmediateDraw2DQuadStrip;
-  void ImmediateDraw2DQuadStrip(const float* points, int count, const float* colors) override;
-  void ImmediateDrawFreeTypeText(const QORFreeTypeTextGP* gp) override;
+  // Puts the current path into the list. The kind matters for what is drawn over everything: 1 a point, 2 a
+  // line, 0 anything else.
+  virtual void AddPickPath(int kind);
+  virtual void AddPickPath();
 
-  // Stores a hit in the current path unless that holds a nearer one; answers whether it did. The tangent may
-  // be left to the normal.
+  // To call, by those who test in a way of their own. Stores a hit in the current path unless that holds a
+  // nearer one; answers whether it did. The tangent may be left to the normal.
   virtual int SetPickPath(const QORMathPointf& point, const QORMathDirectionf& normal,
                           const QORMathDirectionf& tangent, float depth, float dimension, int id);
   virtual int SetPickPath(const QORMathPointf& point, const QORMathDirectionf& normal, float depth,
@@ -273,49 +183,34 @@ class QOR_EXPORT QORPickingRender : public QORCutReceiver<QORPickingRender, QORR
   virtual int SetPickPath(const QORMathPoint& point, const QORMathDirectionf& normal, float depth,
                           float dimension, int id);
   virtual int SetPickPath(const QORMathPoint& point, float dimension);
-  // Puts the current path into the list. The kind matters for what is drawn over everything: 1 a point, 2 a
-  // line, 0 anything else.
-  virtual void AddPickPath(int kind);
-  virtual void AddPickPath();
+  // The path to what is under visit, for those who don't go through the reps.
+  void SetCurrentPath(const list<int>& subElements);
+  void SetCurrentPath(int subElement);
+  void SetCurrentPath(const QORRep* rep);
+  void SetCurrentPathMatrix(const QOR4x4Matrix& matrix);
+  // Where something lies: in the window, in the box that the support shows, on the part of a sheet that is
+  // shown, in the scissor polygon.
+  virtual int IsInside3DViewport(const float* center, const float& radius);
+  virtual int IsInside3DViewport(const QOR3DBoundingSphere& sphere);
+  virtual int IsOutside3DViewport(const float* center, const float& radius);
+  virtual int IsInside2DViewport(const float* point);
+  virtual int IsInside2DViewport(const QOR2DBoundingBox& box, float ratio);
+  virtual int IsOutside2DViewport(float x, float y);
+  virtual int IsOutside2DViewport(const QORMathPoint2Df& point);
+  virtual int IsOutside2DViewport(const QOR2DBoundingBox& box);
+  virtual int IsOutsideClipped2DViewport(const float* point);
+  virtual int IsInsideClipped2DViewport(const QOR2DBoundingBox& box);
+  virtual int IsInsideScissorPolygon(const QOR2DBoundingBox& box);
+  virtual int IsOutsideScissorPolygon(const QORMathPointf& point);
+  // The frame around the views of a drawing.
+  static bool IsDraftingFrameRep(const QORRep& rep);
+  // While on, filters that spare what is uncut don't cut.
+  void SetUncutMode(bool on);
+  bool IsUncut() const { return _isUncut; }
+  // As DrawScissor for a rectangle in pixels, from the upper left corner of the picture.
+  void BeginPixelScissor(float left, float top, float width, float height);
 
  protected:
-  void DrawOnTopReps(QORViewpoint& viewpoint) override;
-  // In place of BeginDraw and EndDraw, around visits of what lies on top of the viewpoint.
-  void BeginDrawOnTop(QORViewpoint& viewpoint);
-  void EndDrawOnTop();
-  void Draw3DCanonicalRep(QOR3DCanonicalRep& rep) override;
-
-  // True in renders that want reps outside the window too: bags then pass over none of their children.
-  virtual bool LooksBeyondWindow() const { return false; }
-  // True in renders that test all elements of a primitive before they put the current path into the list.
-  // Others stop at the first point, segment or area that is hit.
-  virtual bool TestsAllElements() const { return false; }
-  // True in renders that look at _vertexNormals.
-  virtual bool WantsNormals() const { return false; }
-  // The path stays where it is and becomes ready for another hit.
-  virtual void ForgetHit(QORPickPath& path) const { path.ForgetHit(); }
-  // True in renders that judge elements as wholes, also where they lie outside the window.
-  virtual bool JudgesWholeElements() const { return false; }
-  // The points of an indexed line come by number, null where there is none. Here the first hit ends the line.
-  virtual void PickIndexedLine(int count, int kind, const std::function<const float*(int)>& getPoint);
-
-  // The tests answer 1 for a hit, even when a nearer one is known. The dimension is that of the hit to store,
-  // the id the number of the element within its primitive; normals and tangents may be null.
-  virtual int PickPoint3D(const double* point, float dimension, const float* normal, int id);
-  virtual int PickPoint3D(const float* point, float dimension, const float* normal, const float* tangent,
-                          int id);
-  virtual int PickPoint3D(const float* point, float dimension, const float* normal, int id);
-  virtual int PickLine3D(const double* a, const double* b, float dimension, const float* normal, int id);
-  virtual int PickLine3D(const float* a, const float* b, float dimension, const float* normal, int id);
-  virtual int PickTriangle3D(const double* a, const double* b, const double* c, const float* normal, int id);
-  virtual int PickTriangle3D(const float* a, const float* b, const float* c, const float* normal, int id);
-  virtual int PickPoint2D(const double* point, float dimension);
-  virtual int PickPoint2D(const float* point, float dimension);
-  virtual int PickLine2D(const double* a, const double* b, float dimension);
-  virtual int PickLine2D(const float* a, const float* b, float dimension);
-  // With edgesFirst = 1 a triangle is also hit where only its edges lie in the window.
-  virtual int PickTriangle2D(const double* a, const double* b, const double* c, int edgesFirst);
-  virtual int PickTriangle2D(const float* a, const float* b, const float* c, int edgesFirst);
   // Turns the normal of a hit on the segment from a to b into the plane of the line, which it gets from the
   // points before and behind; both may be null.
   void SetPickPathLineNormal(const float* a, const float* b, const float* before, const float* after);
@@ -357,6 +252,8 @@ class QOR_EXPORT QORPickingRender : public QORCutReceiver<QORPickingRender, QORR
     if (!_rayIsHere) MoveRay();
     return _trap;
   }
+  // Whether the trap has a flattening; it isn't moved for the answer.
+  bool IsFlattened() const;
   // The path being filled, with the current matrix.
   QORPickPath& GetCurrentPath() const {
     GetRay();
@@ -364,11 +261,6 @@ class QOR_EXPORT QORPickingRender : public QORCutReceiver<QORPickingRender, QORR
   }
   bool IsOnSheet() const { return GetUnmovedViewport() && !GetUnmovedViewport()->Is3D(); }
   void RecordLine() { AddPickPath(_depthTestKind == QORVizDefaultElements ? 2 : 0); }
-
-  // Whether the trap has a flattening; it isn't moved for the answer.
-  bool IsFlattened() const;
-  // Derived renders move what they add to the trap here, after the base.
-  virtual void MoveTrap() const;
 
   // In the frame of the root, from begin to end.
   struct Ray {
@@ -408,9 +300,6 @@ class QOR_EXPORT QORPickingRender : public QORCutReceiver<QORPickingRender, QORR
     const QORVizFaceTree* tree = nullptr;  // as well
   };
   void PickFace(const Mesh& mesh);
-  // The same as FindElements for the triangles in a tree, which are hit in the middle of the window only.
-  virtual bool FindTriangles(const Mesh& mesh, std::vector<unsigned>& found);
-  virtual bool IsPickable(const QORGraphicAttributeSet& attributes);
   int Accept(const QORGraphicAttributeSet& attributes, const QORRep& rep);
   bool IsOutsideSupportPlanes(const QOR3DBoundingSphere& sphere) const;
   // Whether nothing is in force that plain reps would have to be asked for, but for cuts.
@@ -419,6 +308,9 @@ class QOR_EXPORT QORPickingRender : public QORCutReceiver<QORPickingRender, QORR
   bool MayCut() const {
     return !_scissorPolygon.empty() || !_supportClipping.IsEmpty() || !_filterClipping.IsEmpty();
   }
+  // In place of BeginDraw and EndDraw, around visits of what lies on top of the viewpoint.
+  void BeginDrawOnTop(QORViewpoint& viewpoint);
+  void EndDrawOnTop();
 
   QORPickPathList& _pickPathList;
   QORPickPath* _current_path;
@@ -427,6 +319,126 @@ class QOR_EXPORT QORPickingRender : public QORCutReceiver<QORPickingRender, QORR
   // of the corners of the triangle under test lie.
   const float* _vertexNormals = nullptr;
   size_t _corners[3] = {};
+
+ public:
+  // How it takes the calls that all renders get, see QORRender and QORRepRender.
+
+  // Traversal.
+  using QORRepRender::BeginDraw;
+  void BeginDraw(QORViewpoint& viewpoint) override;
+  void EndDraw(QORViewpoint& viewpoint) override;
+  using QORRepRender::DrawRepresentation;
+  int DrawRepresentation(QORRep& rep, int mode, void*& data) override;
+  int EndDrawRepresentation(QORRep& rep, void*& data) override;
+  void SetFurtive(int furtive) override;
+
+  // Matrices cost nothing until an element below them is tested.
+  QORRender* PushMatrix(QOR3x3Matrix& matrix) override;
+  QORRender* PushMatrix(QOR4x4Matrix& matrix) override;
+  void PopMatrix(QORRender* render) override;
+  // Holds until the matrix around it is popped.
+  QORRender& operator*=(const QOR3x3Matrix& matrix) override;
+  QORRender& operator*=(const QOR4x4Matrix& matrix) override;
+  void PushReference() override;
+  void PopReference() override;
+  int GetCurrentMatrix(QOR4x4Matrix& matrix) override;
+
+  // Clipping planes lie in the current frame and keep the side that their normals point to. Their removal
+  // adds the hits on the cut that the filter asks for.
+  void AddClippingPlanes(float* planes) override;
+  void RemoveClippingPlanes(float* planes) override;
+  virtual void AddClippingPlanes(VisClipPlaneDesc* planes, QORVisClippingFilter* filter);
+  virtual void RemoveClippingPlanes(VisClipPlaneDesc* planes, QORVisClippingFilter* filter);
+  // The first puts one more VisClipPlaneDesc in force, which lies in the frame of the root; the other ends
+  // all.
+  virtual void AddBasicClippingPlanes(float* planes);
+  virtual void RemoveBasicClippingPlanes(float* planes);
+  void DrawScissor(float* polygon, const QORGraphicAttributeSet& attributes) override;
+  void EndDrawScissor() override;
+
+  // Attributes. In mode 1 they decide whether the current path is sorted by depth.
+  using QORRepRender::SetCurrentAttribute;
+  void SetCurrentAttribute(const QORGraphicAttributeSet& attributes) override;
+  virtual void SetCurrentAttribute(const QORGraphicAttributeSet& attributes, int mode);
+  void InheritAttributes(const QORGraphicAttributeSet* attributes, int flags) override;
+  void InheritElementType(int type, int state) override;
+
+  // Whether an element can be hit at all. An element that passes is put into the current path. In
+  // mode 0 it is sorted by depth not only when its own attributes say so, but also when those of its rep do.
+  int IsDrawable(const list<int>& subElements) override;
+  int IsDrawable(int subElement) override;
+  int IsDrawable(const QORGraphicAttributeSet& attributes) override;
+  int IsDrawable(const QORGraphicAttributeSet& attributes, QORGraphicMaterial* material) override;
+  int IsDrawable(const QORGraphicAttributeSet& attributes, const QORRep& rep,
+                 QORGraphicMaterial* material) override;
+  int IsDrawable(const QORGraphicAttributeSet& attributes, const list<int>& subElements) override;
+  int IsDrawable(const QORGraphicAttributeSet& attributes, int subElement) override;
+  int IsDrawable(const QORGraphicAttributeSet& attributes, const list<int>& subElements, int mode) override;
+  int IsDrawable(const QORGraphicAttributeSet& attributes, int subElement, int mode) override;
+  int IsDrawable(const QORGraphicAttributeSet& attributes, const QOR3DBoundingSphere& sphere,
+                 const QORRep& rep, QORGraphicMaterial* material) override;
+  int IsDrawable(const QORGraphicAttributeSet& attributes, const float* center, float radius,
+                 int subElement) override;
+  int IsDrawable(const QORGraphicAttributeSet& attributes, const QOR2DBoundingBox& box,
+                 const QORRep& rep) override;
+  int IsDrawable(const QORGraphicAttributeSet& attributes, const QOR2DBoundingBox& box,
+                 int subElement) override;
+  using QORRepRender::IsDrawable;
+  using QORRepRender::IsToSmall;
+  int IsToSmall(const QOR3DBoundingSphere& sphere) override;
+  int Get3DLODNumber(const QOR3DBoundingSphere& sphere, int count, const float* sags) const override;
+  using QORRepRender::IsInside;
+  int IsInside(const QOR3DBoundingSphere& sphere) override;
+  int IsOutside(float x, float y, float z) override;
+
+  // Primitives.
+  void Draw3DIndexedLine(QOR3DIndexedLineGP& gp) override;
+  void Draw3DBufferedIndexedLine(QOR3DIndexedLineGPVBO& gp) override;
+  void Draw3DEdge(QOR3DEdgeGP& gp) override;
+  void Draw3DFace(QOR3DFaceGP& gp) override;
+  void Draw3DPlanarFace(QOR3DPlanarFaceGP& gp) override;
+  void Draw3DCylinder(QOR3DCylinderGP& gp, int facing) override;
+  void Draw3DCurvedPipe(QOR3DCurvedPipeGP& gp) override;
+  void DrawQORViz3DFace(QORViz3DFace* face) override;
+  void DrawQORViz3DEdge(QORViz3DEdge* edge) override;
+  void DrawQORViz3DLine(QORViz3DLine* line) override;
+  void DrawQORViz3DMarker(QORViz3DMarker* marker) override;
+  using QORRepRender::DrawQORVizUV3DEdge;
+  using QORRepRender::DrawQORVizUV3DFace;
+  using QORRepRender::DrawQORVizUV3DLine;
+  void DrawQORVizUV3DFace(QORVizUV3DFace* face) override;
+  void DrawQORVizUV3DEdge(QORVizUV3DEdge* edge) override;
+  void DrawQORVizUV3DLine(QORVizUV3DLine* line) override;
+  void DrawQORVizIndexed3DMarker(QORVizIndexed3DMarker* marker) override;
+  void DrawVisPrimitive(VisPrimitive& primitive) override;
+  // By its glyphs, or by its applicative rectangle when it has one: then the id of the hit holds the caret in
+  // its upper 16 bits and the character in the lower ones.
+  void Draw2DGeometricText(QOR2DGeometricTextGP& gp) override;
+  void DrawDynamicGP(QORDynamicGP& gp) override;
+  void DrawQORVizDynamicPrimitive(QORVizDynamicPrimitive& primitive) override;
+  void ImmediateDraw3DMarker(const float* points, int count, QORSymbolType symbol) override;
+  void ImmediateDraw3DLine(const float* points, int count, int kind, TessFlag flag) override;
+  void ImmediateDraw3DAnnotationText(const float* position, const QORUnicodeString& text,
+                                     QORAnchorPoint anchor, float height, int option) override;
+  void ImmediateDraw3DImagePixel(const float* position, const QORPixelImage* image, int dx, int dy,
+                                 int alphaMode) override;
+  void ImmediateDraw2DMarker(const float* points, int count, QORSymbolType symbol) override;
+  void ImmediateDraw2DLine(const float* points, int count, int kind, TessFlag flag) override;
+  void ImmediateDraw2DAnnotationText(const float* position, const QORUnicodeString& text,
+                                     QORAnchorPoint anchor, float height, int option,
+                                     const QORGraphicAttributeSet* textAttributes,
+                                     const QORGraphicAttributeSet* frameAttributes) override;
+  void ImmediateDraw2DImagePixel(const float* position, const QORPixelImage* image, int alphaMode, int dx,
+                                 int dy) override;
+  void ImmediateDraw2DPolygon(const float* points, int count, int fill, int primitiveCount, const int* kinds,
+                              const int* lengths, const int* indices, TessFlag flag) override;
+  using QORRepRender::ImmediateDraw2DQuadStrip;
+  void ImmediateDraw2DQuadStrip(const float* points, int count, const float* colors) override;
+  void ImmediateDrawFreeTypeText(const QORFreeTypeTextGP* gp) override;
+
+ protected:
+  void DrawOnTopReps(QORViewpoint& viewpoint) override;
+  void Draw3DCanonicalRep(QOR3DCanonicalRep& rep) override;
 
  private:
   // Where the ray meets a solid.

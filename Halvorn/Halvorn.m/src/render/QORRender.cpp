@@ -386,6 +386,11 @@ void QORRender::SetCurrentAttribute(const QORGraphicAttributeSet& attributes) {
     SetForeground(index);
 }
 
+void QORRender::TellLook() {
+  ForgetToldLook();
+  SetCurrentAttribute(QORGraphicAttributeSet(_currentAttribute));
+}
+
 void QORRender::SetCurrentAttribute(int colorWord, int rgba) {
   const unsigned word = colorWord;
   SetCurrentAttribute(QORGraphicAttributeSet(word, word >> 24 == 0xFF ? rgba : 255));
@@ -468,8 +473,7 @@ void QORRender::SetCurrentMaterial(QORGraphicMaterial* material) {
   // The colour depends on such a texture.
   const QORVisuTexture* const texture = isTextured ? material->GetLetter().GetVisuTexture() : nullptr;
   if (!texture || !texture->IsTexturePreMultiplied()) return;
-  ForgetToldLook();
-  SetCurrentAttribute(QORGraphicAttributeSet(_currentAttribute));
+  TellLook();
 }
 
 void QORRender::SetCurrentVisMaterial(VisMaterial* material) {

@@ -163,11 +163,14 @@ struct QORRenderState {
 
 // Visitor of the scene graph. Culling, drawing, picking and measuring are renders: a rep is visited by its
 // Draw with a render, asks it whether to go on, and lets its primitives call back the operation of their
-// kind. What a derived render leaves alone either does nothing, answers "draw it", or turns a rich primitive
-// into a simpler call on the same render, so that it suffices to implement the simple ones.
+// kind.
 //
 // One traversal: BeginDraw; for each rep DrawRepresentation and, when it answers non-zero, PushMatrix, the
 // attributes, the children or primitives, PopMatrix; EndDrawRepresentation; at last EndDraw.
+//
+// A render of your own derives from QORRepRender, which walks viewpoints, and overrides what it cares for.
+// What it leaves alone does nothing, answers "draw it", or turns a rich primitive into a simpler call on the
+// same render. Each group below says which renders override it; the last is only called.
 class QOR_EXPORT QORRender : protected QORRenderState {
   QORDeclareRootClass;
 
@@ -179,33 +182,73 @@ class QOR_EXPORT QORRender : protected QORRenderState {
   // Makes the render ready for another traversal, on this support.
   void Clean(const QORSupport& support);
 
-  // Traversals.
-  virtual void Draw(list<QORViewpoint>& viewpoints, int stereoMode, float stereoValue);
-  virtual void DrawFurtive(list<QORViewpoint>& viewpoints, int stereoMode, float stereoValue);
-  virtual void DrawDialog(list<QORViewpoint>& viewpoints, int stereoMode, float stereoValue);
-  virtual void DrawPath(QORRepPath& path, QORViewpoint& viewpoint, int mode);
-  virtual void DrawPathes(list<QORRepPath>& paths, QORViewpoint& viewpoint, int mode);
+  // To override in any render, in the order of a traversal. All other primitives become calls of these.
   virtual void BeginDraw(QORViewpoint& viewpoint);
+  // `data` belongs to the render and goes unchanged into the end call.
+  virtual int DrawRepresentation(QORRep& rep, int mode, void*& data);
+  // Whether a rep in space, a rep on a sheet, or a primitive is to be drawn. They make the attributes
+  // current.
+  virtual int IsDrawable(const QORGraphicAttributeSet& attributes, const QOR3DBoundingSphere& sphere,
+                         const QORRep& rep, QORGraphicMaterial* material);
+  virtual int IsDrawable(const QORGraphicAttributeSet& attributes, const QOR2DBoundingBox& box,
+                         const QORRep& rep);
+  virtual int IsDrawable(const QORGraphicAttributeSet& attributes);
+  // Draw with the render that PushMatrix answers and hand it to PopMatrix. The base answers a copy of itself,
+  // without the derived part: a class derived directly from this one overrides all three.
+  virtual QORRender* PushMatrix(QOR3x3Matrix& matrix);
+  virtual QORRender* PushMatrix(QOR4x4Matrix& matrix);
+  // Points lie in the current frame, 3 or 2 floats each; the kind of a line is a QORLineKind.
+  virtual void ImmediateDraw3DMarker(const float* points, int count, QORSymbolType symbol);
+  virtual void ImmediateDraw3DLine(const float* points, int count, int kind, TessFlag flag);
+  virtual void ImmediateDraw3DAnnotationText(const float* position, const QORUnicodeString& text,
+                                             QORAnchorPoint anchor, float height, int option);
+  virtual void ImmediateDraw3DImagePixel(const float* position, const QORPixelImage* image, int dx, int dy,
+                                         int alphaMode);
+  virtual void Draw3DIndexedLine(QOR3DIndexedLineGP& gp);
+  virtual void Draw3DBufferedIndexedLine(QOR3DIndexedLineGPVBO& gp);
+  virtual void Draw3DEdge(QOR3DEdgeGP& gp);
+  virtual void Draw3DFace(QOR3DFaceGP& gp);
+  virtual void Draw3DPlanarFace(QOR3DPlanarFaceGP& gp);
+  virtual void Draw3DCylinder(QOR3DCylinderGP& gp, int facing);
+  virtual void Draw3DCurvedPipe(QOR3DCurvedPipeGP& gp);
+  virtual void DrawLightSource(QOR3DLightSourceGP& gp);
+  virtual void DrawOOCPointCloudGP(QOR3DOOCPointCloudGP& gp);
+  // Packed primitives address the current vertex buffer.
+  virtual void DrawQORViz3DFace(QORViz3DFace* face);
+  virtual void DrawQORViz3DEdge(QORViz3DEdge* edge);
+  virtual void DrawQORViz3DLine(QORViz3DLine* line);
+  virtual void DrawQORViz3DMarker(QORViz3DMarker* marker);
+  virtual void DrawQORVizIndexed3DMarker(QORVizIndexed3DMarker* marker);
+  virtual void DrawQORVizVoxel(QORVizVoxelGP* gp);
+  virtual void DrawVisPrimitive(VisPrimitive& primitive);
+  virtual void DrawVisGPGPUPrimitive(VisGPGPUPrimitive& primitive);
+  // These compute what they show from the view: call their ImmediateDraw with this render.
+  virtual void DrawDynamicGP(QORDynamicGP& gp);
+  virtual void DrawQORVizDynamicPrimitive(QORVizDynamicPrimitive& primitive);
+  virtual void ImmediateDraw2DMarker(const float* points, int count, QORSymbolType symbol);
+  virtual void ImmediateDraw2DLine(const float* points, int count, int kind, TessFlag flag);
+  // Without primitives one polygon over all points; else triangles (4), strips (5) and fans (6) whose indices
+  // start at 1.
+  virtual void ImmediateDraw2DPolygon(const float* points, int count, int fill, int primitiveCount,
+                                      const int* kinds, const int* lengths, const int* indices,
+                                      TessFlag flag);
+  virtual void ImmediateDraw2DQuadStrip(const float* points, int count, const float* colors);
+  virtual void ImmediateDraw2DAnnotationText(const float* position, const QORUnicodeString& text,
+                                             QORAnchorPoint anchor, float height, int option,
+                                             const QORGraphicAttributeSet* textAttributes,
+                                             const QORGraphicAttributeSet* frameAttributes);
+  // Unlike the 3D form the offsets come last.
+  virtual void ImmediateDraw2DImagePixel(const float* position, const QORPixelImage* image, int alphaMode,
+                                         int dx, int dy);
+  virtual void ImmediateDrawFreeTypeText(const QORFreeTypeTextGP* gp);
+  virtual void PopMatrix(QORRender* render);
+  virtual int EndDrawRepresentation(QORRep& rep, void*& data);
   virtual void EndDraw(QORViewpoint& viewpoint);
 
-  // The protocol of a rep. `data` belongs to the render and goes unchanged into the end call.
-  virtual int DrawRepresentation(QORRep& rep, int mode, void*& data);
-  virtual void DrawRepresentation(QORRep& rep);
-  virtual int EndDrawRepresentation(QORRep& rep, void*& data);
-  // Non-zero: the rep is left out.
-  virtual int FilterRepresentation(QORRep& rep);
-  virtual void EndFilterRepresentation(QORRep& rep);
-  virtual int DrawCompiledRep(QORRep& rep);
-  virtual void EndDrawCompiledRep(QORRep& rep);
-  virtual void SetIgnoreCompiledRep(unsigned on);
-  virtual void PushFilter(QORVisFilter* filter);
-  virtual void PopFilter(QORVisFilter* filter);
-
-  // Whether something is to be drawn. The forms with attributes also make them current.
-  virtual int IsDrawable(VisAttribute& attribute, int index);
+  // To override in renders that see more or less than their viewpoint does, as those that pick and measure.
+  // The other forms of IsDrawable are mostly for elements, by their numbers in the rep.
   virtual int IsDrawable(const list<int>& indices);
   virtual int IsDrawable(int index);
-  virtual int IsDrawable(const QORGraphicAttributeSet& attributes);
   virtual int IsDrawable(const QORGraphicAttributeSet& attributes, QORGraphicMaterial* material);
   virtual int IsDrawable(const QORGraphicAttributeSet& attributes, const QORRep& rep,
                          QORGraphicMaterial* material);
@@ -213,14 +256,9 @@ class QOR_EXPORT QORRender : protected QORRenderState {
   virtual int IsDrawable(const QORGraphicAttributeSet& attributes, int index);
   virtual int IsDrawable(const QORGraphicAttributeSet& attributes, const list<int>& indices, int option);
   virtual int IsDrawable(const QORGraphicAttributeSet& attributes, int index, int option);
-  virtual int IsDrawable(const QORGraphicAttributeSet& attributes, const QOR3DBoundingSphere& sphere,
-                         const QORRep& rep, QORGraphicMaterial* material);
   virtual int IsDrawable(const QORGraphicAttributeSet& attributes, const float* center, float radius,
                          int option);
-  virtual int IsDrawable(const QORGraphicAttributeSet& attributes, const QOR2DBoundingBox& box,
-                         const QORRep& rep);
   virtual int IsDrawable(const QORGraphicAttributeSet& attributes, const QOR2DBoundingBox& box, int option);
-  int IsDrawable(const QORGraphicAttributeSet& attributes, const QOR3DBoundingSphere& sphere, int option);
   // The position of the first of these 3D reps, from `first` on, that may be within reach; nothing needs to
   // be set up for those before it. Only picking renders are asked.
   virtual int FindNextInReach(const list<QORRep>& reps, int first);
@@ -229,13 +267,166 @@ class QOR_EXPORT QORRender : protected QORRenderState {
   virtual int IsToSmall(const QOR3DBoundingSphere& sphere);
   virtual int IsInside(const QOR2DBoundingBox& box);
   virtual int IsInside(const QOR3DBoundingSphere& sphere);
-
   // Sizes that still matter on the screen, in model units of the current frame, and the level of detail that
   // fits; the sags rise from level to level.
-  virtual float Get2DModelCulling() const;
   virtual float Get3DModelCulling(const QOR3DBoundingSphere& sphere) const;
-  virtual int Get3DLODNumber(const QOR3DBoundingSphere& sphere, int count, const float* sags) const;
   virtual float Get3DModelSag(const QOR3DBoundingSphere& sphere) const;
+  virtual int Get3DLODNumber(const QOR3DBoundingSphere& sphere, int count, const float* sags) const;
+  virtual int ViewMode(int mask) const;
+  virtual bool IsAOutlineCullingRender() const;
+  virtual bool IsA3DBoundingBoxRender() const;
+  // Culling renders may look at hidden reps to highlight them.
+  virtual bool IsHighlightOnHiddenObj() const { return false; }
+  virtual bool IsPreHighlightOnHiddenObj() const { return false; }
+  // Whether DrawPath ends at leaves with their whole content.
+  virtual bool IsTraverseDrawPath() const { return false; }
+
+  // To override in renders that walk in a way of their own, or treat whole reps apart.
+  virtual void Draw(list<QORViewpoint>& viewpoints, int stereoMode, float stereoValue);
+  virtual void DrawFurtive(list<QORViewpoint>& viewpoints, int stereoMode, float stereoValue);
+  virtual void DrawDialog(list<QORViewpoint>& viewpoints, int stereoMode, float stereoValue);
+  virtual void DrawRepresentation(QORRep& rep);
+  // Non-zero: the rep is left out.
+  virtual int FilterRepresentation(QORRep& rep);
+  virtual void EndFilterRepresentation(QORRep& rep);
+  virtual void PushFilter(QORVisFilter* filter);
+  virtual void PopFilter(QORVisFilter* filter);
+  virtual int DrawCompiledRep(QORRep& rep);
+  virtual void EndDrawCompiledRep(QORRep& rep);
+  virtual void SetIgnoreCompiledRep(unsigned on);
+  // A rep drawn as one whole, as a box or an instance.
+  virtual void AddInstance(QORRep* rep);
+  virtual QORRender& operator*=(const QOR3x3Matrix& matrix);
+  virtual QORRender& operator*=(const QOR4x4Matrix& matrix);
+  virtual int GetCurrentMatrix(QOR4x4Matrix& matrix);
+  virtual int IsCurrentWorldScaled();
+  virtual void GetWorldScaleCancelMatrix(QOR4x4Matrix& matrix);
+  virtual void PushReference();
+  virtual void PopReference();
+
+  // To override where a rich primitive is worth more than the simpler calls that it becomes. A `first` index
+  // is the one that the first element has for IsDrawable.
+  virtual void Draw3DMarker(QOR3DMarkerGP& gp);
+  virtual void Draw3DLine(QOR3DLineGP& gp);
+  virtual void Draw3DEdges(QOR3DEdgeGP** gps, int count, int first);
+  virtual void Draw3DMirror(QOR3DMirrorGP& gp);
+  virtual void DrawQORVizUV3DFace(QORVizUV3DFace* face);
+  virtual void DrawQORVizUV3DEdge(QORVizUV3DEdge* edge);
+  virtual void DrawQORVizUV3DLine(QORVizUV3DLine* line);
+  virtual void DrawPrimitiveSet(QORVizPrimitiveSet* set, QOR3DViewpoint* viewpoint, QOR3DViewport* viewport);
+  virtual void DrawPrimitiveSet(QORVizPrimitiveSet* set);
+  virtual void Draw2DMarker(QOR2DMarkerGP& gp);
+  virtual void Draw2DLine(QOR2DLineGP& gp);
+  virtual void Draw2DRectangle(QOR2DRectangleGP& gp);
+  virtual void Draw2DQuadStrip(QOR2DQuadStripGP& gp);
+  virtual void Draw2DPolygon(QOR2DPolygonGP& gp);
+  virtual void Draw2DGeometricText(QOR2DGeometricTextGP& gp);
+  virtual void Draw2DArcCircle(QOR2DArcCircleGP& gp);
+  virtual void Draw2DArcEllipse(QOR2DArcEllipseGP& gp);
+  virtual void ImmediateDraw3DPolyline(const float* points, int count, TessFlag flag);
+  virtual void ImmediateDraw2DPolyline(const float* points, int count, TessFlag flag);
+  virtual void ImmediateDraw2DQuadStrip(const float* points, int count, const float* colors,
+                                        const unsigned char& alpha);
+  // Picks pass over it.
+  virtual void ImmediateDrawTriangle(float* a, float* b, float* c);
+  // Batches of index ranges over one vertex assembly.
+  virtual void SetVertexAssembly(const vIVertexAssembly* assembly);
+  virtual void SetDrawInfoShaderOption(unsigned option);
+  virtual void PushSimpleDraw(const vIndexBufferRange& range);
+  virtual void PushDrawWithGP(const vIndexBufferRange& range, QORGraphicPrimitive& gp,
+                              const QORVizMetaClass& kind);
+  virtual void SetCurrentDrawIndirectDrawCount(unsigned count);
+  virtual void SetCurrentDrawIndirectBuffer(VisRawBuffer* buffer);
+
+  // To override in renders that record or draw how things look. SetCurrentAttribute tells through the Set…
+  // behind it what has changed.
+  virtual void SetCurrentAttribute(const QORGraphicAttributeSet& attributes);
+  virtual void SetForeground(const int& colorIndex);
+  virtual void SetForegroundRGBA(int rgba);
+  virtual void SetLineAttributes(const int& thickness, const int& lineType);
+  virtual void SetPointTypeAttribute(const unsigned& type);
+  virtual void SetPointSizeAttribute(const float& size);
+  virtual void SetCurrentVisAttribute(VisAttribute& attribute);
+  virtual void SetCurrentVisAttributeNumInstance(unsigned count);
+  virtual void SetCurrentVisAttributeNumBoneInstance(unsigned count);
+  virtual void SetCurrentVisAttributeInstanceBuffer(VisRawBuffer* buffer);
+  virtual void SetCurrentVisAttributeBoneTransformationBuffer(VisRawBuffer* buffer);
+  virtual void SetCurrentVisAttributeBonePositionsBuffer(VisRawBuffer* buffer);
+  // A flag pushes an imposition on what is drawn from now on; twice the flag pops it.
+  virtual void InheritAttributes(const QORGraphicAttributeSet* attributes, int flags);
+  // What outweighs reps overrules them, see QORImpositions.
+  virtual void OverruleAttributes(const void* owner, int kinds, const QORImposedLook& by,
+                                  bool isAnnotation = false);
+  // Materials; null means none.
+  virtual void SetCurrentMaterial(QORGraphicMaterial* material);
+  virtual void SetCurrentVisMaterial(VisMaterial* material);
+  virtual void SetMaterialProperties(QORGraphicMaterial& material);
+  virtual void SetTexture(int on, QORGraphicMaterial& material);
+  virtual void UpdateTextureParameters(QORGraphicMaterial& material);
+  virtual void PushTextureMatrix(QOR4x4Matrix& matrix);
+  virtual void PopTextureMatrix();
+  virtual void SetUVTransform(const float* transform);
+  // Setting a vertex buffer answers the previous one.
+  virtual QORVizVertexBuffer* SetCurrentVertexBuffer(QORVizVertexBuffer* buffer);
+  // Drawing states.
+  virtual void InheritElementType(int type, int mode);
+  virtual void SetInside(int inside);
+  virtual void SetPolygonOffset(int offset);
+  virtual void SetColorMask(int mask);
+  virtual void SetPolygonMode(int mode);
+  virtual void SetClippingMode(int mode);
+  virtual void SetBackFaceCullingMode(unsigned mode);
+  virtual void SetTwoSidedLightingMode(unsigned mode);
+  virtual void SetRenderingMode(unsigned mode);
+  virtual void SetDialogFlag(int on);
+  virtual void SetFurtive(int furtive);
+  virtual void SetAllElementInZMode(int on);
+  virtual void DrawHighLight();
+  virtual void EndDrawHighLight();
+  virtual void DrawScissor(float* polygon, const QORGraphicAttributeSet& attributes);
+  virtual void EndDrawScissor();
+  virtual void PushToleranceScale(float scale);
+  virtual void PopToleranceScale(float scale);
+  virtual void ActivateRefinement(unsigned level);
+  virtual void SetQuality(float quality);
+  virtual void SetMultiThreadMode(int on);
+  virtual void BeginMultipleDraw();
+  virtual void EndMultipleDraw();
+  virtual void BeginDrawSurfacicRep();
+  virtual void EndDrawSurfacicRep();
+
+  // To override in renders that replay display lists: nobody else calls the forms for textures and buffers.
+  virtual void Draw3DFace1DTexture(QOR3DFaceGP& gp);
+  virtual void Draw3DFace2DTexture(QOR3DFaceGP& gp);
+  virtual void Draw3DFaceMultiTexture(QOR3DFaceGP& gp);
+  virtual void Draw3DBufferedEdge(QOR3DEdgeGP& gp);
+  virtual void Draw3DBufferedFace(QOR3DFaceGP& gp, int index);
+  virtual void Draw3DBufferedFace1DTexture(QOR3DFaceGP& gp, int index);
+  virtual void Draw3DBufferedFace2DTexture(QOR3DFaceGP& gp, int index);
+  virtual void Draw3DBufferedFaceMultiTexture(QOR3DFaceGP& gp, int index);
+  virtual void Draw3DPlanarFace1DTexture(QOR3DPlanarFaceGP& gp);
+  virtual void Draw3DPlanarFace2DTexture(QOR3DPlanarFaceGP& gp);
+  virtual void Draw3DPlanarFaceMultiTexture(QOR3DPlanarFaceGP& gp);
+  virtual void Draw3DCylinder1DTexture(QOR3DCylinderGP& gp, int facing);
+  virtual void Draw3DCylinder2DTexture(QOR3DCylinderGP& gp, int facing);
+  virtual void Draw3DCylinderMultiTexture(QOR3DCylinderGP& gp, int facing);
+  virtual void Draw3DCurvedPipe1DTexture(QOR3DCurvedPipeGP& gp);
+  virtual void Draw3DCurvedPipe2DTexture(QOR3DCurvedPipeGP& gp);
+  virtual void Draw3DCurvedPipeMultiTexture(QOR3DCurvedPipeGP& gp);
+  virtual void DrawQORViz3DFace1DTexture(QORViz3DFace* face);
+  virtual void DrawQORViz3DFace2DTexture(QORViz3DFace* face);
+  virtual void DrawQORViz3DFaceMultiTexture(QORViz3DFace* face);
+
+  // To call, from here on; no render has needed to override the virtual ones.
+
+  // Traversals along paths.
+  virtual void DrawPath(QORRepPath& path, QORViewpoint& viewpoint, int mode);
+  virtual void DrawPathes(list<QORRepPath>& paths, QORViewpoint& viewpoint, int mode);
+
+  // What is seen, and how large it is.
+  virtual int IsDrawable(VisAttribute& attribute, int index);
+  int IsDrawable(const QORGraphicAttributeSet& attributes, const QOR3DBoundingSphere& sphere, int option);
+  virtual float Get2DModelCulling() const;
   virtual float Get2DModelSag() const;
   // Model units for one pixel, and for one millimetre, at a point of the current frame or in a 2D view.
   float GetPixelFromModelRatio() const;
@@ -243,37 +434,15 @@ class QOR_EXPORT QORRender : protected QORRenderState {
   float GetMMFromModelRatio() const;
   float GetMMFromModelRatio(const QORMathPointf& point) const;
 
-  // Matrices. Draw with the render that PushMatrix answers and hand it to PopMatrix. The base answers a copy
-  // of itself, without the derived part: a class derived directly from this one overrides all three.
-  virtual QORRender* PushMatrix(QOR3x3Matrix& matrix);
-  virtual QORRender* PushMatrix(QOR4x4Matrix& matrix);
-  virtual void PopMatrix(QORRender* render);
-  virtual QORRender& operator*=(const QOR3x3Matrix& matrix);
-  virtual QORRender& operator*=(const QOR4x4Matrix& matrix);
-  virtual int GetCurrentMatrix(QOR4x4Matrix& matrix);
-  virtual void PushTextureMatrix(QOR4x4Matrix& matrix);
-  virtual void PopTextureMatrix();
-  virtual void SetUVTransform(const float* transform);
-  virtual int IsCurrentWorldScaled();
-  virtual void GetWorldScaleCancelMatrix(QOR4x4Matrix& matrix);
-  virtual void PushReference();
-  virtual void PopReference();
-
-  // Attributes. SetCurrentAttribute tells a derived render through the Set… hooks below what has changed.
-  // A flag of InheritAttributes pushes an imposition on what is drawn from now on; twice the flag pops it.
-  virtual void InheritAttributes(const QORGraphicAttributeSet* attributes, int flags);
-  // What outweighs reps overrules them, see QORImpositions.
-  virtual void OverruleAttributes(const void* owner, int kinds, const QORImposedLook& by,
-                                  bool isAnnotation = false);
+  // Attributes.
+  void SetCurrentAttribute(int colorWord, int rgba);
+  const QORGraphicAttributeSet& GetCurrentAttribute() const { return _currentAttribute; }
   void EndOverruling(const void* owner);
   const QORImpositions& GetImpositions() const { return _impositions; }
   const QORImposedLook& GetImposedLook() const { return _impositions.GetLook(); }
   void SetImposedLook(const QORImposedLook& look);
   // How an element with these attributes shows.
   QORGraphicAttributeSet GetShownAttribute(const QORGraphicAttributeSet& own) const;
-  virtual void SetCurrentAttribute(const QORGraphicAttributeSet& attributes);
-  void SetCurrentAttribute(int colorWord, int rgba);
-  const QORGraphicAttributeSet& GetCurrentAttribute() const { return _currentAttribute; }
   // The attributes that are imposed; only those of kinds that are count.
   virtual const QORGraphicAttributeSet& GetInheritedColor() const { return GetImposedLook().attributes; }
   virtual const QORGraphicAttributeSet& GetInheritedASMColor() const { return GetImposedLook().attributes; }
@@ -289,116 +458,36 @@ class QOR_EXPORT QORRender : protected QORRenderState {
   int HighlightInheritance() const { return Imposes(QORInheritHighlight); }
   int FilterInheritance() const { return 0; }
   int Get2DModeInheritanceCounter() const { return Imposes(QORInherit2DMode); }
-  virtual void SetForeground(const int& colorIndex);
-  virtual void SetForegroundRGBA(int rgba);
-  virtual void SetLineAttributes(const int& thickness, const int& lineType);
-  virtual void SetPointTypeAttribute(const unsigned& type);
-  virtual void SetPointSizeAttribute(const float& size);
-  virtual void SetCurrentVisAttribute(VisAttribute& attribute);
-  virtual void SetCurrentVisAttributeNumInstance(unsigned count);
-  virtual void SetCurrentVisAttributeNumBoneInstance(unsigned count);
-  virtual void SetCurrentVisAttributeInstanceBuffer(VisRawBuffer* buffer);
-  virtual void SetCurrentVisAttributeBoneTransformationBuffer(VisRawBuffer* buffer);
-  virtual void SetCurrentVisAttributeBonePositionsBuffer(VisRawBuffer* buffer);
-
-  // Materials; null means none.
-  virtual void SetCurrentMaterial(QORGraphicMaterial* material);
   QORGraphicMaterial* GetCurrentMaterial() const { return _currentMaterial; }
-  virtual void SetCurrentVisMaterial(VisMaterial* material);
   virtual VisMaterial* GetCurrentVisMaterial() const;
-  virtual void SetMaterialProperties(QORGraphicMaterial& material);
-  virtual void SetTexture(int on, QORGraphicMaterial& material);
-  virtual void UpdateTextureParameters(QORGraphicMaterial& material);
 
   // Drawing states.
-  virtual void InheritElementType(int type, int mode);
-  virtual void SetInside(int inside);
-  virtual void SetPolygonOffset(int offset);
-  virtual void SetColorMask(int mask);
-  virtual void SetPolygonMode(int mode);
   int GetPolygonMode() const { return _polygonMode; }
-  virtual void SetClippingMode(int mode);
   virtual void SetClippingPlanes(int count, float* points, float* normals, int flag);
-  virtual void SetBackFaceCullingMode(unsigned mode);
-  virtual void SetTwoSidedLightingMode(unsigned mode);
-  virtual void SetRenderingMode(unsigned mode);
-  virtual void SetDialogFlag(int on);
-  virtual void SetFurtive(int furtive);
-  virtual int GetFurtive() const;
-  virtual void SetAllElementInZMode(int on);
-  int IsAllElementInZMode() const { return _allElementInZMode; }
-  virtual int ViewMode(int mask) const;
-  void SetViewMode(int mask, int on);
-  virtual void DrawHighLight();
-  virtual void EndDrawHighLight();
-  virtual void DrawScissor(float* polygon, const QORGraphicAttributeSet& attributes);
-  virtual void EndDrawScissor();
   virtual void AddCurveClipping(float* curve);
   virtual void RemoveCurveClipping();
-  virtual void PushToleranceScale(float scale);
-  virtual void PopToleranceScale(float scale);
+  virtual int GetFurtive() const;
+  int IsAllElementInZMode() const { return _allElementInZMode; }
+  void SetViewMode(int mask, int on);
   virtual void GetToleranceScale(float& scale);
-  virtual void ActivateRefinement(unsigned level);
   virtual unsigned GetRefinement();
-  virtual void SetQuality(float quality);
   virtual void SetHRDOcclusionMapMode(unsigned mode);
   virtual unsigned GetHRDOcclusionMapMode();
   virtual int IsMultiThreadMode();
-  virtual void SetMultiThreadMode(int on);
-  virtual void BeginMultipleDraw();
-  virtual void EndMultipleDraw();
-  virtual void BeginDrawSurfacicRep();
-  virtual void EndDrawSurfacicRep();
 
-  // Primitives. A `first` index is the one that the first element has for IsDrawable.
-  virtual void Draw2DMarker(QOR2DMarkerGP& gp);
-  virtual void Draw2DLine(QOR2DLineGP& gp);
-  virtual void Draw2DRectangle(QOR2DRectangleGP& gp);
-  virtual void Draw2DQuadStrip(QOR2DQuadStripGP& gp);
-  virtual void Draw2DPolygon(QOR2DPolygonGP& gp);
-  virtual void Draw2DGeometricText(QOR2DGeometricTextGP& gp);
-  virtual void Draw2DArcCircle(QOR2DArcCircleGP& gp);
-  virtual void Draw2DArcEllipse(QOR2DArcEllipseGP& gp);
-  virtual void Draw3DMarker(QOR3DMarkerGP& gp);
-  virtual void Draw3DLine(QOR3DLineGP& gp);
-  virtual void Draw3DIndexedLine(QOR3DIndexedLineGP& gp);
-  virtual void Draw3DBufferedIndexedLine(QOR3DIndexedLineGPVBO& gp);
-  virtual void Draw3DEdge(QOR3DEdgeGP& gp);
-  virtual void Draw3DBufferedEdge(QOR3DEdgeGP& gp);
-  virtual void Draw3DEdges(QOR3DEdgeGP** gps, int count, int first);
-  virtual void DrawLightSource(QOR3DLightSourceGP& gp);
-  virtual void Draw3DFace(QOR3DFaceGP& gp);
-  virtual void Draw3DFace1DTexture(QOR3DFaceGP& gp);
-  virtual void Draw3DFace2DTexture(QOR3DFaceGP& gp);
-  virtual void Draw3DFaceMultiTexture(QOR3DFaceGP& gp);
+  // Primitives.
   virtual void Draw3DFaces(QOR3DFaceGP** gps, int count, int* indices);
   virtual void Draw3DFaces1DTexture(QOR3DFaceGP** gps, int count, int* indices);
   virtual void Draw3DFaces2DTexture(QOR3DFaceGP** gps, int count, int* indices);
   virtual void Draw3DFacesMultiTexture(QOR3DFaceGP** gps, int count, int* indices);
-  virtual void Draw3DBufferedFace(QOR3DFaceGP& gp, int index);
-  virtual void Draw3DBufferedFace1DTexture(QOR3DFaceGP& gp, int index);
-  virtual void Draw3DBufferedFace2DTexture(QOR3DFaceGP& gp, int index);
-  virtual void Draw3DBufferedFaceMultiTexture(QOR3DFaceGP& gp, int index);
   virtual void Draw3DBufferedUVFace(QORVizUV3DFace* face, int index);
   virtual void Draw3DBufferedUVFace1DTexture(QORVizUV3DFace* face, int index);
   virtual void Draw3DBufferedUVFace2DTexture(QORVizUV3DFace* face, int index);
-  virtual void Draw3DPlanarFace(QOR3DPlanarFaceGP& gp);
-  virtual void Draw3DPlanarFace1DTexture(QOR3DPlanarFaceGP& gp);
-  virtual void Draw3DPlanarFace2DTexture(QOR3DPlanarFaceGP& gp);
-  virtual void Draw3DPlanarFaceMultiTexture(QOR3DPlanarFaceGP& gp);
-  virtual void Draw3DCylinder(QOR3DCylinderGP& gp, int facing);
-  virtual void Draw3DCylinder1DTexture(QOR3DCylinderGP& gp, int facing);
-  virtual void Draw3DCylinder2DTexture(QOR3DCylinderGP& gp, int facing);
-  virtual void Draw3DCylinderMultiTexture(QOR3DCylinderGP& gp, int facing);
-  virtual void Draw3DCurvedPipe(QOR3DCurvedPipeGP& gp);
-  virtual void Draw3DCurvedPipe1DTexture(QOR3DCurvedPipeGP& gp);
-  virtual void Draw3DCurvedPipe2DTexture(QOR3DCurvedPipeGP& gp);
-  virtual void Draw3DCurvedPipeMultiTexture(QOR3DCurvedPipeGP& gp);
-  virtual void Draw3DMirror(QOR3DMirrorGP& gp);
-  virtual void DrawDynamicGP(QORDynamicGP& gp);
-  virtual void DrawOOCPointCloudGP(QOR3DOOCPointCloudGP& gp);
-
-  // Canonical shapes, drawn from their topology unless a render knows better.
+  virtual void DrawQORVizUV3DFace(QORVizUV3DFace* face, QOR3DViewpoint* viewpoint, QOR3DViewport* viewport);
+  virtual void DrawQORVizUV3DEdge(QORVizUV3DEdge* edge, QOR3DViewpoint* viewpoint, QOR3DViewport* viewport);
+  virtual void DrawQORVizUV3DLine(QORVizUV3DLine* line, QOR3DViewpoint* viewpoint, QOR3DViewport* viewport);
+  QORVizVertexBuffer* GetCurrentVertexBuffer() const { return _currentVertexBuffer; }
+  // Canonical shapes become their topology; Draw3DCanonicalRep decides for all.
   virtual void Draw3DCanonicalCone(QOR3DCanonicalConeRep& rep);
   virtual void Draw3DCanonicalCuboid(QOR3DCanonicalCuboidRep& rep);
   virtual void Draw3DCanonicalCurvedPipe(QOR3DCanonicalCurvedPipeRep& rep);
@@ -407,77 +496,12 @@ class QOR_EXPORT QORRender : protected QORRenderState {
   virtual void Draw3DCanonicalPartialTorus(QOR3DCanonicalPartialTorusRep& rep);
   virtual void Draw3DCanonicalSphere(QOR3DCanonicalSphereRep& rep);
   virtual void Draw3DCanonicalTorus(QOR3DCanonicalTorusRep& rep);
-  // A rep drawn as one whole, as a box or an instance.
-  virtual void AddInstance(QORRep* rep);
-
-  // Packed primitives address the current vertex buffer; setting one answers the previous one.
-  virtual QORVizVertexBuffer* SetCurrentVertexBuffer(QORVizVertexBuffer* buffer);
-  QORVizVertexBuffer* GetCurrentVertexBuffer() const { return _currentVertexBuffer; }
-  virtual void DrawQORViz3DFace(QORViz3DFace* face);
-  virtual void DrawQORViz3DFace1DTexture(QORViz3DFace* face);
-  virtual void DrawQORViz3DFace2DTexture(QORViz3DFace* face);
-  virtual void DrawQORViz3DFaceMultiTexture(QORViz3DFace* face);
-  virtual void DrawQORViz3DEdge(QORViz3DEdge* edge);
-  virtual void DrawQORViz3DLine(QORViz3DLine* line);
-  virtual void DrawQORViz3DMarker(QORViz3DMarker* marker);
-  virtual void DrawQORVizIndexed3DMarker(QORVizIndexed3DMarker* marker);
-  virtual void DrawQORVizUV3DFace(QORVizUV3DFace* face, QOR3DViewpoint* viewpoint, QOR3DViewport* viewport);
-  virtual void DrawQORVizUV3DFace(QORVizUV3DFace* face);
-  virtual void DrawQORVizUV3DEdge(QORVizUV3DEdge* edge, QOR3DViewpoint* viewpoint, QOR3DViewport* viewport);
-  virtual void DrawQORVizUV3DEdge(QORVizUV3DEdge* edge);
-  virtual void DrawQORVizUV3DLine(QORVizUV3DLine* line, QOR3DViewpoint* viewpoint, QOR3DViewport* viewport);
-  virtual void DrawQORVizUV3DLine(QORVizUV3DLine* line);
-  virtual void DrawPrimitiveSet(QORVizPrimitiveSet* set, QOR3DViewpoint* viewpoint, QOR3DViewport* viewport);
-  virtual void DrawPrimitiveSet(QORVizPrimitiveSet* set);
-  virtual void DrawQORVizDynamicPrimitive(QORVizDynamicPrimitive& primitive);
-  virtual void DrawVisPrimitive(VisPrimitive& primitive);
-  virtual void DrawVisGPGPUPrimitive(VisGPGPUPrimitive& primitive);
-  virtual void DrawQORVizVoxel(QORVizVoxelGP* gp);
-
-  // Batches of index ranges over one vertex assembly.
-  virtual void SetVertexAssembly(const vIVertexAssembly* assembly);
-  virtual void SetDrawInfoShaderOption(unsigned option);
-  virtual void PushSimpleDraw(const vIndexBufferRange& range);
-  virtual void PushDrawWithGP(const vIndexBufferRange& range, QORGraphicPrimitive& gp,
-                              const QORVizMetaClass& kind);
-  virtual void SetCurrentDrawIndirectDrawCount(unsigned count);
-  virtual void SetCurrentDrawIndirectBuffer(VisRawBuffer* buffer);
-
-  // Immediate drawing, for QORDynamicGP::ImmediateDraw: the culling pass records nothing of it elsewhere.
-  // Points lie in the current frame, 3 or 2 floats each; the kind of a line is a QORLineKind.
-  virtual void ImmediateDraw3DMarker(const float* points, int count, QORSymbolType symbol);
-  virtual void ImmediateDraw3DPolyline(const float* points, int count, TessFlag flag);
-  virtual void ImmediateDraw3DLine(const float* points, int count, int kind, TessFlag flag);
-  virtual void ImmediateDraw3DAnnotationText(const float* position, const QORUnicodeString& text,
-                                             QORAnchorPoint anchor, float height, int option);
-  virtual void ImmediateDraw3DImagePixel(const float* position, const QORPixelImage* image, int dx, int dy,
-                                         int alphaMode);
-  virtual void ImmediateDraw2DMarker(const float* points, int count, QORSymbolType symbol);
-  virtual void ImmediateDraw2DPolyline(const float* points, int count, TessFlag flag);
-  virtual void ImmediateDraw2DLine(const float* points, int count, int kind, TessFlag flag);
-  virtual void ImmediateDraw2DAnnotationText(const float* position, const QORUnicodeString& text,
-                                             QORAnchorPoint anchor, float height, int option,
-                                             const QORGraphicAttributeSet* textAttributes,
-                                             const QORGraphicAttributeSet* frameAttributes);
-  // Unlike the 3D form the offsets come last.
-  virtual void ImmediateDraw2DImagePixel(const float* position, const QORPixelImage* image, int alphaMode,
-                                         int dx, int dy);
+  // Also for hosts, in QORDynamicGP::ImmediateDraw.
   virtual void ImmediateDraw2DNurbsOrPolyBezier(QORDynamicGP& gp);
-  // Without primitives one polygon over all points; else triangles (4), strips (5) and fans (6) whose indices
-  // start at 1.
-  virtual void ImmediateDraw2DPolygon(const float* points, int count, int fill, int primitiveCount,
-                                      const int* kinds, const int* lengths, const int* indices,
-                                      TessFlag flag);
-  virtual void ImmediateDraw2DQuadStrip(const float* points, int count, const float* colors,
-                                        const unsigned char& alpha);
-  virtual void ImmediateDraw2DQuadStrip(const float* points, int count, const float* colors);
   virtual void ImmediateDraw2DGeomText(QORFont* font, const QORUnicodeString& text,
                                        const QOR2DGeomTextAttributeSet& attributes, float size, int option);
-  virtual void ImmediateDrawFreeTypeText(const QORFreeTypeTextGP* gp);
   virtual void ImmediateDrawOcclusionBox(float xmin, float ymin, float zmin, float xmax, float ymax,
                                          float zmax);
-  // Picks pass over it.
-  virtual void ImmediateDrawTriangle(float* a, float* b, float* c);
   virtual void ReadFrontBuffer(const int* rectangle, QORPixelImage* image);
 
   // What is looked through. Between BeginDraw and EndDraw these lie in the frame of the current matrix: they
@@ -513,13 +537,6 @@ class QOR_EXPORT QORRender : protected QORRenderState {
   int IsACullingRender() const { return _isCulling; }
   int IsADrawingRender() const { return _isDrawing; }
   int IsAPickingRender() const { return _isPicking; }
-  virtual bool IsAOutlineCullingRender() const;
-  virtual bool IsA3DBoundingBoxRender() const;
-  // Culling renders may look at hidden reps to highlight them.
-  virtual bool IsHighlightOnHiddenObj() const { return false; }
-  virtual bool IsPreHighlightOnHiddenObj() const { return false; }
-  // Whether DrawPath ends at leaves with their whole content.
-  virtual bool IsTraverseDrawPath() const { return false; }
   int IsShowSpace() const { return _showSpace; }
   // Set below a hidden bag while the hidden space is drawn: everything there counts as hidden.
   int IsInsideHidden() const { return _insideHidden; }
@@ -553,13 +570,20 @@ class QOR_EXPORT QORRender : protected QORRenderState {
  protected:
   QORRender(const QORRender& source);
 
+  // To override.
+  virtual void Draw3DCanonicalRep(QOR3DCanonicalRep& rep);
   // What is imposed is another look now: the next attributes are told accordingly.
   virtual void ImpositionsChanged();
-  // Has the next ones told whole.
-  void ForgetToldLook() { _toldLook = ToldLook::Untold; }
-  virtual int DoesMaterialsTextureRequireUpdating(QORGraphicMaterial& material);
   virtual int DoMaterialTextureParametersEqual(QORGraphicMaterial& current, QORGraphicMaterial& material);
-  virtual void Draw3DCanonicalRep(QOR3DCanonicalRep& rep);
+  // In renders that defer matrices: the views are asked for, and come into the current frame.
+  virtual void MoveViews() const;
+
+  // To call.
+  // Has the next attributes told whole.
+  void ForgetToldLook() { _toldLook = ToldLook::Untold; }
+  // Tells the current ones whole, at once.
+  void TellLook();
+  virtual int DoesMaterialsTextureRequireUpdating(QORGraphicMaterial& material);
   // Whether the point projects into the parallelogram from a to b and from a to c.
   int IntersectionFrustum(QORMathPointf point, QORMathPointf a, QORMathPointf b, QORMathPointf c) const;
 
@@ -580,7 +604,6 @@ class QOR_EXPORT QORRender : protected QORRenderState {
   // null when they agree; whoever asks for a view makes MoveViews bring them here. No references are taken or
   // given.
   void PlaceViews(QORViewpoint* viewpoint, QORViewport* viewport, const QOR4x4Matrix* toViews) const;
-  virtual void MoveViews() const;
   const QOR4x4Matrix* GetMatrixToViews() const { return _toViews; }
   // The views as they lie now, whatever the frame.
   QORViewpoint* GetUnmovedViewpoint() const { return _viewpoint; }
