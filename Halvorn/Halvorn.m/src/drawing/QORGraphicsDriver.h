@@ -32,12 +32,74 @@ class TypeDesc;
 // The library reaches the graphics driver through these functions. The driver is a library of its own that is
 // loaded at the first call: "VisREBase", unless the environment asks for another. Each function calls its
 // entry Driver_<Name>; without it, or without a driver, it answers null, 0, or what is said here.
+//
+// A driver needs the first entry to draw. The next groups each stand for a feature, which is missing without
+// them. Behind these stands what only hosts ask for, and what needs no driver.
 
-// Supports that draw. The size is that of the image, or else that of the support, whose settings and
-// viewpoints are taken over. The caller owns the result.
+// To draw at all. The size is that of the image, or else that of the support, whose settings and viewpoints
+// are taken over. The caller owns the result.
 QOR_EXPORT QORSupport* createSupport(QORSupport* support, QORPixelImage* image, void* context, int flag);
 QOR_EXPORT QORSupport* createSupport(QORSupport* support, QORPixelImage* image, void* context);
 QOR_EXPORT QORSupport* createSupport(QORSupport* support, QORPixelImage* image);
+
+// Fills: areas and texts on sheets, refined faces with holes, and faces of city models. Without it they stay
+// empty, unless a library "QORVisTesselation" has the entry. It cuts the area within closed contours into
+// triangles (kind 4), strips (5) and fans (6). `points` holds 2 floats a point, contour after contour; where
+// contours cross it is replaced by a longer array. The indices start at 1 and lie back to back; all arrays
+// come from malloc and go to the caller. `total` is the number of points plus 1. Mode 2 fills by the winding
+// number, others by the even-odd rule.
+QOR_EXPORT void TesselationOpt(float** points, int contourCount, const int* counts, int* primitiveCount,
+                               int** sizes, int** kinds, int** indices, int mode, long long* total);
+QOR_EXPORT void TesselationOpt(float** points, int contourCount, const int* counts, int* primitiveCount,
+                               int** sizes, int** kinds, int** indices, int mode);
+QOR_EXPORT void SoftTesselation(float** points, int contourCount, const int* counts, int* primitiveCount,
+                                int** sizes, int** kinds, int** indices, int mode, long long* total);
+// The fourth argument holds the counts; the third is not used.
+QOR_EXPORT void Tesselation(float** points, int contourCount, const int* unused, const int* counts,
+                            int* primitiveCount, int** sizes, int** kinds, int** indices, long long* total);
+QOR_EXPORT void Tesselation(float** points, int contourCount, const int* unused, const int* counts,
+                            int* primitiveCount, int** sizes, int** kinds, int** indices);
+
+// Textures: those of physically based materials and environments, and those that hosts make for themselves.
+QOR_EXPORT VisTextureFactoryImpl* CreateTextureFactory();
+// Its entry is Driver_SpecificCreateVisuContextFactory.
+QOR_EXPORT QORVisuContextFactory* DriverCreateVisuContextFactory();
+// What the driver has kept of them is to go.
+QOR_EXPORT void RemoveTextureImage(const QORTexturePixelImage* image);
+QOR_EXPORT void RemoveVisMaterial(const VisMaterial* material);
+
+// Effects of materials. There are none unless the extensions "GL_ARB_fragment_program" and
+// "GL_ARB_vertex_program" are present.
+QOR_EXPORT unsigned short IsOpenGLExtensionPresent(const char* extension);
+QOR_EXPORT QORIShader* CreateKVFX0Effect();
+// Held while an effect is made, as long as files are read on several threads.
+QOR_EXPORT extern QORMutex s_MutexForCreateKVFX0Effect;
+// The material behind a QORPhysicalMaterialHolder.
+QOR_EXPORT QORIPhysicalMaterial* CreatePhysicalMaterial(QORPhysicalMaterialHolder* holder);
+
+// Picks by a picture of identifiers.
+QOR_EXPORT VisGPUIDManager* CreateGPUIDManager();
+
+// Draw information. Above 0 the driver has the feature: QORDriverDrawsRanges or QORDriverDrawsGroups, for
+// which the recording leaves geometry to its storage. Without them reps are drawn primitive by primitive.
+QOR_EXPORT long long DrawMenb(int feature);
+// The labels in it.
+QOR_EXPORT vICharacterFont* GetGlobalCharacterFont();
+// What a driver's QORVisGPUStorageManager has given up.
+QOR_EXPORT void DeleteRenderData(void* data);
+QOR_EXPORT void DeleteRenderAllData(unsigned long long* ids, unsigned count);
+
+// Sprites, shadows, and corrected colours.
+QOR_EXPORT unsigned short GetTextureRectangleAbilityFlag();
+QOR_EXPORT unsigned short GetShadowMappingAbilityFlag(QORVisShadowVersion version);
+QOR_EXPORT bool IsGammaCorrectionAvailable();
+
+// Whether there is room to denoise ray-traced pictures; zeros without a driver.
+QOR_EXPORT void GetGPUMemoryInformation(unsigned* maximum, unsigned* current);
+
+// Only hosts ask for all that follows; the library works the same without.
+
+// Supports that draw somewhere else.
 QOR_EXPORT QORSupport* createSupport(QORSupport* support, HDC device);
 // Each of its frames goes into a layer of the texture, whose size it takes on. Another texture can take its
 // place, which answers 1.
@@ -71,13 +133,9 @@ QOR_EXPORT HRESULT GetSharedContext(HGLRC& context);  // E_FAIL
 QOR_EXPORT GraphicAcceleration GetGraphicAcceleration(unsigned kind);
 QOR_EXPORT unsigned GetNonPowerOfTwoSupport();
 QOR_EXPORT unsigned GetPBufferSupport();
-QOR_EXPORT unsigned short GetTextureRectangleAbilityFlag();
-QOR_EXPORT unsigned short GetShadowMappingAbilityFlag(QORVisShadowVersion version);
 QOR_EXPORT unsigned IsClippingSectionsSupported();
 QOR_EXPORT bool IsAlgoSupported(const char* name);
 QOR_EXPORT bool IsFeatureSupported(const char* name);
-QOR_EXPORT bool IsGammaCorrectionAvailable();
-QOR_EXPORT unsigned short IsOpenGLExtensionPresent(const char* extension);
 QOR_EXPORT int IsDepthPeelingPossible();
 QOR_EXPORT unsigned short IsInitWithOSMesa();
 QOR_EXPORT unsigned short IsOSMesaMode();
@@ -90,9 +148,9 @@ QOR_EXPORT void GetGraphicCardDriver(unsigned short* const name);
 QOR_EXPORT double AOIGetInfoNumber(unsigned key);
 QOR_EXPORT char* AOIGetInfoString(unsigned key);
 QOR_EXPORT void AOISetProperty(unsigned key, unsigned size, void* value);
-// Above 0 the recording may leave geometry to the storage of the graphics device.
-QOR_EXPORT long long DrawMenb(int feature);
 QOR_EXPORT HRESULT InitializeRenderEngine();  // E_FAIL
+// Loads the driver before it is needed.
+QOR_EXPORT void ForceLoadOpenGL();
 
 // Limits; zeros without a driver.
 QOR_EXPORT void GetMaxPBufferSize(int& width, int& height);
@@ -101,42 +159,29 @@ QOR_EXPORT void GetMaxViewportSize(unsigned* width, unsigned* height);
 QOR_EXPORT void GetSoftMaxViewportSize(unsigned* width, unsigned* height);
 QOR_EXPORT void GetRGBASize(unsigned* red, unsigned* green, unsigned* blue, unsigned* alpha);
 QOR_EXPORT void GetMaxPointSize(unsigned* size);
-QOR_EXPORT void GetGPUMemoryInformation(unsigned* maximum, unsigned* current);
 QOR_EXPORT void GetTextPixelDimension(const QORUnicodeString& text, int font, float& width, float& height,
                                       float& ascent, float& descent, const int& option);
 QOR_EXPORT void GetTextPixelDimension(const QORUnicodeString& text, int font, float& width, float& height,
                                       const unsigned char& option);
 
-// Objects that the caller owns.
+// Objects, images and buffers.
 QOR_EXPORT IVisCPUBufferPool* CreateCPUBufferPool();
 QOR_EXPORT VisComputeManager* CreateComputeManager();
 QOR_EXPORT VisSparseManager* CreateSparseManager();
-QOR_EXPORT QORIShader* CreateKVFX0Effect();
-QOR_EXPORT VisGPUIDManager* CreateGPUIDManager();
-QOR_EXPORT QORIPhysicalMaterial* CreatePhysicalMaterial(QORPhysicalMaterialHolder* holder);
-QOR_EXPORT VisTextureFactoryImpl* CreateTextureFactory();
-QOR_EXPORT QORVisuContextFactory* DriverCreateVisuContextFactory();
-QOR_EXPORT vICharacterFont* GetGlobalCharacterFont();
-QOR_EXPORT VisMaterialBuilder* GetVisMaterialBuilder(const VisMaterialModelVersion::TypeDesc& model);
-// Held while an effect is made, as long as files are read on several threads.
-QOR_EXPORT extern QORMutex s_MutexForCreateKVFX0Effect;
-
-// Images and buffers.
 QOR_EXPORT int UncompressDXTNPixelImage(const QORPixelImage* image, QORPixelImage*& result);
 QOR_EXPORT int LoadShaderTexture(const char* name, void* target);
 QOR_EXPORT int LoadShaderTextureFile(const char* path, void* target);
 QOR_EXPORT void CreateRawBuffer(l_VisRawBuffer& buffer);
+// Its entry is Driver_GetMaterialBuilder.
+QOR_EXPORT VisMaterialBuilder* GetVisMaterialBuilder(const VisMaterialModelVersion::TypeDesc& model);
+// Their entries are Driver_MapBuffer and Driver_UnmapBuffer.
 QOR_EXPORT void* MapRawBuffer(const l_VisRawBuffer& buffer);
 QOR_EXPORT void UnmapRawBuffer(const l_VisRawBuffer& buffer);
 
-// Messages to the driver: frames, and objects that are about to go.
+// Messages to the driver.
 QOR_EXPORT void PrepareNewFrame(list<QORGraphicWindow>& windows);
 QOR_EXPORT void NotifyNewFrame(list<QORGraphicWindow>& windows);
 QOR_EXPORT void DeleteDLTexture(int texture);
-QOR_EXPORT void DeleteRenderData(void* data);
-QOR_EXPORT void DeleteRenderAllData(unsigned long long* ids, unsigned count);
-QOR_EXPORT void RemoveTextureImage(const QORTexturePixelImage* image);
-QOR_EXPORT void RemoveVisMaterial(const VisMaterial* material);
 QOR_EXPORT void ApiMarker(const char* text);
 
 // Objects shared with another graphics interface.
@@ -150,25 +195,7 @@ QOR_EXPORT unsigned char DXGLSetResourceShareHandleNV(void* resource, void* hand
 QOR_EXPORT unsigned DXGLGenTexture();
 QOR_EXPORT unsigned DXGLGetAvailableInteropVersion();
 
-// Cuts the area within closed contours into triangles (kind 4), strips (5) and fans (6). `points` holds 2
-// floats a point, contour after contour; where contours cross it is replaced by a longer array. The indices
-// start at 1 and lie back to back; all arrays come from malloc and go to the caller. `total` is the number of
-// points plus 1. Mode 2 fills by the winding number, others by the even-odd rule. Without a driver the
-// outputs stay as they are.
-QOR_EXPORT void TesselationOpt(float** points, int contourCount, const int* counts, int* primitiveCount,
-                               int** sizes, int** kinds, int** indices, int mode, long long* total);
-QOR_EXPORT void TesselationOpt(float** points, int contourCount, const int* counts, int* primitiveCount,
-                               int** sizes, int** kinds, int** indices, int mode);
-QOR_EXPORT void SoftTesselation(float** points, int contourCount, const int* counts, int* primitiveCount,
-                                int** sizes, int** kinds, int** indices, int mode, long long* total);
-// The fourth argument holds the counts; the third is not used.
-QOR_EXPORT void Tesselation(float** points, int contourCount, const int* unused, const int* counts,
-                            int* primitiveCount, int** sizes, int** kinds, int** indices, long long* total);
-QOR_EXPORT void Tesselation(float** points, int contourCount, const int* unused, const int* counts,
-                            int* primitiveCount, int** sizes, int** kinds, int** indices);
-
-// Loads the driver before it is needed.
-QOR_EXPORT void ForceLoadOpenGL();
+// None of these goes to the driver.
 
 // Pressure on the physical memory, from 0 (more than half is free) to 3 (less than an eighth), and the free
 // bytes. Meant for the drawing thread.
