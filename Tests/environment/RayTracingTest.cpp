@@ -205,6 +205,9 @@ TEST_F(RayTracing, HasAQualityOfItsOwn) {
   EXPECT_TRUE(letter.GetMultiColorCapping());
   letter.SetMultiColorCapping(false);
   EXPECT_FALSE(letter.GetMultiColorCapping());
+  letter.SetAAFactor(4);
+  letter.SetPostProcessAA({VisAntialiasingInfo::Technique::FXAA, {}});
+  EXPECT_EQ(letter.GetAAFactor(), 4u);
   letter.GetCurrentQuality(VisQuality::Static, still);
   EXPECT_TRUE(still.HasSameValues(former));
 }

@@ -93,6 +93,8 @@ class QOR_EXPORT QORSupport : public QORCallbackManager {
   // A change that alters which passes a frame needs raises this flag, here and on the slave windows.
   void SetUpdatePassAlgoFlag(short flag);
   short GetUpdatePassAlgoFlag() const { return _updatePassAlgoFlag; }
+  // Makes the sprites stale, too, even while the flag is locked.
+  void InvalidatePicture();
   void LockUpdatePassAlgoFlag() { ++_updatePassAlgoLock; }
   void UnlockUpdatePassAlgoFlag() { --_updatePassAlgoLock; }
 
@@ -406,6 +408,11 @@ class QOR_EXPORT QORSupport : public QORCallbackManager {
   // Windows that repeat what this one shows.
   virtual int GetNbSlaveWindow() const { return 0; }
   virtual QORSupport* GetSlaveWindow(int) const { return nullptr; }
+  // Calls the operation on the letter of every slave window.
+  template <class Operation, class... Arguments>
+  void TellSlaves(Operation operation, const Arguments&... arguments) const {
+    ForEachSlave([&](auto& slave) { (slave.GetLetter().*operation)(arguments...); });
+  }
   virtual HRESULT SynchronizeSlaveWindows() { return E_FAIL; }
 
   // The driver's limit; the library never sets it.
@@ -516,8 +523,6 @@ class QOR_EXPORT QORSupport : public QORCallbackManager {
       if (QORSupport* const slave = GetSlaveWindow(i)) change(*slave);
     }
   }
-  // Both the passes and the sprites are stale; the sprites also while the flag of the passes is locked.
-  void InvalidatePicture();
   // Stores a setting; a new value makes the sprites stale.
   void ChangeSetting(int& setting, int value);
   void FollowRayTracingViewMode();

@@ -1,21 +1,22 @@
-// The life of a support's letter, and the look that it gives to reps.
+// The life of a support's letter, the look that it gives to reps, and what kind of support it is.
 
 #include "support/l_QORSupport.h"
 
-#include <algorithm>
 #include <cstdlib>
-#include <string_view>
+#include <cstring>
 #include <utility>
 
 #include "System/QORCheck.h"
 #include "System/QORGetEnv.h"
 #include "System/QORRecord.h"
 #include "ambiance/QORVisEnvMapGenConfig.h"
+#include "base/HalvornToVisuFConnectTool.h"
 #include "base/QORVisBaseEnv.h"
 #include "environment/QORVisInfiniteEnvGroundOverload.h"
 #include "environment/QORVisIntrospectionData.h"
 #include "graph/QORVisRenderingStyleSet.h"
 #include "materials/QORGraphicMaterial.h"
+#include "materials/QORVisMaterialServices.h"
 #include "materials/VisMaterialApplication.h"
 #include "passes/CustomPassManager.h"
 #include "support/QORSupport.h"
@@ -26,20 +27,6 @@ QORImplementClass(l_QORSupport, QOREventSubscriber);
 
 namespace {
 
-int ReadNumber(const char* variable, int whenUnset) {
-  const char* const value = QORGetEnv(variable);
-  return value ? std::atoi(value) : whenUnset;
-}
-
-QORVisColorf ReadColor(const char* variable) {
-  const char* const value = QORGetEnv(variable);
-  const std::string_view name = value ? value : "";
-  if (name == "RED") return {1, 0, 0, 1};
-  if (name == "GREEN") return {0, 1, 0, 1};
-  if (name == "BLUE") return {0, 0, 1, 1};
-  return {1, 1, 1, 1};
-}
-
 QORHandler<QORGraphicMaterial> MakeGASLookMaterial() {
   const auto material = QORHandler<QORGraphicMaterial>::Adopt(new QORGraphicMaterial);
   material->SetMaterialType(QORGASLookMaterial);
@@ -49,40 +36,29 @@ QORHandler<QORGraphicMaterial> MakeGASLookMaterial() {
 
 }  // namespace
 
-// The environment of the process, as it was when the first support came.
-struct l_QORSupport::StartUpSwitches {
-  uint8_t passThroughMode = static_cast<uint8_t>(std::clamp(ReadNumber("VisVRPassThrough", 1), 0, 2));
-  bool singlePassStereo = ReadNumber("VisVRSinglePass", 0) > 0;
-  bool alternateReps = ReadNumber("VisAlternateRepVisuActivation", 0) != 0;
-  bool debugObserver = QORGetEnv("VisDirectStatsActivation") != nullptr;
-  bool forcesGASLook = QORGetEnv("FORCE_GASLOOK") != nullptr;
-  SectionProfile sectionProfile =
-      QORGetEnv("GPUSectionProfile")
-          ? SectionProfile{true, ReadNumber("GPUSecProfLineWidth", 2), ReadNumber("GPUSecProfLineType", 1),
-                           ReadColor("GPUSecProfColor")}
-          : SectionProfile{};
-};
-
 l_QORSupport::l_QORSupport(QORSupport& support)
-    : _support(support),
+    : QORSupportQuality(support),
+      QORSupportPasses(support),
+      QORSupportSprites(support),
+      QORSupportDebugAids(support),
+      _support(support),
       _defaultMaterialApplication(QORHandler<VisMaterialApplication>::Adopt(new VisMaterialApplication)),
       _customPasses(std::make_shared<CustomPassManager>()) {
-  _InitQualityInfo();
-  _algos[2] = _algos[QORVisAlgo::GammaCorrection] = true;
   float width, height;
   support.GetWidthAndHeight(width, height);
   _subSupportData.SetSubSupportPositionAndSize(0, 0, width, height);
   _InvalidViewpointList();
 
-  static const StartUpSwitches switches;
-  _sensorUpdateInfo.passThroughMode = switches.passThroughMode;
-  _singlePassStereo = switches.singlePassStereo;
-  _alternateReps = switches.alternateReps;
-  _copied.debugObserver = switches.debugObserver;
+  // The environment of the process, as it was when the first support came.
+  static const char* const alternateReps = QORGetEnv("VisAlternateRepVisuActivation");
+  static const bool alternatesReps = alternateReps && std::atoi(alternateReps) != 0;
+  static const bool countsForObservers = QORGetEnv("VisDirectStatsActivation") != nullptr;
+  static const bool forcesGASLook = QORGetEnv("FORCE_GASLOOK") != nullptr;
+  _alternateReps = alternatesReps;
+  SetDebugObserverMode(countsForObservers);
   _pipelining = QORVisBaseEnv::IsPipeliningActivated();
-  _sectionProfile = switches.sectionProfile;
   // Recorded sessions keep the look of their day.
-  if (switches.forcesGASLook || !QORRecord::GetMain()) _gasLookMaterials[0] = MakeGASLookMaterial();
+  if (forcesGASLook || !QORRecord::GetMain()) _gasLookMaterials[0] = MakeGASLookMaterial();
 }
 
 l_QORSupport::~l_QORSupport() {
@@ -92,30 +68,18 @@ l_QORSupport::~l_QORSupport() {
 }
 
 void l_QORSupport::Copy(const l_QORSupport& source) {
-  CopyQualityData(source);
-  _renderModeVR = source._renderModeVR;
-  _precisionFromQuality = source._precisionFromQuality;
-  _occlusionInfo = source._occlusionInfo;
-  _downsamplingInfo = source._downsamplingInfo;
-  _shadowsInfo = source._shadowsInfo;
+  QORSupportQuality::Copy(source);
+  QORSupportPasses::Copy(source);
+  QORSupportNotes::Copy(source);
+  QORSupportDebugAids::Copy(source);
   _highlightRendering = source._highlightRendering;
   _gasLookMaterials = source._gasLookMaterials;
   _customRenderingStyle = source._customRenderingStyle;
   _subSupportData = source._subSupportData;
   _customPasses->Copy(source._customPasses.get());
   _cullingServices.SetCullingResultsService(nullptr);
-  _algos = source._algos;
-  _sensorUpdateInfo = source._sensorUpdateInfo;
   _alternateReps = source._alternateReps;
-  if (_globalClippingPlanes != source._globalClippingPlanes)
-    SetGlobalClippingPlanesActivationFlag(source._globalClippingPlanes);
-  _singlePassStereo = source._singlePassStereo;
   _pipelining = source._pipelining;
-  _copied = source._copied;
-  _iccProfileOn = source._iccProfileOn;
-  _iccProfile = source._iccProfile;
-  _rtaoInfo = source._rtaoInfo;
-  _debugBVH = source._debugBVH;
   _envMapGenConfig = source._envMapGenConfig;
   _groundFilters = source._groundFilters;
   _gridFilters = source._gridFilters;
@@ -124,15 +88,6 @@ void l_QORSupport::Copy(const l_QORSupport& source) {
     ActivateAppearance(source._appearance);
   else
     SetAppearance(source._appearance);
-}
-
-int l_QORSupport::CountSlaves() const {
-  return _support.GetNbSlaveWindow();
-}
-
-l_QORSupport* l_QORSupport::GetSlave(int index) const {
-  const QORSupport* const slave = _support.GetSlaveWindow(index);
-  return slave ? &slave->GetLetter() : nullptr;
 }
 
 // The look of reps.
@@ -158,19 +113,19 @@ void l_QORSupport::PopHighlightRendering(unsigned which) {
 void l_QORSupport::SetAppearance(const VisAppearance& appearance) {
   _appearance = appearance;
   UpdateDefaultMaterialApplication();
-  Propagate(&l_QORSupport::SetAppearance, appearance);
+  _support.TellSlaves(&l_QORSupport::SetAppearance, appearance);
 }
 
 // A change of the view mode brings the default material up to date.
 void l_QORSupport::ActivateAppearance(const VisAppearance& appearance) {
   _appearance = appearance;
   _support.SetViewMode(QORViewAppearance, 1);
-  Propagate(&l_QORSupport::ActivateAppearance, appearance);
+  _support.TellSlaves(&l_QORSupport::ActivateAppearance, appearance);
 }
 
 void l_QORSupport::RemoveAppearance() {
   _support.SetViewMode(QORViewAppearance, 0);
-  Propagate(&l_QORSupport::RemoveAppearance);
+  _support.TellSlaves(&l_QORSupport::RemoveAppearance);
 }
 
 bool l_QORSupport::IsAppearanceActivated() const {
@@ -214,4 +169,91 @@ void l_QORSupport::SetGASLookMaterial(QORGraphicMaterial* material, int index) {
 
 void l_QORSupport::SetCustomRenderingStyle(QORVisRenderingStyleSet* style) {
   _customRenderingStyle = style;
+}
+
+// What kind of support it is.
+
+void l_QORSupport::SetCIDSupportType(int iCidSupportType) {
+  // clang-format off
+  QORCheckTrue(iCidSupportType>=0 && iCidSupportType <=2);
+  // clang-format on
+  if (std::exchange(_cidSupportType, iCidSupportType) == 0 && iCidSupportType == 1)
+    HalvornToVisuFConnectTool::UpdateStereoOnCIDViewers();
+  if (iCidSupportType == 0 || !_deferredDraw.IsActivated()) return;
+  QORVisualizationDeferredScheduler* scheduler = nullptr;
+  HalvornToVisuFConnectTool::Get_QORVisualizationDeferredScheduler(scheduler);
+  if (scheduler) HalvornToVisuFConnectTool::RemoveDeferredWindow(scheduler, &_support);
+}
+
+// The watermark.
+
+struct l_QORSupport::Watermarks {
+  bool plain = false;
+  bool gamma = false;
+};
+
+const l_QORSupport::Watermarks& l_QORSupport::_InitEngineWatermark() {
+  static const Watermarks watermarks = [] {
+    const char* const choice = QORGetEnv("VisWaterMark");
+    QORString picture = "path_UMB.png";
+    if (!choice ||
+        FAILED(QORVisMaterialServices::FindTextureFullPath(picture, QORVisMaterialServices::Texture)))
+      return Watermarks();
+    const bool both = std::strcmp(choice, "Chicken") == 0;
+    return Watermarks{both || std::atoi(choice) != 0, both};
+  }();
+  return watermarks;
+}
+
+bool l_QORSupport::IsEngineWatermarkVisible(EWatermarkType type) const {
+  const Watermarks& watermarks = _InitEngineWatermark();
+  return _watermarkVisible && _cidSupportType == 0 && (type != PlainWatermark || watermarks.plain) &&
+         (type != GammaWatermark || watermarks.gamma);
+}
+
+// Sub-supports.
+
+void l_QORSupport::SetAsSubSupport(int on) {
+  if (IsSubSupport() == (on != 0)) return;
+  _subSupportData.SetAsSubSupport(on);
+  SetUpdateSpritesMapsFlag(1);
+}
+
+void l_QORSupport::SetSubSupportPositionAndSize(float x, float y, float width, float height) {
+  std::array<float, 4> former;
+  GetSubSupportPositionAndSize(former[0], former[1], former[2], former[3]);
+  _subSupportData.SetSubSupportPositionAndSize(x, y, width, height);
+  if (IsSubSupport() && former != std::array{x, y, width, height}) SetUpdateSpritesMapsFlag(1);
+}
+
+void l_QORSupport::GetSubSupportPositionAndSize(float& x, float& y, float& width, float& height) const {
+  GetSubSupportPosition(x, y);
+  GetSubSupportSize(width, height);
+}
+
+void l_QORSupport::GetSubSupportPosition(float& x, float& y) const {
+  x = y = 0;
+  if (IsSubSupport()) _subSupportData.GetSubSupportPosition(x, y);
+}
+
+void l_QORSupport::GetSubSupportSize(float& width, float& height) const {
+  _support.GetWidthAndHeight(width, height);
+  if (IsSubSupport()) _subSupportData.GetSubSupportSize(width, height);
+}
+
+void l_QORSupport::GetZoomForDefaultSize(float& zoom) const {
+  zoom = 1;
+  if (IsSubSupport()) _subSupportData.GetZoomForDefaultSize(zoom);
+}
+
+void l_QORSupport::GetMemoryStats(QORViewpoint* viewpoint, uint64_t counters[11], float ratios[2]) {
+  _support._GetMemoryStats(viewpoint, counters, ratios);
+}
+
+void l_QORSupport::GetObserverStats(QORViewpoint* viewpoint, vDirectStats& stats) {
+  _support._GetObserverStats(viewpoint, stats);
+}
+
+void l_QORSupport::GetGPUMemoryStats(vGPUMemoryStat& stats) {
+  _support._GetGPUMemoryStats(stats);
 }

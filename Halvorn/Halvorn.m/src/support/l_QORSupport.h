@@ -1,29 +1,26 @@
 #pragma once
 
 #include <array>
-#include <optional>
-#include <utility>
 #include <vector>
 
-#include "Math/QORMathTransformation.h"
 #include "System/QOREventSubscriber.h"
 #include "System/QORHandler.h"
 #include "System/QORMutex.h"
 #include "System/QORString.h"
-#include "ambiance/QORVisDynamicRenderingQualityData.h"
 #include "ambiance/QORVisHighlightRenderingData.h"
-#include "ambiance/QORVisICCProfile.h"
 #include "culling/VisSGCullingResultsService.h"
 #include "environment/QORVisSupportRayTracer.h"
 #include "graph/QORSupportTypes.h"
-#include "quality/VisQualityData.h"
+#include "support/QORSupportDebugAids.h"
+#include "support/QORSupportNotes.h"
+#include "support/QORSupportPasses.h"
+#include "support/QORSupportQuality.h"
+#include "support/QORSupportSprites.h"
 #include "support/QORSupportUpdateWatcher.h"
 #include "support/QORVisDeferredDrawStack.h"
-#include "support/QORVisSensorEmul.h"
 #include "support/VisAppearance.h"
 #include "support/VisDrawServices.h"
 #include "support/VisSubSupportData.h"
-#include "support/VisSupportRecords.h"
 
 class CustomPassManager;
 class QORGraphicMaterial;
@@ -48,38 +45,23 @@ struct vGPUMemoryStat;
 
 // The part of a support's state that does not depend on its window, and that the services of the library
 // reach directly. Every support has one of its own. Most setters repeat themselves on the slave windows.
-class QOR_EXPORT l_QORSupport : public QOREventSubscriber {
+//
+// What nothing else here needs to know lies in parts, base classes with a header each. A part reaches the
+// others through the support, and has a Copy if a copy of the letter takes over some of it.
+class QOR_EXPORT l_QORSupport : public QOREventSubscriber,
+                                public QORSupportQuality,
+                                public QORSupportPasses,
+                                public QORSupportSprites,
+                                public QORSupportNotes,
+                                public QORSupportDebugAids {
   QORDeclareClass;
 
-  // How much wider than the view a sensor sees, for viewers that let the surroundings through.
-  struct VisSensorUpdateInfo {
-    void SetEmulator(QORVisSensorEmul* source) { emulator = source; }
-    QORVisSensorEmul* GetEmulator() const { return emulator.Get(); }
-
-    float widenRate = 1.1f;
-    uint8_t passThroughMode = 1;
-    QORHandler<QORVisSensorEmul> emulator{};
-  };
-  // A texture that the driver is to show, and how.
-  struct DebugTextureInfo {
-    QORString name;
-    bool flags[3] = {};
-    int32_t index = -1;
-    uint32_t options[3] = {};
-    float scale = 255;
-  };
   // What stands for an ambiance where the environment is none; see QORVisAmbianceTranslator.
   struct FallbackAmbiance {
     enum EType : int { None = 0, Translated = 1, TranslatedWithSameMaps = 2 };
   };
+  // Hosts and drivers know further types.
   enum EWatermarkType : int { PlainWatermark = 0, GammaWatermark = 1 };
-  // Of these three, hosts and drivers know further values.
-  enum EViewerType : int { DefaultViewer = 2 };
-  struct ViewpointPersistence {
-    // Kept: their display lists outlast DrawWithDefaultRender.
-    enum Mode : int { Default = 0, Kept = 1 };
-  };
-  enum l_QORSupportDebugMode : int { DebugSprites = 0 };
   // What a driver wants to know of the scene before it draws.
   enum IntrospectionBit : unsigned { SceneBox = 1, LowestZ = 8, LowestY = 16, LowestX = 32 };
 
@@ -149,90 +131,6 @@ class QOR_EXPORT l_QORSupport : public QOREventSubscriber {
   void StopViewpointManipulation() { SetMotion(ViewpointManipulation, 0); }
   void StartViewpointAnimation() { NestMotion(ViewpointAnimation, 1); }
   void StopViewpointAnimation() { NestMotion(ViewpointAnimation, 0); }
-
-  // Sprites are pictures that stand for what does not change between frames. The forcing calls nest.
-  void ActivateSprites(int on);
-  int AreSpritesActivated() const { return _forcedSpriteDeactivations == 0; }
-  void ForceSpritesActivation(int on);
-  void ForceSpritesGeneration(int on);
-  void ForceSpritesDeactivation(int on);
-  bool IsSpritesActivationForced() const { return _forcedSpriteActivations != 0; }
-  void SetStayReadyForSpriteFlag(short on);
-  int GetStayReadyForSpriteFlag() const { return _forcedSpriteGenerations ? 1 : _stayReadyForSprites; }
-  void SetUpdateSpritesMapsFlag(short flag);
-  int GetUpdateSpritesMapsFlag() const { return _updateSpritesMaps; }
-  int AreSpritesUpToDate() const;
-  // Tells the viewpoints whose sprites are stale, or with `force` all.
-  void CheckSprites(bool force);
-
-  // Quality: that of the still or the moving view as things are, or that of one render mode.
-  const VisQualityData& GetCurrentQuality(bool isStatic) const;
-  VisQuality::PresetID GetCurrentQuality(VisQuality::RenderMode mode, VisQualityData& quality) const;
-  void SetCurrentQuality(VisQuality::RenderMode mode, VisQuality::PresetID preset,
-                         const VisQualityData& quality, bool applyOverrides = true);
-  void ModifyQuality(VisQuality::RenderMode mode, const VisQualityData& quality);
-  void ModifyQuality(VisQuality::RenderMode mode, const QORUnicodeString& parameter,
-                     const QORUnicodeString& value);
-  // The set that was last applied as the custom preset, and whether there was one.
-  bool IsCustomQualitySet(VisQuality::RenderMode mode, VisQualityData& quality) const;
-  void CopyQualityData(const l_QORSupport& source) { _quality = source._quality; }
-  // From now on the support's culling and sag precision follow the quality, the moving one while the view
-  // moves. What the host sets in between holds until that changes.
-  void TakePrecisionFromQuality();
-  void UpdatePrecision();
-
-  // In virtual reality one quality serves the still and the moving view.
-  void SetRenderModeVR(bool on);
-  bool IsRenderModeVR() const { return _renderModeVR; }
-  void SetRenderModeLinked(bool linked, VisQuality::RenderMode mode);
-  bool IsRenderModeLinked(VisQuality::RenderMode mode) const;
-  // See VisQualityServices. Without a mode the name is empty.
-  void PushOverrideMode(const QORString& name);
-  QORString PopOverrideMode();
-  QORString GetOverrideMode() const;
-
-  // What the moving view leaves out; until it is set, as all supports do.
-  void SetDynamicRenderingQuality(const QORVisDynamicRenderingQualityData& quality);
-  const QORVisDynamicRenderingQualityData& GetDynamicRenderingQuality() const;
-  // Copy leaves them out.
-  void CopyDynamicQuality(const l_QORSupport& source);
-  void SetDefaultDynamicRenderingQuality();
-  int IsDefaultDynamicRenderingQuality() const { return _usesDefaultDynamicQuality; }
-  bool IsOutlineAllowed() const;
-
-  // Anti-aliasing of the still view.
-  void GetAntiAliasingInfo(VisAntialiasingInfo& info) const { info = GetCurrentQuality(true).AntiAliasing; }
-  void SetAntiAliasingInfo(const VisAntialiasingInfo& info);
-  unsigned GetAAFactor() const { return GetCurrentQuality(true).AntiAliasing.AAFactor; }
-  void SetAAFactor(unsigned factor);
-  unsigned IsAAEnable() const { return GetAAFactor() != 0; }
-  unsigned IsAAEnabledOnSSAO() const;
-  unsigned GetAAOnSSAO() const { return GetCurrentQuality(true).AntiAliasing.UseAAOnSSAO; }
-  void SetAAOnSSAO(unsigned iActivateAA);
-  VisPostProcessAntialisingInfo GetPostProcessAA() const;
-  void SetPostProcessAA(const VisPostProcessAntialisingInfo& postProcess);
-  VisAntialiasingInfo::SSAA GetSSAAInfo() const {
-    return GetCurrentQuality(true).AntiAliasing.SuperSamplingAA;
-  }
-  void SetSSAAInfo(VisAntialiasingInfo::SSAA superSampling);
-  void InitAntialisingInfo();
-
-  // Other parameters of the still view.
-  VisQuality::DepthOffset GetDepthOffsetMode() const { return GetCurrentQuality(true).DepthOffset; }
-  void SetDepthOffsetMode(VisQuality::DepthOffset offset);
-  ZMode::Mode GetZMode() const { return GetCurrentQuality(true).DepthMode; }
-  void SetZMode(ZMode::Mode mode);
-  // Whether the cap of a cut solid has the solid's colour.
-  bool GetMultiColorCapping() const { return GetCurrentQuality(true).EnableMultiColorCapping; }
-  void SetMultiColorCapping(bool on);
-  const VisDownsamplingInfo& GetDownsamplingInfo() const { return _downsamplingInfo; }
-  void SetDownsamplingInfo(const VisDownsamplingInfo& info);
-  void InitDownsamplingInfo() { _downsamplingInfo = {}; }
-  const VisOcclusionInfo& GetOcclusionInfo() const { return _occlusionInfo; }
-  void SetOcclusionInfo(const VisOcclusionInfo& info);
-  bool _IsOcclusionEnabled() const { return GetCurrentQuality(true).Occlusion; }
-  static bool _ComputeIBLShadowsActivation(const VisQualityData& quality, const QORSupport& support,
-                                           const QORVisInfiniteEnvironment* environment);
 
   // The environment, see QORVisInfiniteEnvironmentStack.
   const QORVisInfiniteEnvironment* GetResultInfEnv();
@@ -376,40 +274,6 @@ class QOR_EXPORT l_QORSupport : public QOREventSubscriber {
     return _cullingServices.GetCullingResultsService();
   }
 
-  // The types are those of QORVisAlgo.
-  void ActivateAlgo(int type, int on);
-  unsigned IsAlgoActivated(int type) const;
-
-  // Records for the passes of a driver.
-  void GetShadowsInfo(VisShadowsInfo& info) const { info = _shadowsInfo; }
-  void SetShadowsInfo(const VisShadowsInfo& info);
-  void InitShadowsParameter() { _shadowsInfo = {}; }
-  void GetTransparencyInfo(TransparencyInfo& info) const { info = _transparencyInfo; }
-  void SetTransparencyInfo(const TransparencyInfo& info);
-  void InitTransparencyParameter();
-  void GetRTAOSettings(VisRTAOInfo& info) const { info = _rtaoInfo; }
-  void SetRTAOSettings(const VisRTAOInfo& info);
-  void GetRTReflectionsSettings(VisRTReflectionsInfo& info) const { info = _rtReflectionsInfo; }
-  void SetRTReflectionsSettings(const VisRTReflectionsInfo& info);
-  void ActivateICCProfile(const QORVisICCProfile& profile);
-  void DeactivateICCProfile();
-  bool IsICCProfileActivated() const { return _iccProfileOn; }
-  // E_FAIL, with the last one, while none is active.
-  HRESULT GetICCProfile(QORVisICCProfile& profile) const;
-  VisLargeAsmRenderInfo::Composition GetLargeAsmRenderComposition() const {
-    return _largeAssembly.composition;
-  }
-  void SetLargeAsmRenderComposition(VisLargeAsmRenderInfo::Composition composition) {
-    ChangePasses(_largeAssembly.composition, composition);
-  }
-  VisLargeAsmRenderInfo::Step GetLargeAsmRenderStep() const;
-  // Only while it is drawn in steps, and from the first on.
-  bool SetLargeAsmRenderStep(VisLargeAsmRenderInfo::Step step);
-  bool IsTechvizEnabled() const { return _techviz; }
-  void SetTechvizActivation(bool on) { ChangePasses(_techviz, on); }
-  bool IsGPGPUOnlyDrawActivated() const { return _gpgpuOnly; }
-  void ActivateGPGPUOnlyDraw(bool on) { ChangePasses(_gpgpuOnly, on); }
-
   // 0 unless the support is a display of an immersive installation, which draws no deferred frames.
   int GetCIDSupportType() const { return _cidSupportType; }
   void SetCIDSupportType(int iCidSupportType);
@@ -417,149 +281,15 @@ class QOR_EXPORT l_QORSupport : public QOREventSubscriber {
   void ActivateWatermarkVisibility() { _watermarkVisible = true; }
   bool IsEngineWatermarkVisible(EWatermarkType type) const;
 
-  // Aids for whoever debugs a driver. The lists hold each name once.
-  void AddDebugMode(l_QORSupportDebugMode mode);
-  void RemoveDebugMode(l_QORSupportDebugMode mode);
-  unsigned char GetDebugModeFlag(l_QORSupportDebugMode mode) const;
-  void AddDebugTexture(const QORString& name);
-  void ClearDebugTexture() { _debugTextures.clear(); }
-  void GetDebugTextureList(std::vector<QORString>& names) const { names = _debugTextures; }
-  void AddDebugTextureInfo(const DebugTextureInfo& info);
-  void ClearDebugTextureInfo() { _debugTextureInfos.clear(); }
-  void GetDebugTextureInfoList(std::vector<DebugTextureInfo>& infos) const { infos = _debugTextureInfos; }
-  // It is kept in lower case.
-  void SetDebugVisuTextureFilter(QORUnicodeString filter);
-  void GetDebugVisuTextureFilter(QORUnicodeString& filter) const { filter = _debugTextureFilter; }
-  void GetDebugBVH(VisDebugBVH& info) const { info = _debugBVH; }
-  void SetDebugBVH(const VisDebugBVH& info);
-  void GetDebugShadowsInfo(VisDebugShadowsInfo& info) const { info = _debugShadows; }
-  void SetDebugShadowsInfo(const VisDebugShadowsInfo& info) { _debugShadows = info; }
-  unsigned GetDebugObserverMode() const { return _copied.debugObserver; }
-  void SetDebugObserverMode(unsigned on) { _copied.debugObserver = on != 0; }
-  bool GetProfilingInfo() const { return _profiling; }
-  void SetProfilingInfo(bool on) { _profiling = on; }
-
-  // Values that host and driver leave for one another; the library only keeps them.
-  EViewerType GetViewerType() const { return _copied.viewerType; }
-  void SetViewerType(EViewerType type) { _copied.viewerType = type; }
-  QORViewpoint* GetMainViewpoint() const { return _copied.mainViewpoint; }
-  void SetMainViewpoint(QORViewpoint* viewpoint) { _copied.mainViewpoint = viewpoint; }
-  void GetViewpointPersistence(ViewpointPersistence::Mode& mode) const { mode = _viewpointPersistence; }
-  void SetViewpointPersistence(ViewpointPersistence::Mode mode) { _viewpointPersistence = mode; }
-  bool GetNoAnimationInReframe() const { return _noAnimationInReframe; }
-  void SetNoAnimationInReframe(bool on) { _noAnimationInReframe = on; }
-  QORMathTransformation& GetInteractionContextMatrix() { return _interactionContext; }
-  void SetInteractionContextMatrix(const QORMathTransformation& matrix) { _interactionContext = matrix; }
-  bool IsGraduatedBackground() const { return _copied.graduatedBackground; }
-  void SetGraduatedBackground(bool on) { _copied.graduatedBackground = on; }
-  int GetGraduatedBackgroundStyle() const { return _copied.graduatedBackgroundStyle; }
-  void SetGraduatedBackgroundStyle(int style) { _copied.graduatedBackgroundStyle = style; }
-  bool IsFastDrawRepPathEnabled() const { return _copied.fastDrawRepPath; }
-  void EnableFastDrawRepPath() { _copied.fastDrawRepPath = true; }
-  void DisableFastDrawRepPath() { _copied.fastDrawRepPath = false; }
-  bool IsForceDisableDirectMode() const { return _copied.directModeDisabled; }
-  void ForceDisableDirectMode(bool on) { _copied.directModeDisabled = on; }
-  bool GetHybridDiffVisu() const { return _copied.hybridDiff; }
-  void SetHybridDiffVisu(bool on) { _copied.hybridDiff = on; }
-  bool IsOptimizedRenderingForced() const { return _optimizedRenderingForced; }
-  void ForceActivateOptimizedRendering(bool on) { _optimizedRenderingForced = on; }
-  void IsCullingRenderEnabled(bool& on) const { on = _cullingRenderEnabled; }
-  void SetCullingRenderEnabled(bool on) { _cullingRenderEnabled = on; }
-  void IsGPUStorageManagerAllowed(bool& on) const { on = _gpuStorageAllowed; }
-  void SetGPUStorageManagerAllowed(bool on) { _gpuStorageAllowed = on; }
-  bool GetRequestTranspInZMap() const { return _transparentInZMap; }
-  void RequestTranspInZMap(bool on) { _transparentInZMap = on; }
-  // An unknown kind has an empty record, and takes none.
-  const VisContextData& GetContextData(VisContextData::Kind kind) const;
-  bool SetContextData(VisContextData::Kind kind, const VisContextData& data);
-
-  void GetViewModeWindowType(QORString& type) const { type = _viewModeWindowType; }
-  void SetViewModeWindowType(const QORString& type) { _viewModeWindowType = type; }
-  bool HasViewModeContextualFilter() const { return _hasViewModeContextualFilter; }
-  void SetHasViewModeContextualFilter(bool has) { _hasViewModeContextualFilter = has; }
-  bool GetGlobalClippingPlanesActivationFlag() const { return _globalClippingPlanes; }
-  void SetGlobalClippingPlanesActivationFlag(bool on) {
-    _globalClippingPlanes = on, _clippingPlanesChanged = true;
-  }
-  bool HaveGlobalClippingPlanesChanged() const { return _clippingPlanesChanged; }
-  void SetGlobalClippingPlanesChanged(bool changed) { _clippingPlanesChanged = changed; }
-
-  const VisSensorUpdateInfo& GetSensorUpdateInfo() const { return _sensorUpdateInfo; }
-  void SetSensorUpdateInfo(const VisSensorUpdateInfo& info);
-  bool IsSinglePassStereoEnabled() const { return _singlePassStereo; }
-  void EnableSinglePassStereo() { SetSinglePassStereo(true); }
-  void DisableSinglePassStereo() { SetSinglePassStereo(false); }
-
-  // The outline that the graphics hardware draws where sections cut the model.
-  bool GetGPUSectionProfileActivation() const { return _sectionProfile.on; }
-  void SetGPUSectionProfileActivation(bool on);
-  void GetGPUSectionProfileAttributes(int& lineWidth, int& lineType, QORVisColorf& color) const;
-  void SetGPUSectionProfileAttributes(int lineWidth, int lineType, const QORVisColorf& color);
-
   // What the driver counts.
   virtual void GetMemoryStats(QORViewpoint* viewpoint, uint64_t counters[11], float ratios[2]);
   virtual void GetObserverStats(QORViewpoint* viewpoint, vDirectStats& stats);
   virtual void GetGPUMemoryStats(vGPUMemoryStat& stats);
 
  private:
-  struct QualityEntry {
-    VisQuality::PresetID preset = VisQuality::Invalid;
-    VisQualityData quality;
-    bool hasCustom = false;
-    VisQualityData custom;  // without overrides
-  };
-  struct QualityTable {
-    std::array<QualityEntry, VisQuality::GIBatch> entries;  // from Static on
-    bool linked = false;
-    bool linkedGI = false;
-    std::vector<QORString> overrideModes;  // the innermost last
-  };
-  struct SectionProfile {
-    bool on = false;
-    int lineWidth = 1;
-    int lineType = 1;
-    QORVisColorf color{1, 1, 1, 1};
-  };
-  // Plain values that a copy takes over.
-  struct CopiedValues {
-    EViewerType viewerType = DefaultViewer;
-    QORViewpoint* mainViewpoint = nullptr;
-    bool graduatedBackground = false;
-    int graduatedBackgroundStyle = 0;
-    bool fastDrawRepPath = false;
-    bool directModeDisabled = false;
-    bool hybridDiff = false;
-    bool debugObserver = false;
-  };
-  struct StartUpSwitches;
   struct Watermarks;
   enum Motion { Manipulation, ViewpointManipulation, Animation, ViewpointAnimation, Forced, MotionCount };
 
-  // Calls the operation on the letter of every slave window.
-  template <class Operation, class... Arguments>
-  void Propagate(Operation operation, const Arguments&... arguments) const {
-    for (int i = 0; i < CountSlaves(); ++i) {
-      if (l_QORSupport* const slave = GetSlave(i)) (slave->*operation)(arguments...);
-    }
-  }
-  int CountSlaves() const;
-  l_QORSupport* GetSlave(int index) const;
-
-  void _InitQualityInfo();
-  QualityEntry& GetQualityEntry(VisQuality::RenderMode mode);
-  const QualityEntry& GetQualityEntry(VisQuality::RenderMode mode) const;
-  const QualityEntry& GetEntryInForce(VisQuality::RenderMode mode) const;
-  template <class Change>
-  void ChangeStillQuality(bool applyOverrides, Change change);
-  void InvalidatePasses();
-  void ModifyDynamicQuality(const QORVisDynamicRenderingQualityData& limits);
-  void SetSinglePassStereo(bool on);
-  // Stores a value; a new one changes the passes.
-  template <class T>
-  void ChangePasses(T& member, const T& value) {
-    if (std::exchange(member, value) != value) InvalidatePasses();
-  }
-  void _UpdateDebugMode(l_QORSupportDebugMode mode);
   static const Watermarks& _InitEngineWatermark();
   HRESULT _GetAmbiance(QORVisAmbiance& ambiance, FallbackAmbiance::EType fallback, bool result) const;
   void Filter(unsigned& depth, int on);
@@ -570,7 +300,6 @@ class QOR_EXPORT l_QORSupport : public QOREventSubscriber {
   void SetMotion(Motion motion, unsigned depth);
   void NestMotion(Motion motion, int begin);
   void ActivateRayTracing(bool on, QORVisSupportRayTracer::EMode mode);
-  bool AreSpritesStale() const;
 
   QORSupport& _support;
 
@@ -594,22 +323,6 @@ class QOR_EXPORT l_QORSupport : public QOREventSubscriber {
   std::list<VisDrawServices::Callback>* _endedContinuousDraws = nullptr;  // keeps them while any is called
   std::array<unsigned, MotionCount> _motions{};
 
-  int _spritesActivated = 0;
-  int _stayReadyForSprites = 0;
-  int _updateSpritesMaps = 0;
-  unsigned _forcedSpriteActivations = 0;
-  unsigned _forcedSpriteGenerations = 0;
-  unsigned _forcedSpriteDeactivations = 0;
-
-  QualityTable _quality;
-  bool _renderModeVR = false;
-  std::optional<std::pair<int32_t, float>> _precisionFromQuality;  // as last given to the support
-  VisOcclusionInfo _occlusionInfo;
-  VisDownsamplingInfo _downsamplingInfo;
-  QORVisDynamicRenderingQualityData _dynamicQuality;
-  bool _usesDefaultDynamicQuality = true;
-  VisShadowsInfo _shadowsInfo;
-
   std::array<QORVisHighlightRenderingData, 2> _highlightRendering;
   std::array<std::vector<QORVisHighlightRenderingData>, 2> _savedHighlightRendering;
   VisAppearance _appearance;
@@ -629,41 +342,7 @@ class QOR_EXPORT l_QORSupport : public QOREventSubscriber {
   std::shared_ptr<CustomPassManager> _customPasses;
   VisSubSupportData _subSupportData;
   VisSGCullingServicesHandler _cullingServices;
-  std::array<bool, QORVisAlgo::Count> _algos{};
-  QORString _viewModeWindowType = "Default";
-  VisSensorUpdateInfo _sensorUpdateInfo;
-  SectionProfile _sectionProfile;
   bool _alternateReps = false;
-  bool _hasViewModeContextualFilter = false;
-  bool _globalClippingPlanes = false;
-  bool _clippingPlanesChanged = false;
-  bool _singlePassStereo = false;
-  TransparencyInfo _transparencyInfo;
-  VisRTAOInfo _rtaoInfo;
-  VisRTReflectionsInfo _rtReflectionsInfo;
-  VisLargeAsmRenderInfo _largeAssembly;
-  QORVisICCProfile _iccProfile;
-  bool _iccProfileOn = false;
-  bool _techviz = false;
-  bool _gpgpuOnly = false;
   bool _watermarkVisible = false;
   int _cidSupportType = 0;
-
-  std::vector<l_QORSupportDebugMode> _debugModes;
-  std::vector<QORString> _debugTextures;
-  std::vector<DebugTextureInfo> _debugTextureInfos;
-  QORUnicodeString _debugTextureFilter;
-  VisDebugBVH _debugBVH;
-  VisDebugShadowsInfo _debugShadows;
-  bool _profiling = false;
-
-  CopiedValues _copied;
-  ViewpointPersistence::Mode _viewpointPersistence = ViewpointPersistence::Default;
-  QORMathTransformation _interactionContext;
-  VisContextData _contextData;
-  bool _noAnimationInReframe = false;
-  bool _optimizedRenderingForced = false;
-  bool _cullingRenderEnabled = true;
-  bool _gpuStorageAllowed = true;
-  bool _transparentInZMap = true;
 };

@@ -94,21 +94,25 @@ void l_QORSupport::AddRayTracingSteps(int lightingFrames) {
 }
 
 void l_QORSupport::AddDrawSteps(const Environment* environment, int lightingFrames) {
-  const VisQualityData& still = GetEntryInForce(VisQuality::Static).quality;
-  if (still != GetEntryInForce(VisQuality::Dynamic).quality || _support.HasAutomaticGround())
+  const VisQualityData& still = GetQualityInForce(VisQuality::Static);
+  if (still != GetQualityInForce(VisQuality::Dynamic) || _support.HasAutomaticGround())
     _deferredDraw.SetMinimumDraw(1);
 
+  VisRTReflectionsInfo reflections;
+  GetRTReflectionsSettings(reflections);
+  VisRTAOInfo occlusion;
+  GetRTAOSettings(occlusion);
   const auto needs = [this](bool condition, unsigned frames) {
     if (!condition) return;
     _needsDeferredDraw = true;
     _deferredDraw.SetMinimumDraw(frames);
   };
   needs(still.Occlusion || _gpuPicking, 4);
-  needs(_sectionProfile.on, 6);
+  needs(GetGPUSectionProfileActivation(), 6);
   needs(still.AntiAliasing.PostProcessAA == VisAntialiasingInfo::Technique::TAA, 8);
   needs(still.AntiAliasing.PostProcessAA == VisAntialiasingInfo::Technique::Upscaling, 16);
-  needs(_rtReflectionsInfo.mode == VisRTReflectionsInfo::Accumulated, 300);
-  needs(_ComputeIBLShadowsActivation(still, _support, environment), CountOcclusionFrames(still, _rtaoInfo));
+  needs(reflections.mode == VisRTReflectionsInfo::Accumulated, 300);
+  needs(_ComputeIBLShadowsActivation(still, _support, environment), CountOcclusionFrames(still, occlusion));
   needs(environment && AccumulatesReflections(*environment, still), 64);
   needs(environment && AdaptsToLight(*environment), 200);
   needs(!_continuousDraws.empty(), still.Occlusion ? 6 : 2);
@@ -132,8 +136,8 @@ int l_QORSupport::IsDrawingDeferredDraw() const {
 bool l_QORSupport::IsDeferedDrawOnModificationsEnabled() const {
   if (GetDynamicRenderingQuality().inForce) return true;
   if (QORVisBaseEnv::GetDeferredDrawVersion() > 4) return _needsDeferredDraw;
-  return _sectionProfile.on || IsRayTracingActivated() || _IsOcclusionEnabled() || _gpuPicking ||
-         !_continuousDraws.empty();
+  return GetGPUSectionProfileActivation() || IsRayTracingActivated() || _IsOcclusionEnabled() ||
+         _gpuPicking || !_continuousDraws.empty();
 }
 
 // Continuous drawing.

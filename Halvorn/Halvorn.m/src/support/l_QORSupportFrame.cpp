@@ -1,5 +1,5 @@
-// What a support's letter does around the frames: it watches the scene, and keeps the state of sprites, of
-// picking on the GPU and of ray tracing.
+// What a support's letter does around the frames: it watches the scene, and keeps the state of picking on the
+// GPU and of ray tracing.
 
 #include <cstdlib>
 #include <mutex>
@@ -9,7 +9,6 @@
 #include "System/QORGetEnv.h"
 #include "System/QORRecord.h"
 #include "ambiance/QORVisAmbiance.h"
-#include "drawing/QORGraphicsDriver.h"
 #include "environment/QORVisIntrospectionRender.h"
 #include "graph/QORSGHelper.h"
 #include "picking/VisSGUniqueOccurrenceIDHandler.h"
@@ -25,14 +24,6 @@
 #include "viewpoint/QOR3DViewpoint.h"
 
 namespace {
-
-// One end of a pair of calls that nest; an end without a beginning is ignored.
-void Nest(unsigned& depth, int begin) {
-  if (begin)
-    ++depth;
-  else if (depth > 0)
-    --depth;
-}
 
 // Sessions that were recorded before there was picking on the GPU are replayed without it.
 bool SessionAllowsGPUPicking() {
@@ -116,61 +107,6 @@ void l_QORSupport::UnlockUpdateWatcher() {
 void l_QORSupport::_InvalidViewpointList() {
   _watcher.Refresh(_support.GetListOfViewpoint());
   _rayTracer.InvalidViewpoints();
-}
-
-// Sprites; they need a driver with rectangular textures.
-
-void l_QORSupport::ActivateSprites(int on) {
-  if (on == _spritesActivated || !GetTextureRectangleAbilityFlag()) return;
-  _spritesActivated = on;
-  Propagate(&l_QORSupport::ActivateSprites, on);
-}
-
-void l_QORSupport::SetStayReadyForSpriteFlag(short on) {
-  if (on == _stayReadyForSprites || !GetTextureRectangleAbilityFlag()) return;
-  _stayReadyForSprites = on;
-  Propagate(&l_QORSupport::SetStayReadyForSpriteFlag, on);
-  _support.SetUpdatePassAlgoFlag(1);
-}
-
-void l_QORSupport::ForceSpritesActivation(int on) {
-  Nest(_forcedSpriteActivations, on);
-  Propagate(&l_QORSupport::ForceSpritesActivation, on);
-}
-
-void l_QORSupport::ForceSpritesGeneration(int on) {
-  Nest(_forcedSpriteGenerations, on);
-  Propagate(&l_QORSupport::ForceSpritesGeneration, on);
-}
-
-void l_QORSupport::ForceSpritesDeactivation(int on) {
-  Nest(_forcedSpriteDeactivations, on);
-  Propagate(&l_QORSupport::ForceSpritesDeactivation, on);
-}
-
-void l_QORSupport::SetUpdateSpritesMapsFlag(short flag) {
-  _updateSpritesMaps = flag;
-  Propagate(&l_QORSupport::SetUpdateSpritesMapsFlag, flag);
-}
-
-bool l_QORSupport::AreSpritesStale() const {
-  return _updateSpritesMaps || !GetUpToDateFlag(QORSupportUpdateWatcher::Sprites);
-}
-
-int l_QORSupport::AreSpritesUpToDate() const {
-  if (!AreSpritesActivated() || !GetStayReadyForSpriteFlag() || AreSpritesStale()) return 0;
-  for (QORViewpoint* const viewpoint : _support.GetListOfViewpoint()) {
-    if (QOR3DViewpoint::AsMain(viewpoint) && (viewpoint->IsAnimated() || !viewpoint->GetSpriteUpToDateFlag()))
-      return 0;
-  }
-  return 1;
-}
-
-void l_QORSupport::CheckSprites(bool force) {
-  force |= AreSpritesStale();
-  for (QORViewpoint* const viewpoint : _support.GetListOfViewpoint()) {
-    if (force || viewpoint->IsAnimated()) viewpoint->SetSpriteUpToDateFlag(0);
-  }
 }
 
 // Picking on the GPU.
