@@ -102,6 +102,9 @@ TEST(QORVizVertexBuffer, GrowsAndAllocatesInArraysOfItsOwn) {
     EXPECT_EQ(std::vector<float>(6), Floats(buffer->GetVerticesReadOnly(), 6));
     EXPECT_FALSE(buffer->HasNormals() || buffer->HasTextures() || buffer->HasUV() || buffer->HasTangents());
     EXPECT_EQ(original.vertices, source.vertices);
+    const Owned grown(new Buffer);
+    EXPECT_EQ(S_OK, grown->EnsureCapacity(count, 0, 0, 0, 1, 0));
+    EXPECT_EQ(0u, grown->GetNumberOfTextureCoordinates());
   }
 }
 

@@ -11,11 +11,13 @@
 #include "iterators/QORVizSceneGraphIterator.h"
 #include "materials/QORMappingOperator.h"
 #include "mesh/QORFillRings.h"
+#include "mesh/QORVisTextureCoordinateSet.h"
 #include "mesh/QORVizCompressNormal.h"
 #include "mesh/QORVizOptimizedVertexBuffer.h"
 #include "mesh/QORVizRefinementLevel.h"
 #include "mesh/QORVizSimplePrimitiveSet.h"
 #include "mesh/QORVizUVRStreamOptions.h"
+#include "mesh/QORVizVertexBufferEditHelper.h"
 #include "picking/QORPickPathList.h"
 #include "picking/QORPickingRender.h"
 #include "reps/QOR3DBagRep.h"
@@ -110,10 +112,22 @@ TEST(UVBody, KeepsItsShapeWhenItsFacesGetVerticesOfTheirOwn) {
   const Picture before = Draw(*Held<QOR3DRep>(MakeCylinder()), QORViewFaces | QORViewEdges);
   for (const bool intoOwnBuffers : {false, true}) {
     const Held<QORVizUV3DRep> rep(MakeCylinder());
+    {
+      QORVizVertexBufferEditHelper edit;
+      ASSERT_EQ(edit.Reset(rep->GetVertexBuffer(), rep.get()), S_OK);
+      const std::vector<float> wear(3 * edit.GetNumberOfVertices(), 0.5f);
+      auto* const set = QORVisTextureCoordinateSet::Build(edit.GetNumberOfVertices(), 3, wear.data());
+      set->SetIdentifier("Wear");
+      ASSERT_EQ(edit.AddTextureCoordinateSet(set), S_OK);
+    }
     if (!intoOwnBuffers)
       rep->UpdateTextureCoordinates(Held<QORMappingOperator>(new QORMappingOperator).get());
     ASSERT_EQ(rep->RealExplode(), S_OK);
     EXPECT_EQ(rep->GetVertexBuffer() == nullptr, intoOwnBuffers);
+    const auto* const face = static_cast<QORViz3DFace*>(rep->GetSet(QORVizFace)->GetPrimitive(0));
+    const auto* const buffer = intoOwnBuffers ? face->GetVertexBuffer() : rep->GetVertexBuffer();
+    const auto* const set = buffer->GetTextureCoordinateSetConst("Wear");
+    EXPECT_TRUE(set && set->GetCoordinates()[0] == 0.5f);
     EXPECT_TRUE(Draw(*rep, QORViewFaces | QORViewEdges) == before);
     float sag;
     const Held<QORRep> converted(QORVizConvertUVRepToStdRep(*rep, sag));

@@ -272,7 +272,7 @@ HRESULT QORViz3DFaceVertexBuffer::EnsureCapacity(unsigned vertexCount, unsigned 
   _vertexCount = vertexCount;
   _normalCount = normalCount;
   _state.textureDimensionInFile = static_cast<unsigned>(textureDimension);
-  _state.threeTextureComponents = 1;
+  if (textures && vertexCount) _state.threeTextureComponents = 1;
   return S_OK;
 }
 

@@ -138,11 +138,25 @@ void QORVizRenumbering::SetVertexBuffer(QOR3DFaceGP& face, QORVizVertexBuffer& b
   }
 }
 
+void QORVizRenumbering::CopyAllButNormals(const QORVizVertexBuffer& source,
+                                          std::span<const unsigned> vertices,
+                                          QORVizVertexBufferEditHelper& edit) {
+  const unsigned all = source.GetNumberOfVertices();
+  Gather(source.GetVerticesReadOnly(), all, 3, vertices, edit.GetVertices());
+  if (source.GetNumberOfTextureCoordinates() == 3)
+    Gather(source.GetTexturesReadOnly(), all, 3, vertices, edit.GetTextures());
+  Gather(source.GetUVReadOnly(), all, 2, vertices, edit.GetUV());
+  Gather(source.GetTangentsReadOnly(), all, 3, vertices, edit.GetTangents());
+  Gather(source.GetBinormalsReadOnly(), all, 3, vertices, edit.GetBinormals());
+  for (unsigned i = 0; i < source.GetNumberOfExtraTextureCoordinateSets(); ++i)
+    CopySet(*source.GetExtraTextureCoordinateSetConst(i), vertices, edit);
+}
+
 QORVizVertexBuffer* QORVizRenumbering::CopyVertices(const QORVizVertexBuffer& source,
                                                     std::span<const unsigned> vertices,
                                                     unsigned normalCount) {
   QORHolder<QORVizVertexBuffer> copy(new QORViz3DFaceMutableVertexBuffer);
-  const unsigned count = static_cast<unsigned>(vertices.size()), all = source.GetNumberOfVertices();
+  const unsigned count = static_cast<unsigned>(vertices.size());
   normalCount = source.HasNormals() ? std::min(normalCount, count) : 0;
   const bool hasTextures = source.HasTextures() && source.GetNumberOfTextureCoordinates() == 3;
   QORVizVertexBufferEditHelper edit;
@@ -150,14 +164,8 @@ QORVizVertexBuffer* QORVizRenumbering::CopyVertices(const QORVizVertexBuffer& so
   if (FAILED(edit.Allocate(count, normalCount, hasTextures, hasTextures ? 3 : 0, source.HasUV(),
                            source.HasTangents() && source.HasBinormals(), 1)))
     return nullptr;
-  Gather(source.GetVerticesReadOnly(), all, 3, vertices, edit.GetVertices());
+  CopyAllButNormals(source, vertices, edit);
   Gather(source.GetNormalsReadOnly(), source.GetNumberOfNormals(), 3, vertices.first(normalCount),
          edit.GetNormals());
-  Gather(source.GetTexturesReadOnly(), all, 3, vertices, edit.GetTextures());
-  Gather(source.GetUVReadOnly(), all, 2, vertices, edit.GetUV());
-  Gather(source.GetTangentsReadOnly(), all, 3, vertices, edit.GetTangents());
-  Gather(source.GetBinormalsReadOnly(), all, 3, vertices, edit.GetBinormals());
-  for (unsigned i = 0; i < source.GetNumberOfExtraTextureCoordinateSets(); ++i)
-    CopySet(*source.GetExtraTextureCoordinateSetConst(i), vertices, edit);
   return copy.release();
 }

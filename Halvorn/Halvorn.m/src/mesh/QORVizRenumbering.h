@@ -10,6 +10,7 @@ class QOR3DFaceGP;
 class QORViz3DEdge;
 class QORViz3DFace;
 class QORVizVertexBuffer;
+class QORVizVertexBufferEditHelper;
 
 // Moves faces and edges from one vertex buffer to another. It is for services that work on many primitives at
 // once: they ask CanChange for all before they change one, and nothing here refuses.
@@ -34,6 +35,10 @@ class QOR_EXPORT QORVizRenumbering {
   // `isOwn`: the buffer holds this face and no other.
   static void SetVertexBuffer(QOR3DFaceGP& face, QORVizVertexBuffer& buffer, bool isOwn);
 
+  // Copies what the source has for these vertices, but no normals, as far as the buffer in edition has room;
+  // named sets are added to it.
+  static void CopyAllButNormals(const QORVizVertexBuffer& source, std::span<const unsigned> vertices,
+                                QORVizVertexBufferEditHelper& edit);
   // A new mutable buffer with all that the source has for these vertices, but normals only for the first
   // `normalCount`. Null without memory.
   static QORVizVertexBuffer* CopyVertices(const QORVizVertexBuffer& source,

@@ -14,7 +14,7 @@
 #include "mesh/QORVizRefinementLevel.h"
 #include "mesh/QORVizRenumbering.h"
 #include "mesh/QORVizUV3DPrimitives.h"
-#include "mesh/l_QORVizVertexBufferEditHelper.h"
+#include "mesh/QORVizVertexBufferEditHelper.h"
 #include "render/QORRender.h"
 #include "support/QORSupport.h"
 #include "surfacic/QORMeshRefiner.h"
@@ -69,10 +69,6 @@ class Explosion {
       edges.push_back(std::move(view));
     }
   };
-  struct Copy {
-    unsigned origin;
-    QORMathVectorf normal;
-  };
   static constexpr unsigned None = ~0u;
 
   void AddFace(QORViz3DFace& face);
@@ -87,7 +83,8 @@ class Explosion {
   bool _needsSource = false;
   tsl::robin_set<const QORVizPrimitive*> _known;
   std::vector<unsigned> _numbers;  // None between two parts
-  std::vector<Copy> _copies;
+  std::vector<unsigned> _copies;   // the vertices that they are made of
+  std::vector<QORMathVectorf> _normals;
 };
 
 Explosion::Explosion(const QORVizVertexBufferRep& rep)
@@ -148,7 +145,8 @@ void Explosion::Move(Part& part) {
     if (_numbers[vertex] != None) continue;
     _numbers[vertex] = static_cast<unsigned>(_copies.size());
     const bool hasNormal = part.face && source.HasNormals();
-    _copies.push_back({vertex, hasNormal ? QORMathVectorf(source.GetNormal(vertex)) : QORMathVectorf()});
+    _copies.push_back(vertex);
+    _normals.push_back(hasNormal ? QORMathVectorf(source.GetNormal(vertex)) : QORMathVectorf());
   }
   if (part.face) QORVizRenumbering::Renumber(*part.face, _numbers.data());
   for (auto& [edge, isSecond, indices] : part.edges) {
@@ -170,25 +168,14 @@ void Explosion::Move(Part& part) {
 QORHolder<QORVizVertexBuffer> Explosion::MakeBuffer() {
   QORHolder<QORVizVertexBuffer> buffer(new QORVizOptimizedMutableVertexBuffer);
   const auto count = static_cast<unsigned>(_copies.size());
-  if (!buffer) throw std::bad_alloc();
-  l_QORVizVertexBufferEditHelper edit(buffer.get());
+  QORVizVertexBufferEditHelper edit;
+  edit.Reset(buffer.get(), nullptr);
   const HRESULT result =
       edit.Allocate(count, count, 1, 3, _source.HasUV(), _source.HasTangents() && _source.HasBinormals(), 1);
   if (FAILED(result) && count != 0) throw std::bad_alloc();
-  const auto copy = [&](const float* from, unsigned available, float* to, size_t dimension) {
-    for (size_t i = 0; from && to && i < count; ++i) {
-      if (_copies[i].origin < available)
-        std::copy_n(from + dimension * _copies[i].origin, dimension, to + dimension * i);
-    }
-  };
-  const unsigned all = _source.GetNumberOfVertices();
-  copy(_source.GetVerticesReadOnly(), all, edit.GetVertices(), 3);
-  copy(_source.GetUVReadOnly(), all, edit.GetUV(), 2);
-  copy(_source.GetTangentsReadOnly(), all, edit.GetTangents(), 3);
-  copy(_source.GetBinormalsReadOnly(), all, edit.GetBinormals(), 3);
-  if (_source.GetNumberOfTextureCoordinates() == 3)
-    copy(_source.GetTexturesReadOnly(), all, edit.GetTextures(), 3);
-  for (size_t i = 0; i < count; ++i) std::copy_n(&_copies[i].normal.x, 3, edit.GetNormals() + 3 * i);
+  QORVizRenumbering::CopyAllButNormals(_source, _copies, edit);
+  for (size_t i = 0; i < count; ++i) std::copy_n(&_normals[i].x, 3, edit.GetNormals() + 3 * i);
+  _normals.clear();
   _copies.clear();
   return buffer;
 }
@@ -197,6 +184,7 @@ QORHolder<QORVizVertexBuffer> Explosion::MoveIntoOneBuffer() {
   size_t count = _rest.vertices.size();
   for (const Part& part : _faces) count += part.vertices.size();
   _copies.reserve(count);
+  _normals.reserve(count);
   for (Part& part : _faces) Move(part);
   Move(_rest);
   QORHolder<QORVizVertexBuffer> buffer = MakeBuffer();
