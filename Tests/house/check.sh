@@ -22,10 +22,8 @@ find Platform Halvorn -name '*.h' -o -name '*.cpp' | sort | xargs awk -F'[|`"/ ]
   }
   END { exit failed }' ARCHITECTURE.md
 
-# Hosts, drivers and files know these: a class with its members, or a function.
-words() { grep -oE '\w+' | sort -u; }
-lost=$(comm -13 <(find Platform Halvorn -name '*.h' | xargs sed 's://.*::' | words) <(words <Tests/house/fixed-names.txt))
-[ -z "$lost" ] || { echo "no header declares these any more, which others rely on:" $lost; exit 1; }
+lost=$(find Platform Halvorn -name '*.h' | xargs awk -f Tests/house/lost-names.awk)
+[ -z "$lost" ] || { echo "$lost"; exit 1; }
 
 touch "$laid_out"
 find Platform Halvorn Driver Plugins Examples Benchmarks Tests Soak Fuzz -name '*.h' -o -name '*.cpp' | xargs md5sum | sort >"$laid_out.new"
