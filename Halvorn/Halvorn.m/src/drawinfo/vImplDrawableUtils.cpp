@@ -263,7 +263,7 @@ bool vImplDrawableUtils::IsDrawInformationForced() {
 }
 
 void vImplDrawableUtils::ForEachDraw(const vDrawInformation& info, int viewMode, float sag,
-                                     const std::function<void(const DrawRecord&, Look&)>& action) {
+                                     const DrawAction& action) {
   for (unsigned cursor = 0;
        const LODListHeader* const lists = info.NextDraw(cursor, static_cast<uint32_t>(viewMode));) {
     const auto act = [&](const DrawListHeader& draws) {
@@ -278,6 +278,12 @@ void vImplDrawableUtils::ForEachDraw(const vDrawInformation& info, int viewMode,
       for (unsigned i = 0; i < std::max(lists->lodCount, 1u); ++i) act(*lists->GetPackedRecord(i));
     }
   }
+}
+
+void vImplDrawableUtils::ForEachDraw(QORRender& render, const vDrawInformation& info, float sag,
+                                     const DrawAction& action) {
+  ForEachDraw(info, render.ViewMode(~0), sag, action);
+  render.SetVertexAssembly(nullptr);
 }
 
 void vImplDrawableUtils::PushDraw(QORRender& render, const vDrawInformation& info, const DrawRecord& draw,

@@ -61,8 +61,11 @@ class QOR_EXPORT vImplDrawableUtils {
                       const QORGraphicAttributeSet& fallback);
   // Those that have an assembly, of the lists that fit the view mode, at the level that the sag allows. A
   // draw without a look has the default attributes.
-  static void ForEachDraw(const vDrawInformation& info, int viewMode, float sag,
-                          const std::function<void(const DrawRecord&, Look&)>& action);
+  using DrawAction = std::function<void(const DrawRecord&, Look&)>;
+  static void ForEachDraw(const vDrawInformation& info, int viewMode, float sag, const DrawAction& action);
+  // The same in the view mode of a render, into which the action pushes them.
+  static void ForEachDraw(QORRender& render, const vDrawInformation& info, float sag,
+                          const DrawAction& action);
   // With the symbol, the material and the buffers of its look, whose attributes are current already.
   static void PushDraw(QORRender& render, const vDrawInformation& info, const DrawRecord& draw,
                        const Look& look);

@@ -16,9 +16,9 @@ bool QORBodyReplay::IsWanted(QORRender& render) {
 }
 
 // Beside transparent faces, the others count as skins.
-void QORBodyReplay::ForEachDraw(int viewMode, auto action) const {
+void QORBodyReplay::ForEachDraw(auto action) const {
   const bool areOpaque = _render.ViewMode(QORViewMonochromeFaces) && QORGetOpaqueFaces();
-  Utils::ForEachDraw(_info, viewMode, _render.Get3DModelSag(_rep.GetBoundingElement()),
+  Utils::ForEachDraw(_render, _info, _render.Get3DModelSag(_rep.GetBoundingElement()),
                      [&](const DrawRecord& draw, Look& look) {
                        if (draw.kind == kFace && draw.flags & DrawRecord::Transparent && !areOpaque)
                          look.attributes.SetType(QORTypeSkin);
@@ -27,7 +27,6 @@ void QORBodyReplay::ForEachDraw(int viewMode, auto action) const {
                          QORBodyLook::Darken(look.attributes);
                        action(draw, look);
                      });
-  _render.SetVertexAssembly(nullptr);
 }
 
 // No rep around a part of a batch tells that it is highlighted, in whatever colour the bag imposes, that its
@@ -43,7 +42,7 @@ void QORBodyReplay::Draw() const {
   const int viewMode = _render.ViewMode(~0);
   if (viewMode == 0) return;
   _render.BeginDrawSurfacicRep();
-  ForEachDraw(viewMode, [&](const DrawRecord& draw, Look& look) {
+  ForEachDraw([&](const DrawRecord& draw, Look& look) {
     if (draw.kind == kSurfacicPoint) return;
     const bool isFaint = draw.kind == kInternalSmoothEdge && viewMode & QORViewTransparentSmoothEdges;
     const bool asWires = vDrawableSemantic::IsTriangles(draw.kind) && !(viewMode & QORViewFaces);

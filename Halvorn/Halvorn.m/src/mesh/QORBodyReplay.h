@@ -19,7 +19,7 @@ class QOR_EXPORT QORBodyReplay {
   void Draw() const;
 
  private:
-  void ForEachDraw(int viewMode, auto action) const;
+  void ForEachDraw(auto action) const;
 
   QORRender& _render;
   QOR3DRep& _rep;

@@ -119,7 +119,7 @@ class QOR3DCustomRep::Road {
   // view, and are left to do so.
   void DrawItems(auto surround) const {
     if (!HasItems()) return;
-    Utils::ForEachDraw(*_info, _render.ViewMode(~0), 0, [&](const DrawRecord& draw, const Utils::Look& look) {
+    Utils::ForEachDraw(_render, *_info, 0, [&](const DrawRecord& draw, const Utils::Look& look) {
       const vIVertexAssembly& assembly = *_info->GetVertexAssembly(draw.range.assembly);
       if (assembly.HasShaderOption(vShader_FixedSize) || assembly.HasShaderOption(vShader_Arrow)) return;
       // The looks of lines come without it.

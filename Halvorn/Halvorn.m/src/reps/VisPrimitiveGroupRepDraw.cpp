@@ -148,7 +148,7 @@ void VisPrimitiveGroupRep::DrawCompiled(QORRender& render) {
   const vDrawInformation* const info = GetDrawInformation();
   if (!info) return;
   vImplDrawableUtils::ForEachDraw(
-      *info, render.ViewMode(-1), 0, [&](const DrawRecord& draw, const vImplDrawableUtils::Look& look) {
+      render, *info, 0, [&](const DrawRecord& draw, const vImplDrawableUtils::Look& look) {
         const bool asPolygon = look.attributes.GetType() >= QORTypeSkin && !render.ViewMode(QORViewFaces);
         const QORBodyLook::ElementType asEdges(render, QORVizEdges, asPolygon, AnyElement);
         const QORBodyLook::Polygons polygons(render, asPolygon);
@@ -156,7 +156,6 @@ void VisPrimitiveGroupRep::DrawCompiled(QORRender& render) {
         if (render.IsDrawable(look.attributes) && !isHidden)
           vImplDrawableUtils::PushDraw(render, *info, draw, look);
       });
-  render.SetVertexAssembly(nullptr);
 }
 
 void VisPrimitiveGroupRep::DrawEntries(QORRender& render) {

@@ -157,10 +157,9 @@ void QOR3DCuboidRep::DrawShading(QORRender& render, int inside) {
   const vDrawInformation* const info = FindDrawLists(render, *this);
   if (!info) return DrawShading_Legacy(render, _mask);
   if (!render.ViewMode(~0)) return;
-  Utils::ForEachDraw(*info, render.ViewMode(~0), 0, [&](const DrawRecord& draw, const Utils::Look& look) {
+  Utils::ForEachDraw(render, *info, 0, [&](const DrawRecord& draw, const Utils::Look& look) {
     if (render.IsDrawable(GetRepGAS())) Utils::PushDraw(render, *info, draw, look);
   });
-  render.SetVertexAssembly(nullptr);
 }
 
 void QOR3DCuboidRep::DrawPath(QORRender& render, int inside, QORRepPath& path) {

@@ -144,8 +144,7 @@ void QOR3DSimpleSphereRep::DrawShading(QORRender& render, int inside) {
   if (!OkToDraw(render, &inside)) return;
   const vDrawInformation* const info = wantsLists ? FindDrawLists(render, *this) : nullptr;
   if (!info) return DrawFace(render);
-  Utils::ForEachDraw(*info, render.ViewMode(~0), 0, [&](const DrawRecord& draw, const Utils::Look& look) {
+  Utils::ForEachDraw(render, *info, 0, [&](const DrawRecord& draw, const Utils::Look& look) {
     Utils::PushDraw(render, *info, draw, look);
   });
-  render.SetVertexAssembly(nullptr);
 }

@@ -42,8 +42,8 @@ class QOR3DTubeRep::Painter {
   bool PushesLists() const { return _info && _render.GetGPUStorageManager(); }
   void PushShadedLists() const;
   bool IsClippedAway() const;
-  void DrawShading_Legacy() const;
-  void DrawPath_Legacy(bool furtive) const;
+  void DrawShading() const;
+  void DrawPath(bool furtive) const;
 
  private:
   bool Shows(int viewMode) const { return _render.ViewMode(viewMode) != 0; }
@@ -171,7 +171,7 @@ bool QOR3DTubeRep::Painter::IsClippedAway() const {
   return !gp || !gp->DetailCulling(&_render);
 }
 
-void QOR3DTubeRep::Painter::DrawShading_Legacy() const {
+void QOR3DTubeRep::Painter::DrawShading() const {
   FilterRayTracing(QORRepRender::RaytracingFilterOn);
   sVolatilGP.store(1, std::memory_order_relaxed);
   const Attributes lines = GetLineLook();
@@ -187,7 +187,7 @@ void QOR3DTubeRep::Painter::DrawShading_Legacy() const {
   sVolatilGP.store(0, std::memory_order_relaxed);
 }
 
-void QOR3DTubeRep::Painter::DrawPath_Legacy(bool furtive) const {
+void QOR3DTubeRep::Painter::DrawPath(bool furtive) const {
   const int type = furtive ? QORVizFurtiveEdges : QORVizEdges;
   Attributes lines = WithType(_look, QORTypeEdge);
   if (Shows(QORViewEdges | QORViewOutlines))
@@ -207,12 +207,10 @@ void QOR3DTubeRep::Painter::DrawPath_Legacy(bool furtive) const {
 
 void QOR3DTubeRep::Painter::PushShadedLists() const {
   const float sag = _render.Get3DModelSag(_rep.GetBoundingElement());
-  Utils::ForEachDraw(
-      *_info, _render.ViewMode(~0), sag, [this](const DrawRecord& draw, const Utils::Look& look) {
-        const ElementType hidden(_render, QORVizHiddenEdges, draw.flags & DrawRecord::HiddenEdges);
-        if (_render.IsDrawable(look.attributes)) Utils::PushDraw(_render, *_info, draw, look);
-      });
-  _render.SetVertexAssembly(nullptr);
+  Utils::ForEachDraw(_render, *_info, sag, [this](const DrawRecord& draw, const Utils::Look& look) {
+    const ElementType hidden(_render, QORVizHiddenEdges, draw.flags & DrawRecord::HiddenEdges);
+    if (_render.IsDrawable(look.attributes)) Utils::PushDraw(_render, *_info, draw, look);
+  });
   DrawOutlines(GetLineLook(), true, true);
   FilterRayTracing(QORRepRender::RaytracingFilterOn);
 }
@@ -223,7 +221,7 @@ void QOR3DTubeRep::DrawShading(QORRender& render, int inside) {
   if (IsDegenerateFor(render) || !(decision == -1 ? OkToDraw(render, &inside) : decision)) return;
   const Painter painter(*this, render);
   if (!inside && painter.IsClippedAway()) return;
-  painter.PushesLists() ? painter.PushShadedLists() : painter.DrawShading_Legacy();
+  painter.PushesLists() ? painter.PushShadedLists() : painter.DrawShading();
 }
 
 void QOR3DTubeRep::DrawPath(QORRender& render, int inside, QORRepPath& path) {
@@ -233,7 +231,7 @@ void QOR3DTubeRep::DrawPath(QORRender& render, int inside, QORRepPath& path) {
   void* context = nullptr;
   if (render.DrawRepresentation(*this, inside, context)) {
     const Painter painter(*this, render);
-    if (!painter.IsClippedAway()) painter.DrawPath_Legacy(path.GetFurtive());
+    if (!painter.IsClippedAway()) painter.DrawPath(path.GetFurtive());
     render.InheritElementType(QORBodyLook::AnyElement, 1);
   }
   render.EndDrawRepresentation(*this, context);

@@ -145,10 +145,9 @@ bool QORMonoWireRep::DrawCompiled(QORRender& render) {
     return false;
   const vDrawInformation* const info = GetDrawInformation();
   if (!info || info->GetNumVertexAssembly() != GetPointCount() + _edges.size()) return false;
-  Utils::ForEachDraw(*info, render.ViewMode(~0), 0, [&](const DrawRecord& draw, const Utils::Look& look) {
+  Utils::ForEachDraw(render, *info, 0, [&](const DrawRecord& draw, const Utils::Look& look) {
     if (render.IsDrawable(look.attributes)) Utils::PushDraw(render, *info, draw, look);
   });
-  render.SetVertexAssembly(nullptr);
   return true;
 }
 
