@@ -103,7 +103,8 @@ bool QORVizVertexBufferRep::HasEdges() const {
 }
 
 bool QORVizVertexBufferRep::IsClippedAway(QORRender& render) const {
-  if (!QORHasClippingBox(render)) return false;
+  // Refined faces reach beyond their vertices.
+  if (!QORHasClippingBox(render) || render.GetRefinement() != 0) return false;
   render.SetCurrentVertexBuffer(_buffer);
   for (unsigned i = _setCount; i-- > 0;) {
     for (unsigned k = _sets[i] ? _sets[i]->GetNumberOfPrimitives() : 0; k-- > 0;) {
