@@ -97,15 +97,16 @@ QOR3DBoundingSphere& QOR3DBoundingSphere::operator+=(const QOR3DBoundingSphere& 
     _centre = other._centre, _radius = other._radius, _radiusMM = other._radiusMM;
   } else if (other.HasVolume()) {
     const QORMathPoint from(_centre), to(other._centre);
-    const double distance = from.DistanceTo(to), difference = double{other._radius} - _radius;
-    if (difference > distance) {
-      _centre = other._centre, _radius = other._radius;
-    } else if (difference > -distance) {
+    const double square = from.SquareDistanceTo(to), difference = double{other._radius} - _radius;
+    if (difference * difference < square) {
+      const double distance = std::sqrt(square);
       const QORMathPoint middle = from + (to - from) * (0.5 + difference / distance * 0.5);
       _centre = QORMathPointf(middle);
       // Far from the origin, a rounded centre lies beside the middle.
       const double error = middle.DistanceTo(QORMathPoint(_centre));
       _radius = RoundUp((double{_radius} + distance + other._radius) * 0.5 + error);
+    } else if (difference > 0) {
+      _centre = other._centre, _radius = other._radius;
     }
     _radiusMM = std::max(_radiusMM, other._radiusMM);
   }
