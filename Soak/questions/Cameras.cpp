@@ -5,6 +5,7 @@
 #include "Question.h"
 #include "geometry/QOR4x4Matrix.h"
 #include "reps/QOR3DBagRep.h"
+#include "support/Roads.h"
 
 namespace {
 
@@ -45,6 +46,10 @@ const Question framed("framed", [](const Calls& calls) {
              : Answer{std::to_string(atRim) + " pixels are lit at the rim", {{"picture", stage.GetPixels()}}};
 });
 
+Road ChooseRoad(const Calls& calls) {
+  return static_cast<Road>(calls.empty() ? 0 : calls.front().number % 3);
+}
+
 // Where a scene lies in the world doesn't matter, as long as the camera goes along.
 const Question elsewhere("elsewhere", [](const Calls& calls) {
   Scene here(calls), there(calls);
@@ -56,7 +61,10 @@ const Question elsewhere("elsewhere", [](const Calls& calls) {
   QOR3DViewpoint& viewpoint = there.stage.GetViewpoint();
   viewpoint.GetBagOnTop()->SetMatrix(way);
   viewpoint *= way;
-  for (Scene* const scene : {&here, &there}) scene->stage.Draw();
+  for (Scene* const scene : {&here, &there}) {
+    Take(scene->stage, ChooseRoad(calls));
+    scene->stage.Draw();
+  }
   return Compare({"here", here.stage.GetPixels()}, {"there", there.stage.GetPixels()});
 });
 
@@ -81,6 +89,7 @@ const Question panned("panned", [](const Calls& calls) {
     };
     const QORMathVector way = getPoint(Right, Down) - getPoint(0, 0);
     viewpoint.SetEyePosition(viewpoint.GetEyePosition() + way * static_cast<double>(moves));
+    Take(stage, ChooseRoad(calls));
     stage.Draw();
     pictures[moves] = stage.GetPixels();
   }
