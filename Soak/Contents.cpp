@@ -1,0 +1,131 @@
+// Changes of what a part or a bag is made of, by the setters of its class.
+
+#include "Scene.h"
+#include "filters/QORVisAlphaFilter.h"
+#include "filters/QORVisClippingFilter.h"
+#include "filters/QORVisClippingSphereFilter.h"
+#include "filters/QORVisGASInheritFilter.h"
+#include "primitives/QOR3DFaceGP.h"
+#include "primitives/QOR3DLineGP.h"
+#include "reps/QOR3DFilterBagRep.h"
+#include "reps/QOR3DSemanticBagRep.h"
+#include "reps/QORISO3DBagRep.h"
+#include "reps/Vis3DBillboardRep.h"
+#include "reps/Vis3DFixedSizeNodeGroupRep.h"
+#include "reps/Vis3DNodeGroupRep.h"
+#include "reps/VisPrimitiveGroupRep.h"
+#include "shapes/QOR3DCylinderRep.h"
+#include "support/BoxBodies.h"
+#include "support/EnginePrimitives.h"
+#include "support/HelperReps.h"
+#include "surfacic/QORSurfacicRep.h"
+
+namespace {
+
+// What classes have in common with the node: each edit acts on its own class only.
+template <class Class, class Of>
+void On(Of* of, auto&& edit) {
+  if (auto* const found = dynamic_cast<Class*>(of)) edit(*found);
+}
+
+QOR3DFaceGP* MakeSail() {
+  const float corners[] = {-0.8f, 0, -0.8f, 0.8f, 0, -0.8f, 0, 0.3f, 0.8f}, normal[] = {0, -1, 0};
+  const int triangle[] = {0, 3, 6};
+  return new QOR3DFaceGP(corners, 9, normal, 3, triangle, 1, nullptr, 0, nullptr, nullptr, 0, nullptr,
+                         nullptr, 0, QORCopyArrays, nullptr, nullptr);
+}
+
+enum How { Add, Replace, Remove, Recolor };
+
+void EditPrimitives(QOR3DRep* part, How how, uint32_t color) {
+  On<QOR3DCustomRep>(part, [&](QOR3DCustomRep& rep) {
+    if (how == Add) rep.AddGP(MakeSail(), FaceLook(color));
+    if (rep.GetGPSize() == 0) return;
+    if (how == Replace) rep.Modify(rep.GetGP(0), MakeSail(), nullptr);
+    if (how == Remove) rep.RemoveGP(rep.GetGP(0));
+    if (how == Recolor) rep.SetAttribut(0, FaceLook(color));
+  });
+  On<QORSurfacicRep>(part, [&](QORSurfacicRep& body) {
+    if (how == Add) body.AddGeomFace(MakeSail(), QORAllocateAttributes(FaceLook(color)));
+    if (how == Replace) body.ReplaceFaceGP(0, body.GeomFace(0), MakeSail());
+    if (how == Recolor) body.SetGeomFaceAttribut(0, FaceLook(color));
+  });
+  On<VisPrimitiveGroupRep>(part, [&](VisPrimitiveGroupRep& group) {
+    const Held<VisPrimitive> first(group.GetVisPrimitive(0));
+    if (how == Add)
+      group.AddVisPrimitive(
+          MakeVisPrimitive({BoxBodies::Corners + 12, BoxBodies::Corners + 24}, VisDrawType_TriangleStrip)
+              .release(),
+          *MakeAttribute(FaceLook(color)));
+    if (how == Remove && first) group.RemoveVisPrimitive(first.get()), first->Release();
+    if (how == Recolor && first) group.Modify(first.get(), first.get(), MakeAttribute(FaceLook(color)).get());
+  });
+}
+
+void Reshape(QOR3DRep* part, float size) {
+  On<QOR3DCylinderRep>(part, [=](QOR3DCylinderRep& rep) { rep.Modify({0, 0, -size}, {}, size, nullptr); });
+  On<QOR3DLineRep>(part, [=](QOR3DLineRep& rep) { rep.Modify({size, 0, 0}, {0, size, 0}); });
+  On<QOR3DPointRep>(part, [=](QOR3DPointRep& rep) { rep.Modify({size, 0, 0}); });
+  On<QOR3DCloudOfPointsRep>(part, [](QOR3DCloudOfPointsRep& rep) { rep.SetSymbolType(FULLSQUARE); });
+  On<QOR3DArcEllipseRep>(part, [=](QOR3DArcEllipseRep& rep) { rep.Modify({0, size, 0}, size, 0.2f, 0, 3); });
+  On<QOR3DReferencePlaneRep>(part, [=](QOR3DReferencePlaneRep& rep) {
+    rep.SetDimensions({size, 0, 0}, size, 0.4f);
+  });
+  On<QORGroundRep>(part, [=](QORGroundRep& rep) { rep.SetOrigin({size, 0, 0}); });
+  On<QOR3DCurveRep>(part, [=](QOR3DCurveRep& rep) {
+    const float points[] = {0, 0, 0, size, size, 0};
+    rep.AddWireframeLOD(0, new QOR3DPolylineGP(points, 2, QORCopyPoints), 0);
+  });
+}
+
+void EditFilter(QORVisFilter* filter, float at) {
+  On<QORVisAlphaFilter>(filter, [=](QORVisAlphaFilter& alpha) { alpha.SetAlphaFilterValue(at); });
+  On<QORVisClippingSphereFilter>(filter, [=](QORVisClippingSphereFilter& spheres) {
+    spheres.SetClippingSphere(0, {at, 0, 0}, 0.6f);
+  });
+  On<QORVisGASInheritFilter>(filter, [](QORVisGASInheritFilter& look) {
+    look.SetColoInheritance(FaceLook(0x40A0C0FF), QORInheritColor);
+  });
+  On<QORVisClippingFilter>(filter, [=](QORVisClippingFilter& planes) {
+    const float point[] = {at, 0, 0}, normal[] = {0, 1, 0};
+    planes.SetClippingPlane(1, point, normal, nullptr, nullptr, 0);
+  });
+}
+
+const Changes changes = {
+    {"primitives",
+     [](Scene::Node& node, Dice& dice, Scene&) {
+       const How how = dice.One<How>(
+           "how", {{"add", Add}, {"replace", Replace}, {"remove", Remove}, {"recolor", Recolor}});
+       // Some parts stand in a bag that makes them smaller.
+       const list<QORRep>* const children = node.rep->GetChildren();
+       QORRep* const held = children && children->Size() == 1 ? (*children)[0] : nullptr;
+       EditPrimitives(held ? static_cast<QOR3DRep*>(held) : node.rep, how, dice.Color("color"));
+     }},
+    {"reshape", [](Scene::Node& node, Dice& dice,
+                   Scene&) { Reshape(node.rep, dice.Between("size", 0.2f, 0.9f, 0.5f)); }},
+    {"rebag",
+     [](Scene::Node& node, Dice& dice, Scene&) {
+       const float size = dice.Between("size", 0.2f, 0.9f, 0.5f);
+       On<Vis3DBillboardRep>(node.rep, [](Vis3DBillboardRep& bag) {
+         bag.SetBillboardType(bag.GetBillboardType() == Vis3DBillboardType_Spherical
+                                  ? Vis3DBillboardType_Cylindrical
+                                  : Vis3DBillboardType_Spherical);
+       });
+       On<Vis3DFixedSizeNodeGroupRep>(
+           node.rep, [=](Vis3DFixedSizeNodeGroupRep& bag) { bag.SetScaleFactor(12 * size); });
+       On<Vis3DNodeGroupRep>(node.rep, [=](Vis3DNodeGroupRep& bag) {
+         float millimetres = 15 * size;
+         bag.SetAttribute(VisAttributeID_FixedSize, VisDataType_Float, &millimetres);
+       });
+       On<QOR3DSemanticBagRep>(node.rep,
+                               [](QOR3DSemanticBagRep& bag) { bag.SetType(QOR3DSemanticBagRep::Wires); });
+       On<QORISO3DBagRep>(node.rep, [](QORISO3DBagRep& bag) { bag.SetDrawLayer(5); });
+       On<QOR3DFilterBagRep>(node.rep, [&](QOR3DFilterBagRep& bag) {
+         if (dice.Chance("empty", 4)) return bag.EmptyFilters();
+         for (const QORHolder<QORVisFilter>& filter : bag.GetFilters()) EditFilter(filter.get(), size);
+       });
+     }},
+};
+
+}  // namespace
