@@ -11,6 +11,8 @@ const Changes changes = {
        const uint32_t color = dice.Color("color");
        look.SetColorRGBA(color >> 24, color >> 16 & 255, color >> 8 & 255, 255);
        if (dice.Chance("clear", 4)) look.SetTransparentMode(1);
+       if (dice.Chance("dashed", 4)) look.SetLineType(2 + dice.Below("dashes", 5));
+       if (dice.Chance("thick", 4)) look.SetThickness(3);
        node.rep->SetGraphicAttributeSet(look);
      }},
     {"impose",
