@@ -818,7 +818,7 @@ void SoftDrawRender::DrawQORVizIndexed3DMarker(QORVizIndexed3DMarker* marker) {
 }
 
 void SoftDrawRender::ImmediateDraw3DMarker(const float* points, int count, QORSymbolType symbol) {
-  PrepareModel();
+  Prepare();
   _sprites.DrawMarkers(points, count, symbol, _look.GetColor(),
                        static_cast<SoftSupport*>(GetSupport())->GetBackground());
 }
@@ -836,7 +836,7 @@ void SoftDrawRender::DrawText(const float* position, const QORUnicodeString& tex
                               float height) {
   const QORCharacterFont* const fonts = GetCharacterFont();
   if (!fonts) return;
-  PrepareModel();
+  Prepare();
   SoftRaster::Vertex at;
   if (!_geometry.Project(position, at)) return;
   const bool isSheet = !_frameViewpoint->Is3D();
