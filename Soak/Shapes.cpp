@@ -2,7 +2,10 @@
 
 #include "Scene.h"
 #include "shapes/QOR3DCanonicalShapes.h"
+#include "shapes/QOR3DCuboidRep.h"
 #include "shapes/QOR3DCylinderRep.h"
+#include "shapes/QOR3DSimpleShapeReps.h"
+#include "shapes/QOR3DTorusRep.h"
 #include "support/HelperReps.h"
 
 namespace {
@@ -21,26 +24,76 @@ QOR3DRep* MakeHelper(Dice& dice, bool keepsItsPixels) {
   return dice.One("kind", kinds)();
 }
 
+using Make = QOR3DRep* (*)();
+
+const QORMathAxis frame(QORMathPoint(0, 0, 0), QORMathDirection(1, 0, 0), QORMathDirection(0, 1, 0),
+                        QORMathDirection(0, 0, 1));
+
 const Parts parts = {
     {"helper", [](Dice& dice) { return MakeHelper(dice, false); }},
     {"symbol", [](Dice& dice) { return MakeHelper(dice, true); }},
     {"cylinder",
      [](Dice& dice) {
-       return Paint(QOR3DCylinderRep::CreateRep({0, 0, -0.8f}, {0, 0, 0.8f}, 0.5f, nullptr), dice);
+       const Make make = dice.One<Make>(
+           "as",
+           {{"cylinder",
+             []() -> QOR3DRep* {
+               return QOR3DCylinderRep::CreateRep({0, 0, -0.8f}, {0, 0, 0.8f}, 0.5f, nullptr);
+             }},
+            {"bend", []() -> QOR3DRep* { return QOR3DTorusRep::CreateRep(frame, 0.6, 0.2, 1, 5, 0); }}});
+       return Paint(make(), dice);
+     }},
+    {"solid",
+     [](Dice& dice) {
+       const Make make = dice.One<Make>(
+           "as", {{"cuboid",
+                   []() -> QOR3DRep* {
+                     return QOR3DCuboidRep::CreateRep({-0.4f, -0.5f, -0.6f}, {0.8f, 0, 0}, {0, 1, 0},
+                                                      {0, 0, 1.2f}, 1);
+                   }},
+                  {"wired",
+                   []() -> QOR3DRep* {
+                     return QOR3DCuboidRep::CreateRep(QOR3DCuboidRep::AllSides | QOR3DCuboidRep::AllEdges);
+                   }},
+                  {"cone",
+                   []() -> QOR3DRep* {
+                     return QOR3DSimpleConeRep::CreateRep({}, {0, 0, 1}, 0.5f, 12);
+                   }},
+                  {"sphere", []() -> QOR3DRep* { return QOR3DSimpleSphereRep::CreateRep({}, 0.6f, 12); }}});
+       return Paint(make(), dice);
      }},
     {"canonical",
      [](Dice& dice) {
-       using Make = QOR3DRep* (*)();
        const Make make = dice.One<Make>(
-           "shape", {{"cuboid",
-                      []() -> QOR3DRep* {
-                        return QOR3DCanonicalCuboidRep::CreateRep({-0.4f, -0.5f, -0.6f}, {0.8f, 0, 0},
-                                                                  {0, 1, 0}, {0, 0, 1.2f});
-                      }},
-                     {"sphere", []() -> QOR3DRep* { return QOR3DCanonicalSphereRep::CreateRep({}, 0.7f); }},
-                     {"cone", []() -> QOR3DRep* {
-                        return QOR3DCanonicalConeRep::CreateRep({0, 0, -0.6f}, {0, 0, 0.6f}, 0.6, 0.2);
-                      }}});
+           "shape",
+           {{"cuboid",
+             []() -> QOR3DRep* {
+               return QOR3DCanonicalCuboidRep::CreateRep({-0.4f, -0.5f, -0.6f}, {0.8f, 0, 0}, {0, 1, 0},
+                                                         {0, 0, 1.2f});
+             }},
+            {"sphere", []() -> QOR3DRep* { return QOR3DCanonicalSphereRep::CreateRep({}, 0.7f); }},
+            {"cone",
+             []() -> QOR3DRep* {
+               return QOR3DCanonicalConeRep::CreateRep({0, 0, -0.6f}, {0, 0, 0.6f}, 0.6, 0.2);
+             }},
+            {"cylinder",
+             []() -> QOR3DRep* {
+               return QOR3DCanonicalCylinderRep::CreateRep({0, 0, -0.6f}, {0, 0, 0.6f}, 0.4);
+             }},
+            {"torus",
+             []() -> QOR3DRep* {
+               return QOR3DCanonicalTorusRep::CreateRep({}, {0, 0, 1}, 0.2, 0.5);
+             }},
+            {"bend",
+             []() -> QOR3DRep* { return QOR3DCanonicalPartialTorusRep::CreateRep(frame, 0.2, 0.5, 4); }},
+            {"patch",
+             []() -> QOR3DRep* {
+               return QOR3DCanonicalPartialSphereRep::CreateRep(frame, 0.7, 0.5, 4, -0.2, 0.9);
+             }},
+            {"pipe", []() -> QOR3DRep* {
+               return QOR3DCanonicalCurvedPipeRep::CreateRep({{-0.7, 0, 0}, {0, 0, 0}, {0.5, 0.5, 0}}, 0.2,
+                                                             {-1, 0, 0}, {1, 1, 0});
+             }}});
        return Paint(make(), dice);
      }},
 };
