@@ -37,7 +37,8 @@ PixelState GetPixelState(int type) {
 }
 
 bool HasPushedFaces(int type) {
-  return (type >= QORVizVolumes && type <= QORVizTransparentElements) || type == QORVizSparseElements;
+  return (type >= QORVizVolumes && type <= QORVizTransparentElements) || type == QORVizSparseElements ||
+         type == QORVizFurtiveEdges;
 }
 
 }  // namespace

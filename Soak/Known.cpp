@@ -72,6 +72,7 @@ const std::vector<KnownDifference> knownDifferences = {
     {"identifiers", "share", "they know which of its places is seen, and a ray hits all"},
     {"near", "letters", "texts are picked as rectangles"},
     {"packages", "annotated", "they hold no filters"},
+    {"packages", "as=cone", "they leave it out"},
     {"packages", "clippingbox", "it shows whole parts, and these are others"},
     {"packages", "curves", "they hold no filters"},
     {"packages", "cylinder", "it comes as a body with another number of sides"},

@@ -28,8 +28,12 @@ inline void QORDrawOnPath(QORRep& rep, QORRender& render, int inside, QORRepPath
 class QORDepthOnPath {
  public:
   QORDepthOnPath(QORRender& render, QORRep& rep, const QORRepPath& path)
-      : _render(rep.IsA3DRep() && !path.GetFurtive() ? &render : nullptr) {
-    if (_render) _render->InheritElementType(QORVizElementTypeCount, 0);
+      : _render(rep.IsA3DRep() ? &render : nullptr) {
+    if (!_render) return;
+    if (path.GetFurtive())
+      render.InheritElementType(QORVizFurtiveEdges, 1);
+    else
+      render.InheritElementType(QORVizElementTypeCount, 0);
   }
   QORDepthOnPath(const QORDepthOnPath&) = delete;
   QORDepthOnPath& operator=(const QORDepthOnPath&) = delete;

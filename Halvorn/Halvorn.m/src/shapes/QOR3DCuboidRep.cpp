@@ -7,9 +7,11 @@
 #include "drawinfo/vImplDrawableUtils.h"
 #include "graph/QORRepChange.h"
 #include "graph/QORRepPath.h"
+#include "graph/QORSupportTypes.h"
 #include "mesh/QORBodyLook.h"
 #include "primitives/QOR3DLineGP.h"
 #include "primitives/QOR3DPlanarFaceGP.h"
+#include "render/QORViewModeScope.h"
 #include "shapes/QOR3DCanonicalMeshBuilders.h"
 #include "shapes/QORShapeDrawing.h"
 
@@ -153,12 +155,14 @@ void QOR3DCuboidRep::DrawShading_Legacy(QORRender& render, int mask) {
 }
 
 void QOR3DCuboidRep::DrawShading(QORRender& render, int inside) {
-  if (QORSGDrawShadingOverride(this, &render, inside, nullptr)) return;
+  if (!render.ViewMode(QORViewAnyBits) || QORSGDrawShadingOverride(this, &render, inside, nullptr)) return;
+  // It has none, and shows its sides.
+  const QORViewModeScope outlines(render, QORViewOutlines, false);
+  if (!render.IsDrawable(GetRepGAS())) return;
   const vDrawInformation* const info = FindDrawLists(render, *this);
   if (!info) return DrawShading_Legacy(render, _mask);
-  if (!render.ViewMode(~0)) return;
   Utils::ForEachDraw(render, *info, 0, [&](const DrawRecord& draw, const Utils::Look& look) {
-    if (render.IsDrawable(GetRepGAS())) Utils::PushDraw(render, *info, draw, look);
+    Utils::PushDraw(render, *info, draw, look);
   });
 }
 

@@ -19,7 +19,7 @@ using enum vDrawableSemantic::Type;
 namespace {
 
 constexpr uint32_t Faces = QORViewFaces, Edges = QORViewEdges, Mono = QORViewMonochromeFaces,
-                   Hidden = QORViewHiddenEdges, Outlines = QORViewOutlines;
+                   Hidden = QORViewHiddenEdges;
 
 // Shaded faces have edges in one colour, else they are the rep's.
 constexpr struct {
@@ -104,7 +104,7 @@ class ShapeBuild {
     List(kTriangle, {Faces, Faces}, 0, 0);
     for (const auto& [key, changes, flags] : edgeLists) List(kEdge, key, changes, flags);
     if (std::ranges::none_of(_maps, [](const GPIdxMap& map) { return map.m_GPId == kEdge; }))
-      List(kTriangle, {Faces | Edges | Outlines, Edges}, 0, DrawRecord::AsEdges);
+      List(kTriangle, {Faces | Edges, Edges}, 0, DrawRecord::AsEdges);
     return _assemblies.Finish(_maps, _pools, _draws);
   }
 
