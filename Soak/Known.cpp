@@ -88,6 +88,7 @@ const std::vector<KnownDifference> knownDifferences = {
     {"packages", "letters", "they hold no texts"},
     {"packages", "levelbag", "they hold no levels of detail"},
     {"packages", "levels", "they hold no levels of detail"},
+    {"packages", "look.dashed", "they hold no line types"},
     {"packages", "lowlight", "packages don't hold it"},
     {"packages", "marker", "packages don't hold it"},
     {"packages", "material.clear", "clear parts are mixed in another order"},

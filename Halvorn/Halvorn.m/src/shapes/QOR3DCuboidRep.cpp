@@ -138,31 +138,43 @@ vDrawInformation* QOR3DCuboidRep::GetDrawInformation() {
   return vImplDrawableUtils::NeedDrawInformation(*this);
 }
 
-void QOR3DCuboidRep::DrawShading_Legacy(QORRender& render, int mask) {
-  if (!render.IsDrawable(GetRepGAS(), GetBoundingElement(), *this, GetGraphicMaterial())) return;
+void QOR3DCuboidRep::DrawShading_Legacy(QORRender& render, int inside, int mask) {
+  if (!(inside ? render.IsDrawable(GetRepGAS(), *this, GetGraphicMaterial())
+               : render.IsDrawable(GetRepGAS(), GetBoundingElement(), *this, GetGraphicMaterial())))
+    return;
   float scale = 1;
   render.GetToleranceScale(scale);
   const double least = 0.01 * scale * QORGetDefaultTolerance().GetResolution();
-  for (int side = 0, next = 0; side < SideCount; ++side) {
+  const bool showsSides = render.IsDrawable(GetRepGAS());
+  for (int side = 0, next = 0; showsSides && side < SideCount; ++side) {
     if (!(mask & 1 << side)) continue;
     QORGraphicPrimitive* const face = _faces[next++].get();
     if (face && _edges[(side + 1) % 3].Norm() > least && _edges[(side + 2) % 3].Norm() > least)
       face->Draw(render);
   }
+  if (!(mask & AllEdges) || !render.IsDrawable(GetLookOfLines())) return;
   for (int i = 0; i < EdgeCount; ++i) {
     if (_lines[i] && ShowsEdge(mask, i)) _lines[i]->Draw(render);
   }
+}
+
+// They stay solid on clear sides.
+QORGraphicAttributeSet QOR3DCuboidRep::GetLookOfLines() const {
+  QORGraphicAttributeSet look(GetRepGAS().GetFirstWord(), GetRepGAS().GetSecondWord() | 0xFF);
+  look.SetType(QORTypeEdge);
+  look.SetTransparentMode(0);
+  return look;
 }
 
 void QOR3DCuboidRep::DrawShading(QORRender& render, int inside) {
   if (!render.ViewMode(QORViewAnyBits) || QORSGDrawShadingOverride(this, &render, inside, nullptr)) return;
   // It has none, and shows its sides.
   const QORViewModeScope outlines(render, QORViewOutlines, false);
-  if (!render.IsDrawable(GetRepGAS())) return;
   const vDrawInformation* const info = FindDrawLists(render, *this);
-  if (!info) return DrawShading_Legacy(render, _mask);
+  if (!info) return DrawShading_Legacy(render, inside, _mask);
   Utils::ForEachDraw(render, *info, 0, [&](const DrawRecord& draw, const Utils::Look& look) {
-    Utils::PushDraw(render, *info, draw, look);
+    if (render.IsDrawable(vDrawableSemantic::IsLines(draw.kind) ? GetLookOfLines() : GetRepGAS()))
+      Utils::PushDraw(render, *info, draw, look);
   });
 }
 
@@ -172,5 +184,5 @@ void QOR3DCuboidRep::DrawPath(QORRender& render, int inside, QORRepPath& path) {
   const QORBodyLook::ElementType type(render, furtive ? QORVizFurtiveEdges : QORVizVolumes,
                                       furtive || GetRepGAS().GetType() >= QORTypeSkin);
   if (!QORSGDrawShadingOverride(this, &render, inside, nullptr))
-    DrawShading_Legacy(render, furtive ? int{AllEdges} : _mask);
+    DrawShading_Legacy(render, inside, furtive ? int{AllEdges} : _mask);
 }

@@ -51,7 +51,8 @@ class QOR_EXPORT QOR3DCuboidRep : public QOR3DRep {
   ~QOR3DCuboidRep() override;
 
   void BuildFaces();
-  void DrawShading_Legacy(QORRender& render, int mask);
+  void DrawShading_Legacy(QORRender& render, int inside, int mask);
+  QORGraphicAttributeSet GetLookOfLines() const;
 
  private:
   struct Side {

@@ -101,8 +101,8 @@ class ShapeBuild {
   }
 
   vDrawInformation* Finish() {
-    List(kTriangle, {Faces, Faces}, 0, 0);
     for (const auto& [key, changes, flags] : edgeLists) List(kEdge, key, changes, flags);
+    List(kTriangle, {Faces, Faces}, 0, 0);
     if (std::ranges::none_of(_maps, [](const GPIdxMap& map) { return map.m_GPId == kEdge; }))
       List(kTriangle, {Faces | Edges, Edges}, 0, DrawRecord::AsEdges);
     return _assemblies.Finish(_maps, _pools, _draws);
