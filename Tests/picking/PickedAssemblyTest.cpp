@@ -295,6 +295,26 @@ TEST(PickedAssembly, ViewsSideBySideAnswerOnlyForTheirOwnPixels) {
   EXPECT_EQ(wrong, 0);
 }
 
+// A detail view in a corner covers what lies behind it, however near that is.
+TEST(PickedAssembly, ViewsOverOthersAnswerFirst) {
+  Stage stage;
+  stage.GetSupport().DisableLighting(1);
+  stage.Add(MakeSquare(0, 0, 5, 2, Red));
+  stage.GetViewpoint().AddOnTopRep(MakeSquare(0, 0, 0, 2, Red));
+  for (const int place : {0, 1}) {  // below the first view, and above it
+    auto* const detail = new QOR3DViewpoint(stage.GetViewpoint());
+    detail->AddRep(MakeSquare(0, 0, -5, 1, Green));
+    stage.GetSupport().AddViewpoint(detail, place);
+    stage.Draw();
+    const Pick pick = PickAt(stage, 0, 0);
+    ASSERT_EQ(pick.Count(), 3);
+    EXPECT_EQ(stage.At(Stage::Width / 2, Stage::Height / 2), place ? Green : Red);
+    EXPECT_EQ(GetColor(*pick.Best()), place ? Green : Red);
+    stage.GetSupport().RemoveViewpoint(detail);
+    detail->Release();
+  }
+}
+
 // They are met in the order of their depth, which is the worst one for a naive sort.
 TEST(PickedAssembly, AWindowAroundVeryManyPoints) {
   constexpr int Count = 20000;
