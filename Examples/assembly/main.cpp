@@ -210,7 +210,8 @@ class View {
         if (paths.GetPathCount() == 0) continue;
         const QORMathPoint point = paths.GetPickPathList()[0]->GetGlobalIntersectionPoint();
         char text[80];
-        std::snprintf(text, sizeof text, "%d,%d: %.2f %.2f %.2f\n", x, y, point.x, point.y, point.z + 0.0);
+        const double z = std::round(100 * point.z) / 100 + 0.0;  // not -0.00
+        std::snprintf(text, sizeof text, "%d,%d: %.2f %.2f %.2f\n", x, y, point.x, point.y, z);
         hits << text;
       }
     }
