@@ -2,6 +2,7 @@
 
 #include "SoftEngineRecorder.h"
 #include "materials/VisMaterialApplication.h"
+#include "occurrence/VisSGGeometryFeature.h"
 #include "occurrence/VisSGMaterialFeature.h"
 #include "occurrence/VisSGObserverManager.h"
 #include "picking/VisSGUniqueOccurrenceIDHandler.h"
@@ -155,12 +156,16 @@ void SoftEngineView::OnResourcesModified(VisSGOccurrenceObserver*, VisSGFeatureT
   while (begin < end) _changedMaterials.insert(begin++);
 }
 
-// A bag that is a unit may have any material.
+// A bag that is a unit may have any material, and faces have their own.
 void SoftEngineView::MarkUsersOfMaterialsStale() {
+  const auto hasChanged = [this](uint32_t material) { return _changedMaterials.contains(material); };
   for (const Row& row : _rows) {
     if (!row.unit) continue;
     const auto* const material = VisSGOccurrenceNode::Nearest<VisSGMaterialFeature>(row.unit);
-    if (row.unit->HasSons() || (material && _changedMaterials.contains(material->GetMaterialId())))
+    const auto* const faces = row.unit->Own<VisSGGeometryFeature>();
+    if (row.unit->HasSons() || (material && hasChanged(material->GetMaterialId())) ||
+        (faces &&
+         std::any_of(faces->GetMaterials(), faces->GetMaterials() + faces->NumMaterials(), hasChanged)))
       MarkStale(row);
   }
   _changedMaterials.clear();
