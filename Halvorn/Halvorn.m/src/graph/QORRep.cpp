@@ -21,6 +21,7 @@
 #include "occurrence/VisSGEdgeEdit.h"
 #include "occurrence/VisSGObserver.h"
 #include "picking/QORNearElements.h"
+#include "reps/QOR3DRep.h"
 
 QORImplementClass(QORRep, QORBaseUnknown);
 
@@ -34,6 +35,13 @@ constinit QORMutex attachmentsMutex;
 using Lock = std::lock_guard<QORMutex>;
 
 constexpr intptr_t IterationEnd = -1;
+
+// What is above a rep says by which operator its texture coordinates are computed. Frames look below those
+// that are not valid by themselves.
+void CheckTextureCoordinates(QORRep& parent, QORRep& child) {
+  if (parent.GetIsValidTC() && parent.IsA3DRep() && child.IsA3DRep())
+    static_cast<QOR3DRep&>(parent).CheckTextureCoordinatesOf(static_cast<QOR3DRep&>(child));
+}
 
 intptr_t IndexOf(void* iterator) {
   return reinterpret_cast<intptr_t>(iterator);
@@ -244,6 +252,7 @@ bool QORRep::UnlinkParent(QORRep& parent) {
     if (!parents) _parents.store(0, std::memory_order_release);
     QORGraphRevision::Structure.Change();
   }
+  CheckTextureCoordinates(parent, *this);
   QOREditWatch::Tell(parent);
   ForEachObserver(parent, [&](VisSGObserver& observer) { observer.UnregisterSceneGraphEdge(parent, *this); });
   return true;
@@ -251,6 +260,7 @@ bool QORRep::UnlinkParent(QORRep& parent) {
 
 void QORRep::TellNewParent(QORRep& parent) {
   QORGraphRevision::Structure.Change();
+  CheckTextureCoordinates(parent, *this);
   QOREditWatch::Tell(parent);
   ForEachObserver(parent, [&](VisSGObserver& observer) { observer.RegisterSceneGraphEdge(parent, *this); });
   if (QORVisBaseEnv::IsQORRepAddRefReleaseMode()) AddRef();
