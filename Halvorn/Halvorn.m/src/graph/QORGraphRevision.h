@@ -15,6 +15,8 @@ class QOR_EXPORT QORGraphRevision {
   static QORGraphRevision WeakReferences;
   // Weak references that went over to another rep.
   static QORGraphRevision Successions;
+  // Vertices that frames moved to other buffers, so as to compute texture coordinates.
+  static QORGraphRevision MappedVertices;
 
   // Never 0, and the same as before only when nothing has changed.
   uint64_t Get() {

@@ -11,6 +11,7 @@
 #include "adapters/VisSGBodyAdapter.h"
 #include "base/QORSizeInBytes.h"
 #include "geometry/CreateBoundingSphere.h"
+#include "graph/QORGraphRevision.h"
 #include "graph/QORRepCallbackManager.h"
 #include "graph/QORRepChange.h"
 #include "materials/QORVisAppliedMaterial.h"
@@ -128,6 +129,7 @@ IVisSG3DBody* QORVizVertexBufferRep::GetIVisSG3DBody() const {
 }
 
 void QORVizVertexBufferRep::SetVertexBuffer(QORVizVertexBuffer* buffer) {
+  if (IsMappedForFrame()) QORGraphRevision::MappedVertices.Change();
   if (buffer) buffer->AddRef();
   if (_buffer) _buffer->Release();
   _buffer = buffer;

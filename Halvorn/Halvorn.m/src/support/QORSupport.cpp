@@ -19,6 +19,7 @@
 #include "environment/QORVisRenderingQualityManager.h"
 #include "filters/QORVis2DModeFilter.h"
 #include "filters/QORVisContextFilter.h"
+#include "graph/QORGraphRevision.h"
 #include "materials/QORGraphicMaterial.h"
 #include "primitives/QORCharacterFont.h"
 #include "settings/QORVisualizationSettings.h"
@@ -208,7 +209,12 @@ void QORSupport::CullClones(list<QORViewpoint>& clones) {
     if (!IsHighlightPlain(false)) repRender.Disable(QORRepRender::MainHighlight, true);
     if (!IsHighlightPlain(true)) repRender.Disable(QORRepRender::MainFurtive, true);
   }
+  const uint64_t vertices = QORGraphRevision::MappedVertices.Get();
   DrawWithRender(render.get(), clones);
+  if (QORGraphRevision::MappedVertices.Get() == vertices) return;
+  // Another place of the same part may have been recorded before they moved.
+  ResetDL(clones);
+  CullClones(clones);
 }
 
 void QORSupport::DrawClones(list<QORViewpoint>& clones) {

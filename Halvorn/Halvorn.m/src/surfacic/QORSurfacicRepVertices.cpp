@@ -4,6 +4,7 @@
 #include <cstring>
 #include <unordered_map>
 
+#include "graph/QORGraphRevision.h"
 #include "graph/QORRepCallbackManager.h"
 #include "graph/QORRepChange.h"
 #include "mesh/QORBodyLook.h"
@@ -182,6 +183,7 @@ HRESULT QORSurfacicRep::StripGeometry(int redraw) {
 }
 
 void QORSurfacicRep::BuffersChanged() {
+  if (IsMappedForFrame()) QORGraphRevision::MappedVertices.Change();
   if (_extras) _extras->outlineBuilder.reset();
   QORTellChange(*this, QORChange::Arrays);
   QORRepCallbackManager::GetQORRepCallbackManager()->DispatchQORRepCallbacks(RepEvent::QORSurfacicRepModified,
