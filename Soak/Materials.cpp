@@ -10,6 +10,7 @@
 #include "materials/VisMaterial.h"
 #include "materials/VisMaterialApplication.h"
 #include "materials/VisMaterialFactory.h"
+#include "materials/VisMaterialHolder.h"
 #include "materials/VisMaterialTextureSampler.h"
 #include "support/Held.h"
 #include "surfacic/QORSurfacicRep.h"
@@ -47,38 +48,61 @@ Held<QORGraphicMaterial> MakeLegacyMaterial(Dice& dice) {
 }
 
 // Physically based materials, and the basic one, by what they call their colour.
-Held<QORGraphicMaterial> MakeMaterial(Dice& dice) {
-  struct Model {
-    const VisMaterialModel* (VisMaterialFactory::*get)() const;
-    const char *color, *texture, *transparency;
-  };
-  const Model model = dice.One<Model>(
-      "model",
-      {{"metallic", {&VisMaterialFactory::GetKVPBRModel_Latest, "albedo", "albedo", "transparency"}},
-       {"legacy", {}},
-       {"glossy", {&VisMaterialFactory::GetSpecularGlossinessModel, "diffuse", "diffuse", "transparency"}},
-       {"basic",
-        {&VisMaterialFactory::GetBasicMaterialModel, "DiffuseColor", "Texture", "TransparencyCoeff"}}});
-  if (!model.get) return MakeLegacyMaterial(dice);
-  const VisMaterialFactory factory;
-  const Held<VisMaterial> material(factory.CreateMaterial((factory.*model.get)()));
-  // A texture takes the place of the colour.
+struct Model {
+  const VisMaterialModel* (VisMaterialFactory::*get)() const;
+  const char *color, *texture, *transparency;
+};
+const Model metallic = {&VisMaterialFactory::GetKVPBRModel_Latest, "albedo", "albedo", "transparency"};
+const Model glossy = {&VisMaterialFactory::GetSpecularGlossinessModel, "diffuse", "diffuse", "transparency"};
+const Model basic = {&VisMaterialFactory::GetBasicMaterialModel, "DiffuseColor", "Texture",
+                     "TransparencyCoeff"};
+
+// A texture takes the place of the colour.
+void Paint(VisMaterial& material, const Model& model, Dice& dice) {
+  const int textured = material.GetParameterIndex(model.texture);
   if (dice.Chance("texture", 2)) {
-    const int index = material->GetParameterIndex(model.texture);
-    material->SetParameterTexture(index, VisTextureFactory::CreateTexture(MakeImage().get(), true, true));
+    material.SetParameterTexture(textured, VisTextureFactory::CreateTexture(MakeImage().get(), true, true));
     VisMaterialTextureSampler sampler;
     sampler.minFilter = sampler.magFilter = VisMaterialTextureSampler::eNearest;
     sampler.mipFilter = VisMaterialTextureSampler::eNone;
-    material->SetParameterSampler(index, sampler);
+    material.SetParameterSampler(textured, sampler);
   } else {
+    material.SetParameterTexture(textured, {});
     const uint32_t color = dice.Color("color");
     const float channels[] = {float(color >> 24) / 255, float(color >> 16 & 255) / 255,
                               float(color >> 8 & 255) / 255};
-    material->SetParameterValuesf(material->GetParameterIndex(model.color), channels, 3);
+    material.SetParameterValuesf(material.GetParameterIndex(model.color), channels, 3);
   }
-  if (dice.Chance("clear", 8))
-    material->SetParameterValue1f(material->GetParameterIndex(model.transparency), 0.5f);
+  material.SetParameterValue1f(material.GetParameterIndex(model.transparency),
+                               dice.Chance("clear", 8) ? 0.5f : 0);
+}
+
+Held<QORGraphicMaterial> MakeMaterial(Dice& dice) {
+  const Model model = dice.One<Model>(
+      "model", {{"metallic", metallic}, {"legacy", {}}, {"glossy", glossy}, {"basic", basic}});
+  if (!model.get) return MakeLegacyMaterial(dice);
+  const VisMaterialFactory factory;
+  const Held<VisMaterial> material(factory.CreateMaterial((factory.*model.get)()));
+  Paint(*material, model, dice);
   return Held<QORGraphicMaterial>(factory.CreateGraphicMaterialWrapper(material.get()));
+}
+
+// The material itself, whoever wears it.
+void Repaint(QORGraphicMaterial& worn, Dice& dice) {
+  if (worn.GetMatType() != REVisMaterial)
+    return worn.SetColor(QORDiffuseColor, dice.Between("red", 0, 1, 0), 0.5f, 0);
+  VisMaterial* const material = static_cast<VisMaterialHolder&>(worn).GetVisMaterial();
+  for (const Model& model : {metallic, glossy, basic})
+    if (material->GetParameterIndex(model.color) >= 0) return Paint(*material, model, dice);
+}
+
+// Of any face that has one.
+QORMaterialApplication* FindOfFace(const Scene::Node& node) {
+  auto* const body = QORSysDynamicCast<QORSurfacicRep>(node.rep);
+  QORMaterialApplication* held = nullptr;
+  for (int face = 0; body && !held && face < body->GeomNumberOfFaces(); ++face)
+    body->GetGeomFaceMaterialApplication(face, held);
+  return held;
 }
 
 // Sets what an application says beside its material.
@@ -128,11 +152,14 @@ const Changes changes = {
      }},
     {"editfacematerial",
      [](Scene::Node& node, Dice& dice, Scene&) {
-       auto* const body = QORSysDynamicCast<QORSurfacicRep>(node.rep);
-       QORMaterialApplication* held = nullptr;
-       for (int face = 0; body && !held && face < body->GeomNumberOfFaces(); ++face)
-         body->GetGeomFaceMaterialApplication(face, held);
-       if (held) EditApplication(*held, dice);
+       if (QORMaterialApplication* const held = FindOfFace(node)) EditApplication(*held, dice);
+     }},
+    {"repaint",
+     [](Scene::Node& node, Dice& dice, Scene&) {
+       const QORMaterialApplication *const own = node.rep->GetMaterialApplication(), *const ofFace =
+                                                                                         FindOfFace(node);
+       const QORMaterialApplication* const held = !own || (ofFace && dice.Chance("face", 2)) ? ofFace : own;
+       if (held && held->GetGraphicMaterial()) Repaint(*held->GetGraphicMaterial(), dice);
      }},
     {"facegroup",
      [](Scene::Node& node, Dice& dice, Scene& scene) {
