@@ -149,9 +149,4 @@ const std::vector<KnownDifference> knownDifferences = {
 
     // These wait to be mended. Whoever does it takes the line away.
     {"clicks", "fixedsize kind=ground", "clicks miss it there"},
-    {"packages", "canonical texture ownOperator", "parts without coordinates beside others show a texel"},
-    {"packages", "coordinates texture", "faces without coordinates beside others show a texel"},
-    {"packages", "group texture ownOperator", "parts without coordinates beside others show a texel"},
-    {"roads", "mapping=operator uvbody share", "the frame that computes coordinates breaks its other places"},
-    {"roads", "ownOperator uvbody share", "the frame that computes coordinates breaks its other places"},
 };

@@ -9,6 +9,7 @@
 #include "geometry/QOR3DBoundingSphere.h"
 #include "materials/QORGraphicMaterial.h"
 #include "materials/QORMappingOperator.h"
+#include "materials/QORMaterialApplication.h"
 #include "primitives/QOR3DFaceGP.h"
 #include "raster/SoftMapping.h"
 #include "raster/SoftTexture.h"
@@ -16,6 +17,7 @@
 #include "shapes/QOR3DCurvedPipeGP.h"
 #include "shapes/QOR3DCylinderGP.h"
 #include "support/Stage.h"
+#include "surfacic/QORSurfacicRep.h"
 #include "textures/IVisTexture.h"
 #include "textures/QORVizTextureWithMipMap.h"
 #include "textures/VisTextureFactory.h"
@@ -54,11 +56,14 @@ QOR3DCustomRep* Wear(QOR3DCustomRep* rep, const Material& material) {
   return rep;
 }
 
-QOR3DCustomRep* MakeQuad(const float* points, const float* normal, const float* coordinates) {
+QOR3DFaceGP* MakeQuadFace(const float* points, const float* normal, const float* coordinates) {
   const int triangles[] = {0, 3, 6, 0, 6, 9};
-  return MakeRep(new QOR3DFaceGP(points, 12, normal, 3, triangles, 2, nullptr, 0, nullptr, nullptr, 0,
-                                 nullptr, coordinates, 2, QORCopyArrays, nullptr, nullptr),
-                 FaceLook(0x808080FF));
+  return new QOR3DFaceGP(points, 12, normal, 3, triangles, 2, nullptr, 0, nullptr, nullptr, 0, nullptr,
+                         coordinates, coordinates ? 2 : 0, QORCopyArrays, nullptr, nullptr);
+}
+
+QOR3DCustomRep* MakeQuad(const float* points, const float* normal, const float* coordinates) {
+  return MakeRep(MakeQuadFace(points, normal, coordinates), FaceLook(0x808080FF));
 }
 
 QOR3DCustomRep* MakeTile() {
@@ -264,6 +269,22 @@ TEST(Texture, ShowsOnlyWhereMaterialsDo) {
   EXPECT_EQ(stage.At(CenterX - 80, CenterY), Green) << "a face without coordinates";
   stage.GetSupport().SetViewMode(QORViewMaterials, 0);
   EXPECT_EQ(stage.DrawQuarters(), Colors(4, 0x808080FF));
+}
+
+TEST(Texture, LeavesAFaceWithoutCoordinatesPlainInAWeldedBody) {
+  const float left[] = {-1, -1, 0, 0, -1, 0, 0, 1, 0, -1, 1, 0},
+              right[] = {0, -1, 0, 1, -1, 0, 1, 1, 0, 0, 1, 0}, normal[] = {0, 0, 1};
+  const float coordinates[] = {0.1f, 0.1f, 0.2f, 0.1f, 0.2f, 0.2f, 0.1f, 0.2f};
+  QORSurfacicRep* const body = QORSurfacicRep::CreateRep();
+  body->AddGeomFace(MakeQuadFace(left, normal, coordinates), QORAllocateAttributes(FaceLook(Green)));
+  body->AddGeomFace(MakeQuadFace(right, normal, nullptr), QORAllocateAttributes(FaceLook(Green)));
+  body->AddMaterialApplication({MakeMaterial(MakeQuarters()).get(), 1, 0});
+  MaterialStage stage;
+  stage.Add(body);
+  for (const int isApart : {1, 0, 1, 0}) {
+    ASSERT_EQ(body->SetEditMode(isApart), S_OK);
+    EXPECT_EQ(stage.DrawQuarters(), (Colors{Red, Green, Red, Green}));
+  }
 }
 
 TEST(Texture, FollowsChangesOfTexels) {

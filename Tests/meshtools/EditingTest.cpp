@@ -1,5 +1,6 @@
 #include <algorithm>
 #include <array>
+#include <cmath>
 #include <gtest/gtest.h>
 #include <map>
 #include <meshoptimizer.h>
@@ -51,6 +52,7 @@ std::vector<std::array<Corner, 3>> GetTriangles(const QORSurfacicRep& body) {
       std::copy_n(buffer.GetVerticesReadOnly() + 3 * vertex, 3, corner.begin());
       std::copy_n(normal, 3, corner.begin() + 3);
       if (dimension) std::copy_n(buffer.GetTexturesReadOnly() + dimension * vertex, 2, corner.begin() + 6);
+      if (std::isnan(corner[6])) corner[6] = corner[7] = 0;  // it lies nowhere
       return corner;
     };
     view.ForEachTriangle([&](unsigned a, unsigned b, unsigned c) {

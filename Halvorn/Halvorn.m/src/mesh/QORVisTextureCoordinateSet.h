@@ -21,6 +21,11 @@ class QOR_EXPORT QORVisTextureCoordinateSet {
   static constexpr const char* s_ExternalTCSet1 = "EXTERNAL_TC_SET_1";
   static constexpr const char* s_ExternalTCSet2 = "EXTERNAL_TC_SET_2";
 
+  // Where vertices lie whose faces have no coordinates, while others in the buffer do. No texture shows
+  // there.
+  static constexpr float Nowhere[] = {__builtin_nanf(""), __builtin_nanf(""), __builtin_nanf("")};
+  static bool IsNowhere(float coordinate) { return coordinate != coordinate; }
+
   explicit QORVisTextureCoordinateSet(const QORUnicodeString& identifier);
   QORVisTextureCoordinateSet(const QORVisTextureCoordinateSet&) = delete;
   QORVisTextureCoordinateSet& operator=(const QORVisTextureCoordinateSet&) = delete;

@@ -30,9 +30,10 @@ void Write3(float* array, unsigned vertex, const vec3& v) {
   target[0] = v.x, target[1] = v.y, target[2] = v.z;
 }
 
+// Or no direction at all, as where the face has no coordinates.
 bool IsTiny(const vec3& v) {
   constexpr double tiny = 1e-5;
-  return std::fabs(v.x) < tiny && std::fabs(v.y) < tiny && std::fabs(v.z) < tiny;
+  return !(std::fabs(v.x) >= tiny || std::fabs(v.y) >= tiny || std::fabs(v.z) >= tiny);
 }
 
 // What a triangle without extent in its texture leaves open comes from the one before.

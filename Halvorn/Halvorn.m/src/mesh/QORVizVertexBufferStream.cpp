@@ -34,7 +34,8 @@ unsigned char CountUsedComponents(const QORVizVertexBuffer& buffer) {
   const unsigned vertexCount = buffer.GetNumberOfTextures();
   for (size_t i = 0; i < vertexCount && used < dimension; ++i) {
     for (unsigned component = used; component < dimension; ++component) {
-      if (textures[dimension * i + component] != 0) used = static_cast<unsigned char>(component + 1);
+      // Not those of vertices that lie nowhere.
+      if (std::abs(textures[dimension * i + component]) > 0) used = static_cast<unsigned char>(component + 1);
     }
   }
   return used;

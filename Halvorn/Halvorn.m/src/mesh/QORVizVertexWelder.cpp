@@ -98,8 +98,11 @@ inline QORVizVertexWelder::Floats QORVizVertexWelder::Get(unsigned vertex, size_
     return {};
   const Floats& all = source.attributes[attribute];
   const size_t index = vertex - source.first;
-  return all.values && index < all.count ? Floats{all.values + index * all.dimension, all.dimension, 1}
-                                         : Floats{};
+  if (!all.values || index >= all.count) return {};
+  const float* const values = all.values + index * all.dimension;
+  return IsPlaceInTexture(attribute) && QORVisTextureCoordinateSet::IsNowhere(*values)
+             ? Floats()
+             : Floats{values, all.dimension, 1};
 }
 
 // Who has more comes first, and so stands for the others.
@@ -190,7 +193,10 @@ void QORVizVertexWelder::Copy(const std::vector<Welded>& welded, size_t attribut
                               size_t dimension, size_t count) const {
   for (size_t i = 0; target && i < count; ++i) {
     const Floats floats = Get(welded[i].vertex, attribute);
-    std::copy_n(floats.values, floats.dimension, target + dimension * i);
+    if (!floats.values && IsPlaceInTexture(attribute))
+      std::copy_n(QORVisTextureCoordinateSet::Nowhere, dimension, target + dimension * i);
+    else
+      std::copy_n(floats.values, floats.dimension, target + dimension * i);
   }
 }
 

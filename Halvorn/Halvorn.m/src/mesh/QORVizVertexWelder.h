@@ -53,6 +53,9 @@ class QORVizVertexWelder {
     bool needsNormal;
   };
 
+  static bool IsPlaceInTexture(size_t attribute) {
+    return attribute == Texture || attribute >= FirstExtraSet;
+  }
   Floats Get(unsigned vertex, size_t attribute) const;
   int CompareAttributes(unsigned a, unsigned b) const;
   bool AreEqual(unsigned a, unsigned b) const;

@@ -13,6 +13,7 @@
 #include "graph/QORSceneWalk.h"
 #include "io/QORCompOutOfCore.h"
 #include "materials/QORMaterialApplication.h"
+#include "mesh/QORVisTextureCoordinateSet.h"
 #include "mesh/QORVizFaceVertices.h"
 #include "mesh/QORVizRenumbering.h"
 #include "mesh/QORVizVertexBuffer.h"
@@ -157,7 +158,7 @@ void MergedFace::AddVertex(const QORVizVertexBuffer& buffer, size_t vertex, cons
   if (dimension != 0)
     _textures.insert(_textures.end(), buffer.GetTexturesReadOnly() + dimension * vertex,
                      buffer.GetTexturesReadOnly() + dimension * (vertex + 1));
-  _textures.resize(end);
+  _textures.resize(end, dimension != 0 ? 0 : *QORVisTextureCoordinateSet::Nowhere);
 }
 
 // The mean of the triangles around each vertex, by their areas.

@@ -132,7 +132,10 @@ void Merger::Copy(const Run& run, size_t place, QORVizVertexBufferEditHelper& ed
   copy(source.GetVerticesReadOnly(), count, 3, edit.GetVertices(), 3);
   copy(source.GetNormalsReadOnly(), source.GetNumberOfNormals(), 3, edit.GetNormals(), 3);
   if (run.flatNormal) std::copy_n(run.flatNormal, 3, edit.GetNormals() + 3 * place);
-  copy(source.GetTexturesReadOnly(), count, source.GetNumberOfTextureCoordinates(), edit.GetTextures(), 3);
+  const float* const textures = source.GetTexturesReadOnly();
+  copy(textures, count, source.GetNumberOfTextureCoordinates(), edit.GetTextures(), 3);
+  for (size_t i = 0; !textures && edit.GetTextures() && i < run.count; ++i)
+    std::ranges::copy(QORVisTextureCoordinateSet::Nowhere, edit.GetTextures() + 3 * (place + i));
   copy(source.GetUVReadOnly(), count, 2, edit.GetUV(), 2);
   copy(source.GetTangentsReadOnly(), count, 3, edit.GetTangents(), 3);
   copy(source.GetBinormalsReadOnly(), count, 3, edit.GetBinormals(), 3);

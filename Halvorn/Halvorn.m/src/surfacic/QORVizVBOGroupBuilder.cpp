@@ -5,6 +5,7 @@
 #include <map>
 #include <new>
 
+#include "mesh/QORVisTextureCoordinateSet.h"
 #include "mesh/QORViz3DFaceVertexBufferGPUTessellation.h"
 #include "mesh/QORVizFaceVertices.h"
 #include "mesh/QORVizPrimitiveSet.h"
@@ -138,7 +139,11 @@ QORHolder<QORVizVertexBuffer> Accumulator::MakeBuffer(bool ofFaces) const {
     if (ofFaces)
       copy(flatNormal ? flatNormal : buffer->GetNormalsReadOnly(), flatNormal ? 0 : number,
            edit.GetNormals());
-    copy(buffer->GetTexturesReadOnly(), number, edit.GetTextures(), buffer->GetNumberOfTextureCoordinates());
+    if (buffer->HasTextures())
+      copy(buffer->GetTexturesReadOnly(), number, edit.GetTextures(),
+           buffer->GetNumberOfTextureCoordinates());
+    else
+      copy(QORVisTextureCoordinateSet::Nowhere, 0, edit.GetTextures());
     copy(buffer->GetTangentsReadOnly(), number, edit.GetTangents());
     copy(buffer->GetBinormalsReadOnly(), number, edit.GetBinormals());
     copy(bars[0].data(), 0, edit.GetBarTangent1());

@@ -131,6 +131,17 @@ void Expand(std::span<const uint32_t> run, vPrimitiveTopology topology, uint32_t
   }
 }
 
+// Triangles or segments, behind the first ones, by their first corners.
+void LeaveOut(size_t first, size_t corners, std::vector<uint32_t>& lists, auto isUnwanted) {
+  size_t kept = first;
+  for (size_t i = first; i < lists.size(); i += corners) {
+    if (isUnwanted(lists[i])) continue;
+    std::copy_n(&lists[i], corners, &lists[kept]);
+    kept += corners;
+  }
+  lists.resize(kept);
+}
+
 // Whether its vertices lie where they are seen. Those of symbols that keep their size don't. Skins are
 // written in their rest pose.
 bool IsInPlace(const vIVertexAssembly& assembly) {
@@ -271,7 +282,7 @@ std::vector<StrovPiece> StrovGeometryWriter::Write(QOR3DRep& rep, bool batch,
 }
 
 void StrovGeometryWriter::WritePiece(const Job& job, const Draws& all, StrovPiece& piece) {
-  std::map<Streams, QORStrovGeometryRecord> written;
+  std::map<Streams, Vertices> written;
   for (const auto& [index, draws] : all) {
     const vIVertexAssembly* assembly = job.info.GetVertexAssembly(index);
     if (!assembly || !assembly->GetVertexBuffer() || assembly->GetVertexBuffer()->GetCount() == 0 ||
@@ -279,17 +290,18 @@ void StrovGeometryWriter::WritePiece(const Job& job, const Draws& all, StrovPiec
       continue;
     const auto [place, isNew] = written.try_emplace(job.StreamsOf(*assembly));
     if (isNew) place->second = WriteVertices(place->first, piece.sphere);
-    WriteAssembly(job, index, draws, place->second, piece.geometries.emplace_back());
-    if (piece.geometries.back().looks.empty()) piece.geometries.pop_back();
+    WriteAssembly(job, index, draws, place->second, true, piece);
+    if (!place->second.isNowhere.empty()) WriteAssembly(job, index, draws, place->second, false, piece);
   }
 }
 
 void StrovGeometryWriter::WriteAssembly(const Job& job, unsigned index, const std::vector<DrawRecord>& draws,
-                                        const QORStrovGeometryRecord& vertices, StrovGeometry& geometry) {
+                                        const Vertices& vertices, bool withTextures, StrovPiece& piece) {
   const vIVertexAssembly& assembly = *job.info.GetVertexAssembly(index);
   const uint32_t vertexCount = assembly.GetVertexBuffer()->GetCount();
   ReadIndices(assembly.GetIndexBuffer(), vertexCount);
-  geometry.record = vertices;
+  StrovGeometry geometry;
+  geometry.record = withTextures ? vertices.record : vertices.withoutTextures;
   _lists.clear();
   std::vector<QORStrovPrimitiveRecord> primitives;
   for (const DrawRecord& draw : draws) {
@@ -300,6 +312,9 @@ void StrovGeometryWriter::WriteAssembly(const Job& job, unsigned index, const st
       next = std::min(job.EndOfPrimitive(draw.range, first), end);
       const auto before = static_cast<uint32_t>(_lists.size());
       Expand(std::span(_indices).subspan(first, next - first), draw.range.primitive, vertexCount, _lists);
+      if (!vertices.isNowhere.empty())
+        LeaveOut(before, drawModes[draw.range.primitive] == Triangles ? 3 : 2, _lists,
+                 [&](uint32_t vertex) { return vertices.isNowhere[vertex] == withTextures; });
       if (_lists.size() > before)
         primitives.push_back({0, 0, before, static_cast<uint32_t>(_lists.size() - before)});
     }
@@ -316,19 +331,33 @@ void StrovGeometryWriter::WriteAssembly(const Job& job, unsigned index, const st
       edges.SetColorRGBA(0, 0, 0, edges.GetAlpha());
     }
   }
-  if (!_lists.empty()) geometry.record.m_IndexBuffer = WriteIndices(vertexCount > UINT16_MAX);
+  if (geometry.looks.empty()) return;
+  geometry.record.m_IndexBuffer = WriteIndices(vertexCount > UINT16_MAX);
+  piece.geometries.push_back(std::move(geometry));
 }
 
-QORStrovGeometryRecord StrovGeometryWriter::WriteVertices(const Streams& streams,
-                                                          const QOR3DBoundingSphere& sphere) {
-  QORStrovGeometryRecord geometry;
+auto StrovGeometryWriter::WriteVertices(const Streams& streams, const QOR3DBoundingSphere& sphere)
+    -> Vertices {
+  Vertices vertices;
+  QORStrovGeometryRecord& geometry = vertices.record;
+  _isNowhere.clear();
   geometry.m_PositionQuantized = _context.GetSettings().positionQuantization;
   geometry.m_NormalsOct24 = _context.GetSettings().normalCompression;
   QORStrovVertexLayout layout;
   for (int slot = 0; slot < std::ssize(streams); ++slot)
     if (streams[slot]) WriteStream(*streams[slot], slot, streams[0]->GetCount(), sphere, geometry, layout);
   geometry.m_VertexLayout = _context.WriteVertexLayout(layout);
-  return geometry;
+  if (std::ranges::find(_isNowhere, true) == _isNowhere.end()) return vertices;
+  vertices.isNowhere = _isNowhere;
+  vertices.withoutTextures = geometry;
+  std::vector<int32_t>& buffers = vertices.withoutTextures.m_VertexBuffers;
+  for (size_t i = layout.size(); i-- > 0;) {
+    if (layout[i][0].m_Attribute != eUV0) continue;
+    layout.erase(layout.begin() + i);
+    buffers.erase(buffers.begin() + i);
+  }
+  vertices.withoutTextures.m_VertexLayout = _context.WriteVertexLayout(layout);
+  return vertices;
 }
 
 void StrovGeometryWriter::WriteStream(Stream& stream, int slot, size_t count,
@@ -356,7 +385,11 @@ void StrovGeometryWriter::WriteStream(Stream& stream, int slot, size_t count,
     } else if (format == UnsignedByte) {
       Encode(values, count, out, EncodeOct24Normal);
     } else {
-      // Places in textures are none where only other faces have a texture. Other programs expect numbers.
+      if (attribute == eUV0) {
+        _isNowhere.assign(count, false);
+        for (size_t v = 0; v < count; ++v) _isNowhere[v] = std::isnan(values[v][0]);
+      }
+      // Other programs expect numbers.
       Encode(values, count, out, [](Float3 value) {
         for (float& component : value)
           if (std::isnan(component)) component = 0;

@@ -45,13 +45,19 @@ class StrovGeometryWriter {
 
  private:
   struct Job;
+  // Faces that have no place in textures get a record that has none.
+  struct Vertices {
+    QORStrovGeometryRecord record, withoutTextures;
+    std::vector<bool> isNowhere;  // empty where all have the same
+  };
   using Draws = std::map<unsigned, std::vector<DrawRecord>>;  // by assembly
   using Streams = std::array<vIDrawInfoStream*, 3>;           // vertices, and two sets of texture coordinates
 
   void WritePiece(const Job& job, const Draws& draws, StrovPiece& piece);
+  // Adds nothing where the draws have no such faces.
   void WriteAssembly(const Job& job, unsigned index, const std::vector<DrawRecord>& draws,
-                     const QORStrovGeometryRecord& vertices, StrovGeometry& geometry);
-  QORStrovGeometryRecord WriteVertices(const Streams& streams, const QOR3DBoundingSphere& sphere);
+                     const Vertices& vertices, bool withTextures, StrovPiece& piece);
+  Vertices WriteVertices(const Streams& streams, const QOR3DBoundingSphere& sphere);
   void WriteStream(vIDrawInfoStream& stream, int slot, size_t count, const QOR3DBoundingSphere& sphere,
                    QORStrovGeometryRecord& geometry, QORStrovVertexLayout& layout);
   void ReadIndices(vIDrawInfoStream* stream, size_t vertexCount);
@@ -66,4 +72,5 @@ class StrovGeometryWriter {
   std::vector<char> _bytes;
   QORPermanentVector<uint32_t> _indices;
   std::vector<uint32_t> _lists;
+  std::vector<bool> _isNowhere;
 };

@@ -157,10 +157,15 @@ StrovMesh::StrovMesh(const QORStrovTemplate& document, const QORStrovNodeRecord&
     Floats array(static_cast<float*>(std::calloc(attributes.size() * floats, sizeof(float))));
     for (size_t a = 0; array && a < attributes.size(); ++a) {
       const int attribute = attributes.begin()[a];
-      for (size_t g = 0; g < sources.size(); ++g)
+      for (size_t g = 0; g < sources.size(); ++g) {
+        float* const out = array.get() + a * floats + _firstVertex[g] * width;
+        const size_t vertices = sources[g][ePosition].count;
         if (sources[g][attribute].data)
-          Decode(sources[g][attribute], attribute, *document.GeometryAt(node.m_Entries[g]),
-                 sources[g][ePosition].count, width, array.get() + a * floats + _firstVertex[g] * width);
+          Decode(sources[g][attribute], attribute, *document.GeometryAt(node.m_Entries[g]), vertices, width,
+                 out);
+        else if (attribute == eUV0 || attribute == eUV1)
+          std::fill_n(out, vertices * width, *QORVisTextureCoordinateSet::Nowhere);
+      }
     }
     return array;
   };
