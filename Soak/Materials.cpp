@@ -57,21 +57,21 @@ const Model glossy = {&VisMaterialFactory::GetSpecularGlossinessModel, "diffuse"
 const Model basic = {&VisMaterialFactory::GetBasicMaterialModel, "DiffuseColor", "Texture",
                      "TransparencyCoeff"};
 
-// A texture takes the place of the colour.
+// A texture takes the place of the colour, which files leave out then.
 void Paint(VisMaterial& material, const Model& model, Dice& dice) {
   const int textured = material.GetParameterIndex(model.texture);
-  if (dice.Chance("texture", 2)) {
-    material.SetParameterTexture(textured, VisTextureFactory::CreateTexture(MakeImage().get(), true, true));
+  const bool hasTexture = dice.Chance("texture", 2);
+  const uint32_t color = hasTexture ? 0xFFFFFFFF : dice.Color("color");
+  const float channels[] = {float(color >> 24) / 255, float(color >> 16 & 255) / 255,
+                            float(color >> 8 & 255) / 255};
+  material.SetParameterValuesf(material.GetParameterIndex(model.color), channels, 3);
+  material.SetParameterTexture(
+      textured, hasTexture ? VisTextureFactory::CreateTexture(MakeImage().get(), true, true) : nullptr);
+  if (hasTexture) {
     VisMaterialTextureSampler sampler;
     sampler.minFilter = sampler.magFilter = VisMaterialTextureSampler::eNearest;
     sampler.mipFilter = VisMaterialTextureSampler::eNone;
     material.SetParameterSampler(textured, sampler);
-  } else {
-    material.SetParameterTexture(textured, {});
-    const uint32_t color = dice.Color("color");
-    const float channels[] = {float(color >> 24) / 255, float(color >> 16 & 255) / 255,
-                              float(color >> 8 & 255) / 255};
-    material.SetParameterValuesf(material.GetParameterIndex(model.color), channels, 3);
   }
   material.SetParameterValue1f(material.GetParameterIndex(model.transparency),
                                dice.Chance("clear", 8) ? 0.5f : 0);

@@ -2,7 +2,14 @@
 
 #include <algorithm>
 
+#include "materials/QORGraphicMaterial.h"
 #include "materials/VisMaterialMapping.h"
+
+QORMappingOperator* QORMaterialStackEntry::FindMappingOperator() const {
+  QORMappingOperator* const own =
+      application ? application->GetExplicitMappingOperator(VisMaterialEnum::eUVSlot_Default) : nullptr;
+  return own || !material ? own : material->GetMappingOperator();
+}
 
 QORMaterialStackEntry* QORMaterialStack::PushEntry(const QORMaterialStackEntry& entry) {
   if (!entry.material || entry.inheritance == 0) return nullptr;

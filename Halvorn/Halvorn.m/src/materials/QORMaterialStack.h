@@ -6,7 +6,12 @@
 #include "materials/UVKeyPair.h"
 #include "materials/VisMaterialApplication.h"
 
-struct QORMaterialStackEntry {
+class QORMappingOperator;
+
+struct QOR_EXPORT QORMaterialStackEntry {
+  // What computes the texture coordinates, or null.
+  QORMappingOperator* FindMappingOperator() const;
+
   std::span<const UVKeyPair> mappings;  // the application's
   QORGraphicMaterial* material = nullptr;
   const VisMaterialApplication* application = nullptr;

@@ -26,14 +26,6 @@ bool IsPlain(const QORVisPLMRenderingStyleData& style) {
   return !style.GetMeshMaterial() && !style.GetEdgeVisibility();
 }
 
-// What computes the texture coordinates, or null.
-QORMappingOperator* FindMappingOperator(const QORMaterialStackEntry& entry) {
-  QORMappingOperator* const own =
-      entry.application ? entry.application->GetExplicitMappingOperator(VisMaterialEnum::eUVSlot_Default)
-                        : nullptr;
-  return own || !entry.material ? own : entry.material->GetMappingOperator();
-}
-
 class DecalVisitor : public QORDecalStack::Visitor {
  public:
   explicit DecalVisitor(QORRepRender& render) : _render(render) {}
@@ -85,7 +77,7 @@ void QORRepRender::UpdateTextureCoordinates(QORRep& rep) {
   static const auto& defaultSet = *new QORUnicodeString(QORVisTextureCoordinateSet::s_DefaultTCSet);
   constexpr auto slot = VisMaterialEnum::eUVSlot_Default;
   const QORMaterialStackEntry& top = GetMaterialStack().Top();
-  QORMappingOperator* const mapping = FindMappingOperator(top);
+  QORMappingOperator* const mapping = top.FindMappingOperator();
   const auto set = std::ranges::find(top.mappings, slot, &UVKeyPair::slot);
 
   const std::lock_guard lock(textureCoordinatesMutex);
@@ -102,7 +94,7 @@ void QORRepRender::UpdateTextureCoordinates(QORRep& rep) {
 
 bool QORRepRender::MovesTextures() const {
   const QORMaterialStackEntry above = m_MaterialStack ? m_MaterialStack->Top() : QORMaterialStackEntry();
-  return (above.application && above.application->IsProjected()) || FindMappingOperator(above) ||
+  return (above.application && above.application->IsProjected()) || above.FindMappingOperator() ||
          (!m_uvTransformHeap.empty() && m_uvTransformHeap.back() != UVTransform());
 }
 

@@ -3,7 +3,9 @@
 #include <algorithm>
 #include <cmath>
 #include <iterator>
+#include <ranges>
 #include <utility>
+#include <vector>
 
 #include "System/QORGetEnv.h"
 #include "adapters/VisSG3DNodeAdapter.h"
@@ -15,6 +17,7 @@
 #include "materials/QORHeldApplication.h"
 #include "materials/QORMappingOperator.h"
 #include "materials/QORMaterialApplicationOperations.h"
+#include "materials/QORMaterialStack.h"
 #include "materials/VisMaterialApplication.h"
 #include "mesh/QORVisTextureCoordinateSet.h"
 #include "occurrence/VisSGOccurrenceHook.h"
@@ -79,6 +82,33 @@ int RemoveViewMode(int current, int mode) {
     removed |= 0x20;
   }
   return current & ~removed;
+}
+
+// Whether an operator computes the texture coordinates of a rep in any of its places. `path` leads up to it.
+bool IsMappedSomewhere(const QORRep& rep, std::vector<const QORRep*>& path, int& placesLeft) {
+  path.push_back(&rep);
+  bool isMapped = false, isTop = true;
+  for (int i = 0; const QORRep* const parent = isMapped ? nullptr : rep.GetRepParents(i); ++i) {
+    isTop = false;
+    isMapped = IsMappedSomewhere(*parent, path, placesLeft);
+  }
+  if (isTop && placesLeft-- > 0) {
+    QORMaterialStack materials;
+    for (const QORRep* const each : std::views::reverse(path)) {
+      const list<QORMaterialApplication>& applications = each->GetListOfMaterialApplication();
+      if (applications.Size() != 0)
+        materials.PushMaterialApplication(VisMaterialApplication::ChooseForRep(applications), 0);
+    }
+    isMapped = materials.Top().FindMappingOperator();
+  }
+  path.pop_back();
+  return isMapped;
+}
+
+bool IsMappedSomewhere(const QORRep& rep) {
+  std::vector<const QORRep*> path;
+  int placesLeft = 1000;
+  return IsMappedSomewhere(rep, path, placesLeft);
 }
 
 // Whose texture coordinates this thread computes for a frame.
@@ -402,7 +432,8 @@ int QOR3DRep::GetIsValidTC() {
 void QOR3DRep::MapForFrame(QORMappingOperator* mapping, unsigned layer, unsigned inheritance,
                            const QORUnicodeString& set) {
   const uint32_t state = mapping ? mapping->GetState() + 31 * set.ComputeHashKey() : 0;
-  if (_modes & Mapped && GetMappedAs() == state) {
+  const bool isKept = state == 0 && GetMappedAs() != 0 && IsMappedSomewhere(*this);
+  if (isKept || (_modes & Mapped && GetMappedAs() == state)) {
     _modes |= ValidTC;
     if (GetIsValidTC()) return;  // no face has got an operator of its own
   }

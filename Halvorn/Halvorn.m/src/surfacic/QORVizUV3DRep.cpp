@@ -8,9 +8,10 @@
 #include "System/QORHolder.h"
 #include "graph/QORRepCallbackManager.h"
 #include "materials/QORMappingOperator.h"
+#include "mesh/QORVisTextureCoordinateSet.h"
+#include "mesh/QORViz3DFaceVertexBuffer.h"
 #include "mesh/QORVizArrays.h"
 #include "mesh/QORVizFaceVertices.h"
-#include "mesh/QORVizOptimizedVertexBuffer.h"
 #include "mesh/QORVizRefinementLevel.h"
 #include "mesh/QORVizRenumbering.h"
 #include "mesh/QORVizUV3DPrimitives.h"
@@ -166,7 +167,7 @@ void Explosion::Move(Part& part) {
 
 // Of the copies since the last one, with room for texture coordinates.
 QORHolder<QORVizVertexBuffer> Explosion::MakeBuffer() {
-  QORHolder<QORVizVertexBuffer> buffer(new QORVizOptimizedMutableVertexBuffer);
+  QORHolder<QORVizVertexBuffer> buffer(new QORViz3DFaceMutableVertexBuffer);
   const auto count = static_cast<unsigned>(_copies.size());
   QORVizVertexBufferEditHelper edit;
   edit.Reset(buffer.get(), nullptr);
@@ -176,6 +177,8 @@ QORHolder<QORVizVertexBuffer> Explosion::MakeBuffer() {
   QORVizRenumbering::CopyAllButNormals(_source, _copies, edit);
   for (size_t i = 0; i < count; ++i) std::copy_n(&_normals[i].x, 3, edit.GetNormals() + 3 * i);
   _normals.clear();
+  if (!_source.HasTextures())
+    std::fill_n(edit.GetTextures(), 3 * size_t{count}, *QORVisTextureCoordinateSet::Nowhere);
   _copies.clear();
   return buffer;
 }
