@@ -19,6 +19,8 @@
 #include "support/EnginePrimitives.h"
 #include "support/HelperReps.h"
 #include "surfacic/QORSurfacicRep.h"
+#include "twod/QOR2DCustomRep.h"
+#include "twod/QOR2DLineGP.h"
 
 namespace {
 
@@ -37,7 +39,7 @@ QOR3DFaceGP* MakeSail() {
 
 enum How { Add, Replace, Remove, Recolor };
 
-void EditPrimitives(QOR3DRep* part, How how, uint32_t color) {
+void EditPrimitives(QORRep* part, How how, uint32_t color) {
   On<QOR3DCustomRep>(part, [&](QOR3DCustomRep& rep) {
     if (how == Add) rep.AddGP(MakeSail(), FaceLook(color));
     if (rep.GetGPSize() == 0) return;
@@ -49,6 +51,12 @@ void EditPrimitives(QOR3DRep* part, How how, uint32_t color) {
     if (how == Add) body.AddGeomFace(MakeSail(), QORAllocateAttributes(FaceLook(color)));
     if (how == Replace) body.ReplaceFaceGP(0, body.GeomFace(0), MakeSail());
     if (how == Recolor) body.SetGeomFaceAttribut(0, FaceLook(color));
+  });
+  On<QOR2DCustomRep>(part, [&](QOR2DCustomRep& drawing) {
+    const float line[] = {-0.6f, -0.5f, 0.6f, 0.2f};
+    if (how == Add) drawing.AddGP(new QOR2DLineGP(line, 2, 1, 1), FaceLook(color));
+    if (how == Remove) drawing.RemoveGP(drawing.GetGP(0));
+    if (how == Recolor) drawing.SetAttribut(0, FaceLook(color));
   });
   On<VisPrimitiveGroupRep>(part, [&](VisPrimitiveGroupRep& group) {
     const Held<VisPrimitive> first(group.GetVisPrimitive(0));
@@ -97,10 +105,9 @@ const Changes changes = {
      [](Scene::Node& node, Dice& dice, Scene&) {
        const How how = dice.One<How>(
            "how", {{"add", Add}, {"replace", Replace}, {"remove", Remove}, {"recolor", Recolor}});
-       // Some parts stand in a bag that makes them smaller.
-       const list<QORRep>* const children = node.rep->GetChildren();
-       QORRep* const held = children && children->Size() == 1 ? (*children)[0] : nullptr;
-       EditPrimitives(held ? static_cast<QOR3DRep*>(held) : node.rep, how, dice.Color("color"));
+       QORRep* part = node.rep;  // some stand in bags of their own
+       while (part->GetChildren() && part->GetChildren()->Size() == 1) part = (*part->GetChildren())[0];
+       EditPrimitives(part, how, dice.Color("color"));
      }},
     {"reshape", [](Scene::Node& node, Dice& dice,
                    Scene&) { Reshape(node.rep, dice.Between("size", 0.2f, 0.9f, 0.5f)); }},

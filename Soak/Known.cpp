@@ -46,6 +46,7 @@ const std::vector<KnownDifference> knownDifferences = {
     {"clicks", "ownViewMode", "what can be picked of a part is a mode of its own"},
     {"clicks", "symbol", "labels are picked as rectangles, and points in their middle"},
     {"edits", "annotated rehang", "the path leads to whichever part stood first"},
+    {"editedClicks", "annotated rehang", "the path leads to whichever part stood first"},
     {"edits", "batch cylinder", "batches show the finest level of their parts, until one is edited"},
     {"elements", "levelbag.coarse", "picks meet the finest level"},
     {"elsewhere", "2dmode", "its plane stays where it is"},

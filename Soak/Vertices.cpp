@@ -5,6 +5,10 @@
 #include "Scene.h"
 #include "mesh/QORVizVertexBufferEditHelper.h"
 #include "primitives/QOR3DFaceGP.h"
+#include "primitives/QOR3DLineGP.h"
+#include "primitives/QOR3DLineGPEditHelper.h"
+#include "primitives/QOR3DMarkerGP.h"
+#include "primitives/QOR3DMarkerGPEditHelper.h"
 #include "surfacic/QORSurfacicRep.h"
 
 namespace {
@@ -23,6 +27,25 @@ const Changes changes = {
          if (FAILED(edit.Reset(face->GetVertexBuffer(), node.rep))) continue;
          float* const vertices = edit.GetVertices();
          for (unsigned k = 0; k < 3 * edit.GetNumberOfVertices(); k += 3) vertices[k] *= factor;
+       }
+     }},
+    {"points",
+     [](Scene::Node& node, Dice& dice, Scene&) {
+       const float shift = dice.Between("shift", 0.1f, 0.5f, 0.3f);
+       int kind;
+       unsigned short symbol;
+       for (int i = 0; QORGraphicPrimitive* const gp = node.rep->GetGeomElement(i); ++i) {
+         float* points = nullptr;
+         int count = 0;
+         QOR3DLineGPEditHelper line;
+         QOR3DMarkerGPEditHelper marker;
+         if (auto* const own = QORSysDynamicCast<QOR3DLineGP>(gp);
+             own && SUCCEEDED(line.Reset(own, node.rep)))
+           line.Get(points, count, kind);
+         if (auto* const own = QORSysDynamicCast<QOR3DMarkerGP>(gp);
+             own && SUCCEEDED(marker.Reset(own, node.rep)))
+           marker.Get(points, count, symbol);
+         for (int k = 0; points && k < count; ++k) points[3 * k] += shift;
        }
      }},
     {"editmode",

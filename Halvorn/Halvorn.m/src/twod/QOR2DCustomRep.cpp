@@ -1,6 +1,7 @@
 #include "twod/QOR2DCustomRep.h"
 
 #include "adapters/VisSG2DNodeAdapter.h"
+#include "graph/QORRepChange.h"
 #include "graph/QORRepPath.h"
 #include "primitives/QORGraphicPrimitive.h"
 #include "primitives/QORPrimitiveStream.h"
@@ -82,16 +83,22 @@ void QOR2DCustomRep::UnStream(QORStreamer& streamer) {
 
 HRESULT QOR2DCustomRep::AddGP(QORGraphicPrimitive* gp, const QORGraphicAttributeSet& attributes) {
   const QORGraphicAttributeSet* const own = &attributes;
-  return Slots().Add(&gp, &own, 1) ? S_OK : E_FAIL;
+  if (!Slots().Add(&gp, &own, 1)) return E_FAIL;
+  QORTellChange(*this, {&gp, 1}, {});
+  return S_OK;
 }
 
 HRESULT QOR2DCustomRep::RemoveGP(QORGraphicPrimitive* gp) {
-  return Slots().Remove(gp) ? S_OK : E_FAIL;
+  if (!Slots().Remove(gp)) return E_FAIL;
+  QORTellChange(*this, {}, {&gp, 1});
+  return S_OK;
 }
 
 HRESULT QOR2DCustomRep::Modify(QORGraphicPrimitive* oldGP, QORGraphicPrimitive* newGP,
                                const QORGraphicAttributeSet* attributes) {
-  return Slots().Replace(oldGP, newGP, attributes) ? S_OK : E_FAIL;
+  if (!Slots().Replace(oldGP, newGP, attributes)) return E_FAIL;
+  QORTellChange(*this, {&newGP, 1}, {&oldGP, 1});
+  return S_OK;
 }
 
 int QOR2DCustomRep::GetGPSize() const {
@@ -113,7 +120,7 @@ HRESULT QOR2DCustomRep::GetAttribut(int index, QORGraphicAttributeSet& attribute
 }
 
 HRESULT QOR2DCustomRep::SetAttribut(int index, const QORGraphicAttributeSet& attributes) {
-  Slots().SetAttributes(index, attributes);
+  if (Slots().SetAttributes(index, attributes)) QORTellChange(*this, QORChange::PrimitiveLooks);
   return S_OK;
 }
 
