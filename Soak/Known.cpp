@@ -37,6 +37,7 @@ const std::vector<KnownDifference> knownDifferences = {
     {"boxes", "volumes", "boxes ignore them"},
     {"boxes", "worldscale", "boxes are those of the model"},
     {"clicks", "annotated.property=alpha", "what lies behind is seen, too"},
+    {"clicks", "kind=ground", "from below one sees and clicks through it"},
     {"clicks", "kind=scale_plane", "it can't be picked"},
     {"clicks", "kind=zoomable_axis_system", "labels are picked as rectangles"},
     {"clicks", "label", "texts are picked as rectangles"},
@@ -108,6 +109,7 @@ const std::vector<KnownDifference> knownDifferences = {
     {"packages", "symbol", "they leave out what keeps its size on the screen"},
     {"packages", "transparent", "clear parts are mixed in another order"},
     {"packages", "turning", "packages don't turn it"},
+    {"packages", "unscaled worldscale", "packages don't hold that it keeps its size"},
     {"packages", "uvbody", "they hold its first mesh"},
     {"packages", "volumes", "they hold no filters"},
     {"panned", "kind=point", "at the rim it ends a pixel before its symbol does"},
@@ -147,7 +149,7 @@ const std::vector<KnownDifference> knownDifferences = {
     {"worldScale", "letters", "they keep their size in a scaled world"},
     {"worldScale", "sheet", "its texts keep their size in a scaled world"},
     {"worldScale", "symbol", "it keeps its size in a scaled world"},
+    {"worldScale", "unscaled", "it keeps its size in a scaled world"},
 
     // These wait to be mended. Whoever does it takes the line away.
-    {"clicks", "fixedsize kind=ground", "clicks miss it there"},
 };

@@ -1,8 +1,10 @@
 // What is coarser from afar. Levels differ in shape, and not in colour.
 
 #include "Scene.h"
+#include "primitives/QOR3DFaceGP.h"
 #include "reps/QOR3DLodBagRep.h"
 #include "reps/QOR3DLodRep.h"
+#include "surfacic/QORSurfacicRep.h"
 
 namespace {
 
@@ -10,7 +12,25 @@ float ChooseSag(Dice& dice) {
   return dice.One<float>("sag", {{"always", 1e-9f}, {"afar", 0.03f}, {"never", 100}});
 }
 
+QOR3DFaceGP* MakeFace(float size) {
+  const float points[] = {-size, -size, 0, size, -size, 0, size, size, 0, -size, size, 0}, up[] = {0, 0, 1};
+  const int triangles[] = {0, 3, 6, 0, 6, 9};
+  return new QOR3DFaceGP(points, 12, up, 3, triangles, 2, nullptr, 0, nullptr, nullptr, 0, nullptr, nullptr,
+                         0, QORCopyArrays, nullptr, nullptr);
+}
+
+// One that has its levels in itself.
+QOR3DRep* MakeBody(Dice& dice) {
+  const auto look = QORGraphicAttributeSet::FromRGBA(0xFF8000FF, QORTypeSkin);
+  QORSurfacicRep* const body = QORSurfacicRep::CreateRep();
+  body->AddGeomFace(MakeFace(0.7f), QORAllocateAttributes(look));
+  body->AddLOD(MakeFace(0.6f), QORAllocateAttributes(look), ChooseSag(dice));
+  if (dice.Chance("compact", 2)) body->SetEditMode(0);
+  return body;
+}
+
 const Parts parts = {{"levels", [](Dice& dice) -> QOR3DRep* {
+                        if (dice.Chance("ofBody", 2)) return MakeBody(dice);
                         QOR3DLodRep* const levels = QOR3DLodRep::CreateRep();
                         // A host may fill a level after it was added.
                         QOR3DBagRep* const fine = QOR3DBagRep::CreateRep();

@@ -30,6 +30,11 @@ const Changes changes = {
      [](Scene::Node& node, Dice&, Scene& scene) {
        if (node.content != &scene.GetRoot()) scene.stage.GetViewpoint().AddOnTopRep(&node.GetTop());
      }},
+    // Keeps its size in a scaled world.
+    {"unscaled",
+     [](Scene::Node& node, Dice& dice, Scene&) {
+       (dice.Chance("withPlace", 2) ? node.GetTop() : *node.rep).SetWorldScalable(0);
+     }},
     // Once more, in another place.
     {"share",
      [](Scene::Node& node, Dice& dice, Scene& scene) {

@@ -190,7 +190,7 @@ void QORRep::SetIn3DBackground(int on) {
   NotifyAttribChange();
 }
 void QORRep::SetWorldScalable(int on) {
-  SetFlag(WorldScalable, on != 0);
+  if (SetFlag(WorldScalable, on != 0)) InvalidateHolders();
   NotifyMatrixChange(false);
 }
 

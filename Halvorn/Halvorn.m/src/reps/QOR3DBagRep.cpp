@@ -303,8 +303,17 @@ bool QOR3DBagRep::MeasureContent(QORContent content) {
 }
 
 bool QOR3DBagRep::AddContent(QORContent content) {
-  bool hasHidden = false;
-  for (int i = 0; QORRep* const child = _children[i]; ++i) hasHidden |= AddBoundsOf(As3D(child), content);
+  bool hasHidden = false, takesScale = true;
+  for (int i = 0; QORRep* const child = _children[i]; ++i) {
+    hasHidden |= AddBoundsOf(As3D(child), content);
+    takesScale &= child->IsWorldScalable() != 0;
+  }
+  // What keeps its size in a scaled world leaves the bounds there: nothing may cull the bag.
+  if (!takesScale) {
+    QOR3DBoundingSphere infinite;
+    infinite.SetInfinite();
+    GetSphere() += infinite;
+  }
   return hasHidden;
 }
 

@@ -433,15 +433,16 @@ HRESULT QOR3DViewpoint::ComputeBoundingElement(QORVisRepresentationRole role) {
 }
 
 QOR3DBoundingSphere QOR3DViewpoint::GetBoundingSphere() {
-  auto sphere = QORMeasureLayers<QOR3DBoundingSphere>(*this, GetDrawnContent());
-  ScaleWithWorld(sphere);
+  const QORContent content = GetDrawnContent();
+  auto sphere = QORMeasureLayers<QOR3DBoundingSphere>(*this, content);
+  ScaleWithWorld(sphere, content);
   return sphere;
 }
 
 QOR3DBoundingSphere QOR3DViewpoint::GetShownSphere() {
   if (IsShowSpace()) {
     auto shown = QORMeasureLayers<QOR3DBoundingSphere>(*this, QORContent::Shown);
-    ScaleWithWorld(shown);
+    ScaleWithWorld(shown, QORContent::Shown);
     return shown;
   }
   QORHiddenBounds<QOR3DRep, QOR3DBoundingSphere> hidden([](QOR3DRep& bag, QOR3DBoundingSphere& sphere) {
@@ -454,11 +455,36 @@ QOR3DBoundingSphere QOR3DViewpoint::GetShownSphere() {
   QOR3DBoundingSphere sphere = hidden.Get(*_bag);
   sphere += hidden.Get(*_onTopBag);
   if (!sphere.HasVolume()) return GetBoundingSphere();
-  ScaleWithWorld(sphere);
+  ScaleWithWorld(sphere, QORContent::Whole);
   return sphere;
 }
 
-void QOR3DViewpoint::ScaleWithWorld(QOR3DBoundingSphere& sphere) const {
+// Adds the reps in a bag that keep their size in a scaled world: what lies in their frame moves with its
+// origin only. Bags without any have finite bounds.
+static void AddUnscaled(QOR3DRep& bag, const QOR4x4Matrix& toRoot, const QOR4x4Matrix& scaling,
+                        QORContent content, QOR3DBoundingSphere& sphere) {
+  const QORBagNesting nesting;
+  const list<QORRep>* const children = bag.GetChildren();
+  if (!children || nesting.IsTooDeep() || !bag.GetBoundsOf(content).IsContain()) return;
+  const QOR4x4Matrix frame = bag.GetPlacement() ? *bag.GetPlacement() * toRoot : toRoot;
+  for (QORRep* const child : *children) {
+    if (!child->IsA3DRep() || (child->IsHidden() && content == QORContent::Shown)) continue;
+    auto& rep = static_cast<QOR3DRep&>(*child);
+    if (rep.IsWorldScalable()) {
+      AddUnscaled(rep, frame, scaling, content, sphere);
+      continue;
+    }
+    const QORMathPoint origin = frame * QORMathPoint();
+    QOR3DBoundingSphere unscaled = rep.GetBoundsOf(content);
+    unscaled *= frame * QOR4x4Matrix(QORMathVectorf(scaling * origin - origin));
+    sphere += unscaled;
+  }
+}
+
+void QOR3DViewpoint::ScaleWithWorld(QOR3DBoundingSphere& sphere, QORContent content) const {
   const QORMathVector& scale = GetDrawnWorldScale();
-  if (!(scale == QORNoWorldScale)) sphere *= QORMakeWorldScaling(scale);
+  if (scale == QORNoWorldScale) return;
+  const QOR4x4Matrix scaling = QORMakeWorldScaling(scale);
+  sphere *= scaling;
+  for (QOR3DRep* const bag : {_bag, _onTopBag}) AddUnscaled(*bag, {}, scaling, content, sphere);
 }

@@ -266,7 +266,7 @@ class QOR_EXPORT QOR3DViewpoint : public QORViewpoint {
   void ShareBagsOf(const QOR3DViewpoint& source, bool withOnTop = true);
   void CopyCamera(const QOR3DViewpoint& source);
   QORRep* GetSceneBag() const;
-  void ScaleWithWorld(QOR3DBoundingSphere& sphere) const;
+  void ScaleWithWorld(QOR3DBoundingSphere& sphere, QORContent content) const;
   // Of what the space of the view shows.
   QOR3DBoundingSphere GetShownSphere();
 

@@ -81,7 +81,7 @@ void QOR3DViewpoint::SetNearFar(float width, float height, float pixelsPerMM) {
   QOR3DBoundingSphere sphere = GetBoundingSphere();
   _dialogBag->ComputeBoundingElement(IsShowSpace());
   QOR3DBoundingSphere dialog = static_cast<const QOR3DBagRep*>(_dialogBag)->GetBoundingElement();
-  ScaleWithWorld(dialog);
+  ScaleWithWorld(dialog, QORContent::Shown);
   sphere += dialog;
 
   const double distance =
