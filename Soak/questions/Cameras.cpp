@@ -23,8 +23,16 @@ const Question worldScale("worldScale", [](const Calls& calls) {
   root.SetMatrix(root.GetMatrix() ? *root.GetMatrix() * scaling : scaling);
   byBag.stage.GetViewpoint().GetBagOnTop()->SetMatrix(scaling);
   for (Scene* const scene : {&byCamera, &byBag}) scene->stage.Draw();
-  return Compare({"bag", byBag.stage.GetPixels()}, {"camera", byCamera.stage.GetPixels()},
-                 " in a world scaled by " + std::to_string(size));
+  const NamedPicture bag("bag", byBag.stage.GetPixels()), camera("camera", byCamera.stage.GetPixels());
+  const std::string where = " in a world scaled by " + std::to_string(size);
+  // Rounding decides which of two lines wins, but not whether there is one.
+  const auto light = [](NamedPicture picture) {
+    for (uint32_t& pixel : picture.second)
+      if (pixel != Nothing) pixel = 0xFFFFFFFF;
+    return picture;
+  };
+  const Answer lines = Compare(light(bag), light(camera), where);
+  return lines.difference.empty() ? Compare(bag, camera, where, 2) : lines;
 });
 
 // After "fit all in" nothing reaches the rim of the window.

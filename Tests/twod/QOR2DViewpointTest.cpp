@@ -60,13 +60,14 @@ TEST_F(SheetView, PixelsAndPointsAgree) {
       other.SetZoomType(type);
       other.SetAnchor(static_cast<QOR2DViewpoint::Anchor>(anchor));
       other *= turned;
-      for (const int part : {0, 20}) {
-        other.SetGLViewport(part, part, 2 * part, part);
+      const std::array<int, 4> windows[] = {{}, {20, 20, 40, 20}, {10, 0, int(Width), int(Height)}};
+      for (const auto& [left, bottom, width, height] : windows) {
+        other.SetGLViewport(left, bottom, width, height);
         float x = 0, y = 0, pixelX = 0, pixelY = 0;
         other.ComputeModelFromPixel(30, 12, x, y, Width, Height, PixelsPerMM, Ratio);
         other.ComputePixelFromModel(x, y, pixelX, pixelY, Width, Height, PixelsPerMM, Ratio);
-        EXPECT_NEAR(pixelX, 30, 1e-3) << type << " " << anchor << " " << part;
-        EXPECT_NEAR(pixelY, 12, 1e-3) << type << " " << anchor << " " << part;
+        EXPECT_NEAR(pixelX, 30, 1e-3) << type << " " << anchor << " " << left;
+        EXPECT_NEAR(pixelY, 12, 1e-3) << type << " " << anchor << " " << left;
       }
       other.Release();
     }

@@ -141,7 +141,7 @@ QORMathPoint2Df QOR2DViewpoint::ToSheet(const Mapping& mapping, QORMathPoint2Df 
                                         float height) const {
   const Window window = GetWindow(width, height);
   double x = pixel.x, y = pixel.y;
-  if (window.scale != 1 || window.margin != 0) {
+  if (window.scale != 1 || window.margin != 0 || window.left != 0 || window.top != 0) {
     x = std::clamp(x - window.left, 0.0, double(_glViewport[2])) * window.scale + window.margin;
     y = std::clamp(y - window.top, 0.0, double(_glViewport[3])) * window.scale;
   }
