@@ -24,18 +24,24 @@ handing = re.compile(rf"(\w+)\((?:[^()]*, )?const char\* (?:const )?(\w+)[^()]*\
 
 
 def comment_at(lines, number):
-    """What stands beside a line, or closely above it; else the line itself."""
+    """What stands beside a line, or above it; else the line itself."""
     if beside := re.search(r"  // (.*)", lines[number]):
         return beside[1]
-    for first in range(number - 1, max(number - 4, -1), -1):
+    for first in range(number - 1, -1, -1):
         if lines[first].strip() in ("", "}", "};"):
+            break
+        # One comment may stand above a list of switches.
+        if first < number - 3 and not re.search(r'\("\w+"\)|^ *//', lines[first]):
             break
         if lines[first].strip().startswith("//"):
             last = first
             while lines[first - 1].strip().startswith("//"):
                 first -= 1
             return " ".join(line.strip(" /") for line in lines[first : last + 1])
-    return lines[number].strip()
+    # What takes the text is named by the function or the variable around.
+    is_taken = re.match(r" *const char\*", lines[number]) and lines[number - 1].endswith("{")
+    around = lines[number - 1].strip() + " " if is_taken else ""
+    return around + lines[number].strip()
 
 
 switches = {}

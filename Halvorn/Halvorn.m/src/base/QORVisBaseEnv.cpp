@@ -48,40 +48,49 @@ bool PoolsAllowed() {
 
 // The switches that are read together.
 struct Environment {
+  // Reps and memory.
+  bool _QORREP_ADDREF_RELEASE_MODE = FirstChar("QORRep_AddRef_Release") != '0';  // bags hold references
+  bool _SGUseTBBAlloc =
+      FirstChar("SG_UseTBB_Alloc") != '0' && !IsSet("ReplayPurify");    // geometry from a pool
+  bool _UseVisPoolAllocator = PoolsAllowed();                           // nodes of occurrences, too
+  int _VisSg_Force_Nodes_Deletion_Mode = NodesDeletionMode();           // from 2 on, occurrences end later
+  bool _ActivateNewRefPlaneVisu = !IsSet("DeactivateNewRefPlaneVisu");  // the engine draws reference planes
+
+  // Files are read on several threads.
+  bool _SGForceMonothreadedUnstreaming = FirstChar("SGForceMonothreadedUnstreaming") == '1';
+  bool _SGUseTBBQMVsMT = FirstChar("SG_UseTBB") != '0' && !IsSet("ReplayPurify");
+
+  // Drawing.
+  bool _QORVisHeadlessAPI = FirstChar("QORVisHeadlessAPI") == '1';  // the driver is the library of this name
+  bool _TESSELATION_MODE = IsSet("QORActivateVisTesselationOld");   // fills come from the driver only
+  int _NUM_TRANSPARENCY_LAYERS = Number("QORVisTransparencyLayers");   // 0: no depth peeling
+  int _QORVIS_FSAA_WHILE_MOVING = Number("QORVIS_FSAA_WHILE_MOVING");  // anti-aliasing stays
+  bool _QOR_KERNING = IsSet("QOR_KERNING");                            // of all texts in OpenType fonts
+  bool _QORVBOInShared = FirstChar("QORVBOInShared") != '0';  // geometry may exceed the device's memory
+  // Edges of bodies that bend much are tessellated more finely, from this threshold on.
+  bool _HCSSE_Enabled = Number("HCSSE_ENABLED") != 0;
+  bool _HCSSE_Activation_Forced = false;
+  double _HCSSE_Forced_Threshold_Value = 0.02;
+  bool _DEBUGLIGHTSCENEGRAPH = IsSet("QORVizDebugLSG");  // elements of bodies get a colour for each kind
+
+  // Only hosts ask for these.
   bool _QORVISCHECKUP_SURFACICREP = IsSet("QORVISCHECKUP_SURFACICREP");
   bool _QORVISCHECKUP_QMVCONTAINER = IsSet("QORVISCHECKUP_QMVCONTAINER");
   bool _IS_FAST_OPEN_GA = !IsSet("TMC_QORFASTOPENGRAPHICATTRIBUTES");
   bool _HAS_ASSERT_IN_DESTROY_GP = IsSet("QORAssertInDestroyGP");
   bool _QORVIS_LDH_NOSHOW = IsSet("QORVisLDHNoShow");
-  bool _DEBUGLIGHTSCENEGRAPH = IsSet("QORVizDebugLSG");
   bool _DEBUGLIGHTSCENEGRAPHSTACK = IsSet("QORVizDebugLSGStack");
-  int _NUM_TRANSPARENCY_LAYERS = Number("QORVisTransparencyLayers");
   bool _VIS_AREA_LIGHT_CLIP_QUAD = IsSet("Vis_AreaLight_ClipQuad");
   int _QORVIS_NB_SAMPLES_FSAA = Number("QORVIS_NB_SAMPLES_FSAA");
   bool _ALLOW_SGIX_ON_HPUX = IsSet("QORAllowSgixOnHpux");
-  int _QORVIS_FSAA_WHILE_MOVING = Number("QORVIS_FSAA_WHILE_MOVING");
-  bool _QOR_KERNING = IsSet("QOR_KERNING");
   bool _QOR_DRAW_PIXELIMAGE_OLD_ALPHA = IsSet("QOR_DRAW_PIXELIMAGE_OLD_ALPHA");
   bool _QORUNWRAPSHM = IsSet("QORUnwrapSHM") || IsSet("QOR_UNFOLD_UV");
   bool _QOR_PRIORITIZE_SKETCHER_RENDERING = FirstChar("QOR_PRIORITIZE_SKETCHER_RENDERING") != '0';
-  bool _QORVBOInShared = FirstChar("QORVBOInShared") != '0';
   bool _QOR_VID_GP_TOOLBAR = FirstChar("VID_GP_TOOLBAR_VISIBILITY") != '0';
-  bool _QORREP_ADDREF_RELEASE_MODE = FirstChar("QORRep_AddRef_Release") != '0';
-  bool _QORVisHeadlessAPI = FirstChar("QORVisHeadlessAPI") == '1';
-  bool _TESSELATION_MODE = IsSet("QORActivateVisTesselationOld");
-  bool _SGForceMonothreadedUnstreaming = FirstChar("SGForceMonothreadedUnstreaming") == '1';
   bool _SG_MutexForQORSysDRMDocument = FirstChar("SG_MutexForQORSysDRMDocument") != '0';
-  bool _SGUseTBBQMVsMT = FirstChar("SG_UseTBB") != '0' && !IsSet("ReplayPurify");
-  bool _SGUseTBBAlloc = FirstChar("SG_UseTBB_Alloc") != '0' && !IsSet("ReplayPurify");
   bool _SGStreamVis2DPrimitiveGroupRep = FirstChar("SG_StreamVis2DPrimitiveGroupRep") != '0';
   bool _SGAssertIfLifecycleIssue = FirstChar("SGAssertIfLifecycleIssue") == '1';
   bool _ONE_CONTAINER_QMV = FirstChar("ONE_CONTAINER_QMV") != '0';
-  bool _HCSSE_Enabled = Number("HCSSE_ENABLED") != 0;
-  bool _HCSSE_Activation_Forced = false;
-  double _HCSSE_Forced_Threshold_Value = 0.02;
-  int _VisSg_Force_Nodes_Deletion_Mode = NodesDeletionMode();
-  bool _UseVisPoolAllocator = PoolsAllowed();
-  bool _ActivateNewRefPlaneVisu = !IsSet("DeactivateNewRefPlaneVisu");
 
   Environment() {
     const char* const threshold = _HCSSE_Enabled ? QORGetEnv("HCSSE_FORCE_ACTIVATE_THRESHOLD") : nullptr;
