@@ -59,7 +59,6 @@ bool Draw(Road road, const std::string& path) {
   Canvas canvas(2 * Width, 2 * Height);
   canvas.Add(viewpoint, 0, 0, 2 * Width, 2 * Height);
   if (QORSupport* const support = canvas.GetSupport()) {
-    support->SetViewMode(QORViewEdges, 0);  // draw information has the edges of such shapes thicker
     VisQualityData quality = support->GetLetter().GetCurrentQuality(true);
     quality.ForceCompiledPath = road == DrawInformation;
     support->GetLetter().ModifyQuality(VisQuality::Static, quality);
