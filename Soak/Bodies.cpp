@@ -61,8 +61,8 @@ struct Rod {
                            1, &sides, nullptr, 0, QORCopyArrays, nullptr, nullptr);
   }
   // Along the side.
-  QOR3DEdgeGP* MakeEdge(QOR3DFaceGP* side) const {
-    const int ends[] = {0, 3};
+  QOR3DEdgeGP* MakeEdge(QOR3DFaceGP* side, int corner = 0) const {
+    const int ends[] = {6 * corner, 6 * corner + 3};
     return new QOR3DEdgeGP(side, nullptr, ends, 2);
   }
   std::vector<QOR3DFaceGP*> MakeFaces() const {
@@ -95,18 +95,34 @@ QOR3DRep* MakeCustom(Dice& dice) {
   return rep;
 }
 
+// Each type of them shows in its own way, and takes what it lacks from others.
+void AddTypedEdges(const Rod& rod, QORSurfacicRep& body, Dice& dice) {
+  for (int corner = 1; const char* const name : {"secondEdge", "thirdEdge"}) {
+    const auto type = dice.One<QORGeomType>(name, {{"none", QOROtherElement},
+                                                   {"border", QORBoundaryEdge},
+                                                   {"sharp", QORInternalSharpeEdge},
+                                                   {"smooth", QORInternalSmoothEdge}});
+    const bool hasLook = dice.Chance("ownLook", 2);
+    if (type != QOROtherElement)
+      body.AddGeomElt(type, rod.MakeEdge(body.GeomFace(0), corner++),
+                      hasLook ? QORAllocateAttributes(LineLook(0x3060FFFF)) : nullptr);
+  }
+}
+
 QORSurfacicRep* MakeSurfacic(Dice& dice) {
   const Rod rod(dice);
   QORSurfacicRep* const body = QORSurfacicRep::CreateRep();
   for (QOR3DFaceGP* const face : rod.MakeFaces())
     body->AddGeomFace(face, QORAllocateAttributes(rod.GetLook()));
   if (rod.hasEdges) body->AddGeomEdge(rod.MakeEdge(body->GeomFace(0)));
+  AddTypedEdges(rod, *body, dice);
   if (dice.Chance("wire", 6))
     body->AddGeomElt(QORWireEdge, new QOR3DLineGP(Diagonal, 3, 1, 1),
                      QORAllocateAttributes(LineLook(0xFF00FFFF)));
   if (dice.Chance("point", 6))
-    body->AddGeomElt(QORFreePoint, new QOR3DMarkerGP(Diagonal + 6, 1, CROSS, 1),
-                     QORAllocateAttributes(LineLook(0xFFFFFFFF)));
+    body->AddGeomElt(dice.Chance("ofCorner", 3) ? QORBoundaryPoint : QORFreePoint,
+                     new QOR3DMarkerGP(Diagonal + 6, 1, CROSS, 1),
+                     dice.Chance("plainPoint", 3) ? nullptr : QORAllocateAttributes(LineLook(0xFFFFFFFF)));
   if (dice.Chance("compact", 2)) body->SetEditMode(0);
   return body;
 }

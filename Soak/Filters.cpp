@@ -11,10 +11,12 @@
 #include "filters/QORVisClippingSphereFilter.h"
 #include "filters/QORVisClippingVolume.h"
 #include "filters/QORVisClippingVolumesFilter.h"
+#include "filters/QORVisContextFilter.h"
 #include "filters/QORVisCurveClippingFilter.h"
 #include "filters/QORVisGASInheritFilter.h"
 #include "filters/QORVisLayerFilter.h"
 #include "graph/QORRepPath.h"
+#include "materials/QORGraphicMaterial.h"
 #include "reps/QOR3DFilterBagRep.h"
 #include "sections/QORVisClippingProfile.h"
 #include "support/Held.h"
@@ -29,7 +31,8 @@ QOR3DBagRep* MakeFiltered(QORVisFilter* made) {
 }
 
 // Of the bag, or of its first child's first child and so on.
-struct FirstPart : QORVisAnnotationStrategy {
+template <class Strategy>
+struct FirstPart : Strategy {
   HRESULT BuildRepPath(QORRepPath& reps, const QORPathElement&) override {
     QORRep* rep = bag;
     for (int i = 0; i < depth; ++i) {
@@ -42,30 +45,62 @@ struct FirstPart : QORVisAnnotationStrategy {
   int depth;
 };
 
+template <class Strategy>
+Held<FirstPart<Strategy>> ChoosePart(QORRep& bag, Dice& dice) {
+  Held<FirstPart<Strategy>> strategy(new FirstPart<Strategy>);
+  strategy->bag = &bag;
+  strategy->depth = 1 + dice.Below("deeper", 3);
+  return strategy;
+}
+
+// Its strategy finds the part by itself.
+void AddPath(auto& filter, const auto& value) {
+  const Held<QORBaseUnknown> object(new QORBaseUnknown);
+  QORPathElement path;
+  path.AddChildElement(object.get());
+  filter.AddPath(&path, value);
+}
+
 QOR3DBagRep* MakeAnnotated(Dice& dice) {
   using Value = QORVisAnnotationValue;
   QOR3DFilterBagRep* const bag = QOR3DFilterBagRep::CreateRep();
-  const Held<FirstPart> strategy(new FirstPart);
-  strategy->bag = bag;
-  strategy->depth = 1 + dice.Below("deeper", 3);
   QORVisAnnotation* annotation = nullptr;
-  QORVisAnnotation::Create(annotation, strategy.get(),
+  QORVisAnnotation::Create(annotation, ChoosePart<QORVisAnnotationStrategy>(*bag, dice).get(),
                            dice.One<QORVisAnnotation::fAnnotationMode>(
                                "mode", {{"plain", QORVisAnnotation::Plain},
                                         {"onlyThis", QORVisAnnotation::InvertInvisibilityNoPick},
                                         {"forceShow", QORVisAnnotation::ForceShow}}));
   Value value;
-  const auto property = dice.One<Value::fAnnProp>(
-      "property",
-      {{"color", Value::PropRGB}, {"alpha", Value::PropAlpha}, {"invisible", Value::PropInvisibility}});
+  const auto property = dice.One<Value::fAnnProp>("property", {{"color", Value::PropRGB},
+                                                               {"alpha", Value::PropAlpha},
+                                                               {"invisible", Value::PropInvisibility},
+                                                               {"material", Value::PropMaterial},
+                                                               {"viewMode", Value::PropViewMode}});
   value.OverloadProperty(property);
   value.SetPropertyValue(property == Value::PropAlpha ? Value::ValueAlpha : Value::ValueRGB, 0x20C06080);
-  const Held<QORBaseUnknown> object(new QORBaseUnknown);
-  QORPathElement path;
-  path.AddChildElement(object.get());
-  annotation->AddPath(&path, value);
+  value.SetPropertyValue(Value::ViewEdge, 1);
+  if (property == Value::PropMaterial) {
+    const Held<QORGraphicMaterial> material(new QORGraphicMaterial);
+    material->SetColor(QORDiffuseColor, 0.3f, 0.8f, 0.2f);
+    value.SetMaterial(material.get());
+  }
+  AddPath(*annotation, value);
   bag->AddFilter(annotation);
   annotation->Release();
+  return bag;
+}
+
+QOR3DBagRep* MakeContext(Dice& dice) {
+  QOR3DFilterBagRep* const bag = QOR3DFilterBagRep::CreateRep();
+  const Held<QORVisContextFilter> filter(QORVisContextFilter::Create(
+      ChoosePart<QORVisContextFilterStrategy>(*bag, dice).get(), dice.Chance("onlyThis", 4)));
+  QORVisContextFilterValue value(0, 0, dice.Chance("low", 3));
+  if (dice.Chance("color", 2)) value.OverloadColorRGB(200, 30, 220);
+  if (dice.Chance("alpha", 3)) value.OverloadTransparency(120);
+  if (dice.Chance("noFaces", 4)) value.OverloadViewMesh(0);
+  if (dice.Chance("noWires", 4)) value.OverloadViewLine(0);
+  AddPath(*filter, value);
+  bag->AddFilter(filter.get());
   return bag;
 }
 
@@ -87,6 +122,7 @@ const Changes changes = {
 
 const Bags bags = {
     {"annotated", MakeAnnotated},
+    {"context", MakeContext},
     {"planes",
      [](Dice& dice) {
        const float points[] = {dice.Between("at", -0.5f, 0.5f, 0), 0, 0, 0, 0.3f, 0},

@@ -14,6 +14,14 @@ const States states = {
        if (dice.Chance("noEdges", 2)) support.SetViewMode(QORViewEdges, 0);
        if (dice.Chance("outlines", 3)) support.SetViewMode(QORViewOutlines, 1);
        if (dice.Chance("materials", 3)) support.SetViewMode(QORViewMaterials, 1);
+       if (const int more = dice.One<int>("lines", {{"asUsual", 0},
+                                                    {"hiddenEdges", QORViewHiddenEdges},
+                                                    {"monochrome", QORViewMonochromeFaces},
+                                                    {"faintSmoothEdges", QORViewTransparentSmoothEdges},
+                                                    {"noSmoothEdges", QORViewWithoutSmoothEdges},
+                                                    {"noWires", QORViewWithoutWires},
+                                                    {"noPoints", QORViewWithoutPoints}}))
+         support.SetViewMode(more, 1);
        if (dice.Chance("hiddenEdges", 4)) support.SetViewMode(QORViewHiddenEdges, 1);
      }},
     {"precision",

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cstdlib>
+#include <functional>
 #include <new>
 
 #include "Engine/VisSGTypes.h"
@@ -9,6 +10,7 @@
 #include "drawinfo/vImplDrawableUtils.h"
 #include "format/BodySource.h"
 #include "format/QORQMVRep.h"
+#include "mesh/QORBodyLook.h"
 #include "mesh/QORViz3DLine.h"
 #include "mesh/QORVizExtendedPrimitiveSetWithMaterial.h"
 #include "mesh/QORVizRenumbering.h"
@@ -148,12 +150,27 @@ class Proxy::Builder {
                                                       ToArray(groups), QORVizFace));
   }
 
-  void AddElements(QORGeomType type) {
+  // What an element without attributes looks like: an edge takes its colour from others.
+  Attributes GetUsualLook(QORVizGeomType type) const {
+    if (!QORBodyLook::IsEdgeType(type) && type != QORVizWireEdge) return {};
+    Attributes plain;
+    const bool hasPlain = SUCCEEDED(_source.GetGeomEdgesAttribut(plain));
+    return QORBodyLook::GetEdgeLook(nullptr, QORVizEdge, 0, hasPlain ? &plain : nullptr, nullptr).attributes;
+  }
+
+  // One look is kept for all edges or points of a type where they share it.
+  void AddElements(QORGeomType number) {
+    const auto type = static_cast<QORVizGeomType>(number);
+    const Attributes none = GetUsualLook(type);
     Attributes look;
-    for (int i = 0; i < _source.GeomNumberOfElt(type); ++i)
-      Collect(_source.GeomElt(type, i), _source.GetGeomEltAttribut(type, i, look), look);
-    if (type >= QORFreePoint) return AddExtendedSet(static_cast<QORVizGeomType>(type));
-    AddSimpleSet(static_cast<QORVizGeomType>(type), _source.GetGeomEltAttribut(type, 0, look), look);
+    for (int i = 0; i < _source.GeomNumberOfElt(number); ++i) {
+      const bool hasLook = SUCCEEDED(_source.GetGeomEltAttribut(number, i, look));
+      Collect(_source.GeomElt(number, i), S_OK, hasLook ? look : none);
+    }
+    const bool areAlike = std::ranges::adjacent_find(_looks, std::not_equal_to()) == _looks.end();
+    if (number >= QORFreePoint || !areAlike) return AddExtendedSet(type);
+    if (GetCount() != 0) look = _looks[0];
+    AddSimpleSet(type, S_OK, look);
   }
 
   void AddIsos() {
