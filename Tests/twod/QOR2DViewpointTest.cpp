@@ -1,3 +1,4 @@
+#include <algorithm>
 #include <cmath>
 #include <gtest/gtest.h>
 #include <utility>
@@ -105,15 +106,23 @@ TEST_F(SheetView, FramesWhatItIsGiven) {
 }
 
 TEST_F(SheetView, LeavesRoomForSymbolsOfConstantSize) {
+  constexpr float Size = 4, Room = Size * PixelsPerMM;
   QOR2DCustomRep* const rep = QOR2DCustomRep::CreateRep();
   QOR2DBoundingBox box(0, 40, 0, 20);
-  box.sizeMM = 5;
+  box.sizeMM = Size;
   rep->SetBoundingElement(box);
   viewpoint.AddRep(rep);
-  viewpoint.Reframe(Width, Height, PixelsPerMM, Ratio);
-  const QORMathPoint2Df corner = GetPixel(0, 0);
-  EXPECT_GT(corner.x, 5);
-  EXPECT_LT(corner.y, Height - 5);
+  for (const auto type : {QORZoomAbsolute, QORZoomRelative, QORZoomStretched})
+    for (const auto& [left, bottom, width, height] :
+         {std::array{0, 0, 100, 50}, {20, 10, 50, 25}, {0, 0, 100, 30}, {60, 0, 40, 50}}) {
+      viewpoint.SetZoomType(type);
+      viewpoint.SetGLViewport(left, bottom, width, height);
+      viewpoint.Reframe(Width, Height, PixelsPerMM, Ratio);
+      const QORMathPoint2Df lower = GetPixel(0, 0), upper = GetPixel(40, 20);
+      const float spaces[] = {lower.x - float(left), float(left + width) - upper.x,
+                              upper.y - (Height - float(bottom + height)), Height - float(bottom) - lower.y};
+      EXPECT_NEAR(*std::ranges::min_element(spaces), Room, 0.01) << type << ' ' << width << 'x' << height;
+    }
 }
 
 TEST_F(SheetView, FramesWhatItIsGivenOnATurnedSheet) {

@@ -308,10 +308,27 @@ void QOR2DViewpoint::ReframeOn(const QOR2DBoundingBox& box, float width, float h
 void QOR2DViewpoint::Reframe(float width, float height, float pixelsPerMM, float ratio) {
   const QOR2DBoundingBox box = GetShownBox();
   ReframeOn(box, width, height, pixelsPerMM, ratio);
-  // Room for what keeps its size on the screen.
-  const float margin = GetScaleFactor(width, height, pixelsPerMM, ratio) * box.GetSizeMM() * pixelsPerMM *
-                       _matrix.GetScaling();
-  if (margin != 0)
-    ReframeOn(QOR2DBoundingBox(box.xmin - margin, box.xmax + margin, box.ymin - margin, box.ymax + margin),
-              width, height, pixelsPerMM, ratio);
+  const double room = double{box.GetSizeMM()} * pixelsPerMM;  // for what keeps its size on the screen
+  const Mapping mapping = GetMapping(width, height, pixelsPerMM, ratio);
+  if (room == 0 || mapping.scaleX == 0 || mapping.scaleY == 0) return;
+
+  const Window window = GetWindow(width, height);
+  QORMathVector2Df view(width - 2 * static_cast<float>(window.margin), height);
+  view = view / static_cast<float>(window.scale);
+  if (_sheet.clippedMode >= 2) view = _sheet.clippedCorners[1] - _sheet.clippedCorners[0];
+  QOR2DBoundingBox framed(box.xmin, box.xmax, box.ymin, box.ymax);
+  if (!_matrix.IsIdentity()) framed *= GetInverseMatrix();
+  const double pixelsX = mapping.scaleX / window.scale, pixelsY = mapping.scaleY / window.scale;
+  const auto getShrinking = [room](double size, double available) {
+    constexpr double Least = 0.1;  // in a window that has no room
+    return size > 0 ? std::clamp((std::abs(available) - 2 * room) / size, Least, 1.0) : 1;
+  };
+  double shrinkingX = getShrinking((framed.xmax - framed.xmin) * pixelsX, view.x),
+         shrinkingY = getShrinking((framed.ymax - framed.ymin) * pixelsY, view.y);
+  if (_sheet.zoomType != QORZoomStretched) shrinkingX = shrinkingY = std::min(shrinkingX, shrinkingY);
+  double marginX = room / (pixelsX * shrinkingX), marginY = room / (pixelsY * shrinkingY);
+  if (!_matrix.IsIdentity()) marginX = marginY = std::max(marginX, marginY) * _matrix.GetScaling();
+  const auto x = static_cast<float>(marginX), y = static_cast<float>(marginY);
+  ReframeOn(QOR2DBoundingBox(box.xmin - x, box.xmax + x, box.ymin - y, box.ymax + y), width, height,
+            pixelsPerMM, ratio);
 }

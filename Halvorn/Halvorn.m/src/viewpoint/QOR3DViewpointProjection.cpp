@@ -312,8 +312,9 @@ void QOR3DViewpoint::ComputePixelFromModel(const QORMathPointf& point, QORMathPo
 
 // In a parallel view, of what lies at the focus distance of a perspective one.
 float QOR3DViewpoint::GetScaleFactor(float width, float height, float, float ratio) {
-  const double halfWidth = GetHalfHeight() * GetAspect({0, 0, width, height}, ratio);
-  return static_cast<float>(2 * halfWidth / width / (IsPerspective() ? 1 : GetFocusDistance()));
+  const Window window = GetWindow(width, height);
+  const double halfWidth = GetHalfHeight() * GetAspect(window, ratio);
+  return static_cast<float>(2 * halfWidth / window.width / (IsPerspective() ? 1 : GetFocusDistance()));
 }
 
 // The planes that culling and picking see. Their order is near, far, left, right, bottom, top; their normals
