@@ -1,6 +1,7 @@
 #include "drawables/vBodyDrawLists.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "mesh/QORBodyLook.h"
 
@@ -82,30 +83,43 @@ void vBodyDrawLists::AddEdges(vBodySemantic semantic, ViewModeKey key) {
   AddLines(semantic, key + HiddenEdgeKey, DrawRecord::HiddenEdges);
 }
 
-// A line without a colour of its own has another one where faces aren't shaded.
-void vBodyDrawLists::AddLines(vBodySemantic semantic, ViewModeKey key, uint8_t flags) {
+// With the looks that they have in the view mode of the key.
+auto vBodyDrawLists::GatherLines(vBodySemantic semantic, ViewModeKey key, uint8_t flags) const
+    -> std::vector<DrawRecord> {
   const std::vector<Element>& lines = _body.elements[semantic];
   // Sharp edges are darkened, and smooth ones made faint, when they are replayed.
   const QORVizGeomType type = semantic == eSemanticBEdge ? QORVizBoundaryEdge : QORVizEdge;
   const Attributes* const plain = _body.edgeLook ? &*_body.edgeLook : nullptr;
-  const auto add = [&](ViewModeKey how) {
-    const std::vector<DrawRecord> draws =
-        Gather(_build.primitivesMap[semantic], flags, [&](size_t i) -> std::optional<uint32_t> {
-          if (IsLeftOut(semantic, key, lines[i])) return {};
-          const Attributes* const own = lines[i].hasOwnAttributes ? &lines[i].attributes : nullptr;
-          const QORBodyLook::EdgeLook look =
-              QORBodyLook::GetEdgeLook(own, type, static_cast<int>(how.value), plain, &_dominant);
-          return _build.pools.Refer(
-              (flags & DrawRecord::HiddenEdges ? QORBodyLook::AsHidden(look) : look).attributes);
-        });
-    if (!draws.empty()) _build.drawDesc.AddDraw(key + how, draws);
+  const Element* last = nullptr;
+  uint32_t word = 0;
+  return Gather(_build.primitivesMap[semantic], flags, [&](size_t i) -> std::optional<uint32_t> {
+    const Element& line = lines[i];
+    if (IsLeftOut(semantic, key, line)) return {};
+    const Element* const former = std::exchange(last, &line);
+    if (former && former->hasOwnAttributes == line.hasOwnAttributes && former->attributes == line.attributes)
+      return word;
+    const QORBodyLook::EdgeLook look =
+        QORBodyLook::GetEdgeLook(line.hasOwnAttributes ? &line.attributes : nullptr, type,
+                                 static_cast<int>(key.value), plain, &_dominant);
+    return word = _build.pools.Refer(
+               (flags & DrawRecord::HiddenEdges ? QORBodyLook::AsHidden(look) : look).attributes);
+  });
+}
+
+// A line without a colour of its own has another one where faces aren't shaded.
+void vBodyDrawLists::AddLines(vBodySemantic semantic, ViewModeKey key, uint8_t flags) {
+  const auto hasColor = [](const Element& line) {
+    return line.hasOwnAttributes && !QORBodyLook::InheritsColor(line.attributes);
   };
-  if (std::ranges::all_of(lines, [](const Element& line) {
-        return line.hasOwnAttributes && !QORBodyLook::InheritsColor(line.attributes);
-      }))
-    return add({});
-  for (const ViewModeKey how : {ViewModeKey{Faces, 0}, {Faces | Mono, Faces}, {Faces | Mono, Faces | Mono}})
-    add(how);
+  const bool areColored = std::ranges::all_of(_body.elements[semantic], hasColor);
+  const auto add = [&](std::initializer_list<ViewModeKey> alike) {
+    const std::vector<DrawRecord> draws = GatherLines(semantic, key + *alike.begin(), flags);
+    for (const ViewModeKey how : alike)
+      if (!draws.empty()) _build.drawDesc.AddDraw(key + how, draws);
+  };
+  if (areColored) return add({{}});
+  add({{Faces | Mono, Faces}});
+  add({{Faces, 0}, {Faces | Mono, Faces | Mono}});
 }
 
 void vBodyDrawLists::AddPoints(vBodySemantic semantic, ViewModeKey key) {

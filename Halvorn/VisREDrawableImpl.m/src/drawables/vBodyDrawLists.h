@@ -24,6 +24,7 @@ class vBodyDrawLists {
 
   void AddEdges(vBodySemantic semantic, ViewModeKey key);
   void AddLines(vBodySemantic semantic, ViewModeKey key, uint8_t flags);
+  std::vector<DrawRecord> GatherLines(vBodySemantic semantic, ViewModeKey key, uint8_t flags) const;
   void AddPoints(vBodySemantic semantic, ViewModeKey key);
   void AddIsopars();
 
