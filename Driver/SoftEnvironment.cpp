@@ -11,6 +11,7 @@
 #include "environment/QORVisLightSourceManager.h"
 #include "materials/QORMaterialIBLParameters.h"
 #include "primitives/QOR3DLightSourceGP.h"
+#include "render/QORWorldScale.h"
 #include "reps/QOR3DLightSourceRep.h"
 #include "support/QORSupport.h"
 #include "support/l_QORSupport.h"
@@ -123,10 +124,12 @@ void SoftEnvironment::AddSceneLights(QOR3DViewpoint& viewpoint) {
   QORVisLightSourceManager::Placements placements;
   if (const QORVisLightSourceManager* const manager = QORVisLightSourceManager::Get())
     manager->GetLightList(viewpoint, lights, &placements);
+  const SoftMatrix worldToEye =
+      SoftMatrix(QORMakeWorldScaling(viewpoint.GetDrawnWorldScale())) * _rays->view.toEye;
   for (size_t i = 0; i < lights.size(); ++i) {
     if (!lights[i]->IsActive()) continue;
     const auto* const gp = static_cast<const QOR3DLightSourceGP*>(lights[i]->GetGeomElement(0));
-    AddLight(gp->GetParameters(), SoftMatrix(QOR4x4Matrix(placements[i].GetData())) * _rays->view.toEye);
+    AddLight(gp->GetParameters(), SoftMatrix(QOR4x4Matrix(placements[i].GetData())) * worldToEye);
   }
   _lighting.hasHeadlight = _lighting.lights.empty();
 }

@@ -3,6 +3,7 @@
 #include "Scene.h"
 #include "reps/QOR3DBagRepWithBox.h"
 #include "reps/QOR3DFilterBagRep.h"
+#include "reps/QOR3DLDHReps.h"
 #include "reps/QOR3DPLMBagRep.h"
 #include "reps/QOR3DSemanticBagRep.h"
 #include "reps/QORISO3DBagRep.h"
@@ -31,6 +32,7 @@ const Bags bags = {
        return dice.One<Make>("class",
                              {{"box", []() -> QOR3DBagRep* { return QOR3DBagRepWithBox::CreateRep(); }},
                               {"layered", []() -> QOR3DBagRep* { return QORISO3DBagRep::CreateRep(3); }},
+                              {"onDemand", []() -> QOR3DBagRep* { return QOR3DLDHBagRep::CreateRep(); }},
                               {"semantic", []() -> QOR3DBagRep* { return QOR3DSemanticBagRep::CreateRep(); }},
                               {"group", []() -> QOR3DBagRep* { return Vis3DNodeGroupRep::CreateRep(); }}})();
      }},

@@ -1,10 +1,14 @@
 // Other classes of tessellated parts.
 
 #include "Scene.h"
+#include "primitives/QOR3DLineGP.h"
+#include "primitives/QOR3DMarkerGP.h"
 #include "reps/VisPrimitiveGroupRep.h"
 #include "support/BoxBodies.h"
 #include "support/EnginePrimitives.h"
 #include "support/UVCylinder.h"
+#include "surfacic/QORMonoWireRep.h"
+#include "surfacic/QORVizMonoWireRep.h"
 
 namespace {
 
@@ -39,6 +43,27 @@ const Parts parts = {
            primitive.release(), *MakeAttribute(FaceLook(dice.Color("color"))));
        group->SetBoundingElement({{0.5f, 1, 1.5f}, 2});
        return Shrink(group);
+     }},
+    {"wire",
+     [](Dice& dice) -> QOR3DRep* {
+       const float points[] = {-0.8f, -0.5f, 0, 0, 0.6f, 0.3f, 0.8f, -0.4f, 0};
+       const QORGraphicAttributeSet look = LineLook(dice.Color("color"));
+       const bool hasPoints = dice.Chance("point", 2);
+       if (dice.Chance("refined", 2)) {
+         QORVizMonoWireRep* const wire = QORVizMonoWireRep::CreateRep();
+         wire->SetWireEdge(new QORViz3DLine(points, 3, 1, 1, 0), look);
+         if (hasPoints)
+           wire->SetWirePoints(new QORViz3DMarker(points, 1, CROSS, 1),
+                               new QORViz3DMarker(points + 6, 1, CROSS, 1), look);
+         wire->SetBoundingElement({{}, 1.1f});
+         return wire;
+       }
+       QORMonoWireRep* const wire = QORMonoWireRep::CreateRep();
+       wire->AddGeomElt(QORWireEdge, new QOR3DLineGP(points, 3, 1, 1), QORAllocateAttributes(look));
+       if (hasPoints)
+         wire->AddGeomElt(QORBoundaryPoint, new QOR3DMarkerGP(points, 1, CROSS, 1),
+                          QORAllocateAttributes(look));
+       return wire;
      }},
 };
 

@@ -1,9 +1,10 @@
-// Threads that draw, pick and measure one scene get the same answers as one alone.
+// Threads that draw one scene on any road, pick and measure it get the same answers as one alone.
 
 #include <thread>
 
 #include "Question.h"
 #include "picking/PickSupport.h"
+#include "support/Roads.h"
 
 namespace {
 
@@ -25,26 +26,28 @@ Seen Look(Stage& stage, QOR3DBagRep& root) {
 }
 
 const Question threads("threads", [](const Calls& calls) {
-  constexpr int Count = 4;
+  const Road roads[] = {DisplayLists, DisplayLists, DrawInformation, Engine};
   Scene scene(calls);
   std::vector<std::unique_ptr<Scene>> windows;
-  for (int i = 0; i < Count; ++i) {
+  for (const Road road : roads) {
     windows.push_back(scene.OpenWindow());
-    windows[i]->GetRoot().AddChild(scene.GetRoot());
+    windows.back()->GetRoot().AddChild(scene.GetRoot());
+    Take(windows.back()->stage, road);
   }
-  std::vector<Seen> seen(Count);
+  std::vector<Seen> seen(windows.size());
   {
     std::vector<std::jthread> all;
-    for (int i = 0; i < Count; ++i)
+    for (size_t i = 0; i < windows.size(); ++i)
       all.emplace_back([&, i] { seen[i] = Look(windows[i]->stage, windows[i]->GetRoot()); });
   }
-  const Seen expected = Look(windows[0]->stage, windows[0]->GetRoot());
-  for (const Seen& each : seen) {
-    const Answer answer = Compare({"later", expected.picture}, {"together", each.picture});
+  for (size_t i = 0; i < windows.size(); ++i) {
+    const Seen expected = Look(windows[i]->stage, windows[i]->GetRoot());
+    const std::string road = std::string(" by ") + roadNames[roads[i]];
+    const Answer answer = Compare({"later", expected.picture}, {"together", seen[i].picture}, road);
     if (!answer.difference.empty()) return answer;
-    if (each.hits != expected.hits) return Answer{"picks differ", {{"picture", expected.picture}}};
-    if (each.min != expected.min || each.max != expected.max)
-      return Answer{"boxes differ", {{"picture", expected.picture}}};
+    if (seen[i].hits != expected.hits) return Answer{"picks differ" + road, {{"picture", expected.picture}}};
+    if (seen[i].min != expected.min || seen[i].max != expected.max)
+      return Answer{"boxes differ" + road, {{"picture", expected.picture}}};
   }
   return Answer();
 });

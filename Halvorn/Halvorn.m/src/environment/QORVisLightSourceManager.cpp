@@ -5,6 +5,7 @@
 
 #include "Engine/VKLMath.h"
 #include "geometry/QOR4x4Matrix.h"
+#include "graph/QORParentsLock.h"
 #include "reps/QOR3DBagRep.h"
 #include "reps/QOR3DLightSourceRep.h"
 #include "support/QORSupport.h"
@@ -86,6 +87,7 @@ void QORVisLightSourceManager::GetLightList(QOR3DViewpoint& viewpoint,
                                             std::vector<QOR3DLightSourceRep*>& lights,
                                             Placements* placements) const {
   const std::lock_guard lock(_mutex);
+  const QORParentsLock parents;
   for (QOR3DLightSourceRep* const light : _lights) {
     WayUp way(viewpoint);
     if (light->IsBeingRead() || !way._CheckLight(*light, viewpoint.IsShowSpace())) continue;

@@ -8,6 +8,7 @@
 #include "filters/QORVisPublisher.h"
 #include "filters/QORVisVisitorQueries.h"
 #include "graph/QORBagChildren.h"
+#include "graph/QORParentsLock.h"
 #include "graph/QORRepPath.h"
 #include "render/QORRender.h"
 
@@ -15,6 +16,7 @@ namespace {
 
 // Without looking above the end.
 bool IsBelow(const QORRep& rep, const QORRep& bag, const QORRep* end) {
+  const QORParentsLock lock;
   for (int i = 0; const QORRep* const parent = rep.GetRepParents(i); ++i) {
     if (parent == &bag || (parent != end && IsBelow(*parent, bag, end))) return true;
   }
@@ -25,6 +27,7 @@ bool IsBelow(const QORRep& rep, const QORRep& bag, const QORRep* end) {
 // further down, behind a detour through one of its siblings.
 bool IsOtherOccurrence(const QORRep& rep, const QORVisPathDataNode& above, const QORRep& detour) {
   if (QORRep* const parent = above.rep.GiveRep()) return QORBagChildren::IsChildOf(rep, *parent);
+  const QORParentsLock lock;
   for (int i = 0; QORRep* const parent = detour.GetRepParents(i); ++i) {
     if (QORBagChildren::IsChildOf(rep, *parent)) return true;
   }

@@ -8,6 +8,7 @@
 #include "base/QORVisualizationScheduler.h"
 #include "geometry/QORBoundingElement.h"
 #include "graph/QORBagNesting.h"
+#include "graph/QORParentsLock.h"
 #include "graph/QORSceneWalk.h"
 #include "occurrence/VisSGEdgeEdit.h"
 #include "scenegraph/QORSceneGraphImpl.h"
@@ -42,8 +43,10 @@ void LetGo(std::vector<QORRep*>& orphans) {
 
 // Asks whoever has the shorter list.
 bool QORBagChildren::IsChildOf(const QORRep& rep, QORRep& bag) {
+  if (rep.GetNbParents() < 2) return rep.GetRepParents(0) == &bag;
+  const QORParentsLock lock;
   const int parents = rep.GetNbParents();
-  const list<QORRep>* const children = parents > 1 ? bag.GetChildren() : nullptr;
+  const list<QORRep>* const children = bag.GetChildren();
   if (children && children->Size() < parents) return children->HasUnique(&rep);
   for (int i = 0; i < parents; ++i) {
     if (rep.GetRepParents(i) == &bag) return true;
@@ -54,6 +57,7 @@ bool QORBagChildren::IsChildOf(const QORRep& rep, QORRep& bag) {
 bool QORBagChildren::IsBelow(const QORRep& bag, QORRep& rep) {
   const list<QORRep>* const children = rep.GetChildren();
   if (!children || children->Size() == 0) return false;
+  const QORParentsLock lock;
   const QORRep* node = &bag;
   while (node->GetNbParents() == 1) {
     node = node->GetRepParents(0);

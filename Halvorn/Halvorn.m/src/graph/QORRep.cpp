@@ -17,6 +17,7 @@
 #include "graph/QORDrawOnPath.h"
 #include "graph/QOREditWatch.h"
 #include "graph/QORGraphRevision.h"
+#include "graph/QORParentsLock.h"
 #include "graph/QORRepWeakRef.h"
 #include "occurrence/VisSGEdgeEdit.h"
 #include "occurrence/VisSGObserver.h"
@@ -27,8 +28,6 @@ QORImplementClass(QORRep, QORBaseUnknown);
 
 namespace {
 
-// Guards the parents of all reps.
-constinit QORMutex graphMutex;
 // Guards what is attached to reps on demand, and the last moments of a rep against weak references.
 constinit QORMutex attachmentsMutex;
 
@@ -238,14 +237,14 @@ bool QORRep::LinkParent(QORRep* parent) {
   uintptr_t former = 0;
   if (_parents.compare_exchange_strong(former, reinterpret_cast<uintptr_t>(parent))) return true;
   if (former == reinterpret_cast<uintptr_t>(parent)) return false;
-  const Lock lock(graphMutex);
+  const QORParentsLock lock;
   list<QORRep>& parents = ParentsAsList();
   return (QORDistinctChildren::AreCertain() || !IsAmong(parents, *parent)) && parents.AppendItem(parent) >= 0;
 }
 
 bool QORRep::UnlinkParent(QORRep& parent) {
   {
-    const Lock lock(graphMutex);
+    const QORParentsLock lock;
     list<QORRep>* const parents = GetParentList();
     // The parent may have dropped the rep from its list already.
     if (parents ? !parents->RemoveUnique(&parent) : QORRep::GetRepParents(0) != &parent) return false;
@@ -320,7 +319,7 @@ HRESULT QORRep::StartIterationOnParents(void*& iterator) {
 
 HRESULT QORRep::GetNextParent(void*& iterator, QORRep*& parent) {
   if (IndexOf(iterator) == IterationEnd) return E_FAIL;
-  const Lock lock(graphMutex);
+  const QORParentsLock lock;
   const intptr_t last = GetNbParents() - 1;
   const intptr_t index = IndexOf(iterator) <= last ? IndexOf(iterator) : last;
   QORRep* const found = index >= 0 ? GetRepParents(static_cast<int>(index)) : nullptr;
@@ -338,24 +337,24 @@ HRESULT QORRep::EndIterationOnParents(void*& iterator) {
 int QORRep::GetNbParents() const {
   const uintptr_t parents = _parents.load(std::memory_order_acquire);
   if (!(parents & ParentList)) return parents != 0;
-  const Lock lock(graphMutex);
+  const QORParentsLock lock;
   return GetParentList()->Size();
 }
 
 QORRep* QORRep::GetRepParents(int index) const {
   const uintptr_t parents = _parents.load(std::memory_order_acquire);
   if (!(parents & ParentList)) return index == 0 ? reinterpret_cast<QORRep*>(parents) : nullptr;
-  const Lock lock(graphMutex);
+  const QORParentsLock lock;
   return (*GetParentList())[index];
 }
 
 list<QORRep>* QORRep::GetParents() {
-  const Lock lock(graphMutex);
+  const QORParentsLock lock;
   return &ParentsAsList();
 }
 
 list<QORRep>* QORRep::GetParentListCopy() const {
-  const Lock lock(graphMutex);
+  const QORParentsLock lock;
   if (!_parents) return nullptr;
   if (const list<QORRep>* const parents = GetParentList()) return new list<QORRep>(*parents);
   auto* const copy = new list<QORRep>;

@@ -2,6 +2,7 @@
 
 #include <unordered_set>
 
+#include "graph/QORParentsLock.h"
 #include "reps/QOR3DBagRep.h"
 #include "scenegraph/QORSceneGraph.h"
 #include "support/QORSupport.h"
@@ -42,6 +43,7 @@ static void AddMatricesUpward(const QORRep* rep, const QORRep* target, std::vect
 std::vector<QOR4x4Matrix> QORSGHelper::GetMatricesUpward(const QORRep* start, const QORRep* target) {
   std::vector<QOR4x4Matrix> matrices;
   std::unordered_set<const QORRep*> deadEnds;
+  const QORParentsLock lock;
   if (target) AddMatricesUpward(start, target, matrices, deadEnds);
   return matrices;
 }

@@ -152,6 +152,7 @@ void QORVizVertexBufferRep::DrawShading(QORRender& render, int inherited) {
   }
   render.SetInside(inherited);
   render.SetCurrentVertexBuffer(nullptr);
+  if (render.GetRefinement() != 0) render.ActivateRefinement(0);
 }
 
 // Faces.
@@ -374,6 +375,7 @@ void QORVizVertexBufferRep::DrawPath(QORRender& render, int inside, QORRepPath& 
   }
   render.EndDrawRepresentation(*this, context);
   render.SetCurrentVertexBuffer(nullptr);
+  if (render.GetRefinement() != 0) render.ActivateRefinement(0);
 }
 
 void QORVizVertexBufferRep::DrawOnPath(QORRender& render, const QORRepPath& path) {

@@ -11,6 +11,7 @@
 #include "geometry/QOR3DBoundingSphere.h"
 #include "geometry/QOR3x3Matrix.h"
 #include "geometry/QORPredicates.h"
+#include "graph/QORParentsLock.h"
 #include "mesh/QORVizFaceTree.h"
 #include "picking/QORBoxReach.h"
 #include "picking/QORPickPath.h"
@@ -361,6 +362,7 @@ void QORPickingRender::EndDrawScissor() {
 
 bool QORPickingRender::IsDraftingFrameRep(const QORRep& rep) {
   if (!rep.IsAKindOf("QORDbuViewFrameRep")) return false;
+  const QORParentsLock lock;
   for (int i = 0; const QORRep* const parent = rep.GetRepParents(i); ++i) {
     if (parent->IsAKindOf("QORDrwViewRep")) return true;
   }

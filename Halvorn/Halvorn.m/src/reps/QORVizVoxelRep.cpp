@@ -3,6 +3,7 @@
 #include <numbers>
 
 #include "base/QORSizeInBytes.h"
+#include "graph/QORVizElementType.h"
 #include "render/QORRender.h"
 #include "stream/QORStreamer.h"
 
@@ -55,7 +56,9 @@ void QORVizVoxelRep::DrawShading(QORRender& render, int inside) {
   if (OkToDraw(render, &inside) && _voxels) _voxels->Draw(render);
 }
 
+// What was drawn before on the path may have left a type of element of its own.
 void QORVizVoxelRep::DrawPath(QORRender& render, int inside, QORRepPath&) {
+  render.InheritElementType(QORVizElementTypeCount, 1);
   DrawShading(render, inside);
 }
 

@@ -12,6 +12,7 @@
 #include "primitives/QOR3DLineGP.h"
 #include "primitives/QOR3DPlanarFaceGP.h"
 #include "render/QORViewModeScope.h"
+#include "reps/QOR3DLeafRep.h"
 #include "shapes/QOR3DCanonicalMeshBuilders.h"
 #include "shapes/QORShapeDrawing.h"
 
@@ -138,6 +139,13 @@ vDrawInformation* QOR3DCuboidRep::GetDrawInformation() {
   return vImplDrawableUtils::NeedDrawInformation(*this);
 }
 
+// Whether a clipping box takes away every side and edge.
+bool QOR3DCuboidRep::IsClippedAway(QORRender& render) const {
+  return QORHasClippingBox(render) && std::ranges::none_of(GetShownElements(), [&](QORGraphicPrimitive* gp) {
+           return gp->DetailCulling(&render);
+         });
+}
+
 void QOR3DCuboidRep::DrawShading_Legacy(QORRender& render, int inside, int mask) {
   if (!(inside ? render.IsDrawable(GetRepGAS(), *this, GetGraphicMaterial())
                : render.IsDrawable(GetRepGAS(), GetBoundingElement(), *this, GetGraphicMaterial())))
@@ -167,7 +175,9 @@ QORGraphicAttributeSet QOR3DCuboidRep::GetLookOfLines() const {
 }
 
 void QOR3DCuboidRep::DrawShading(QORRender& render, int inside) {
-  if (!render.ViewMode(QORViewAnyBits) || QORSGDrawShadingOverride(this, &render, inside, nullptr)) return;
+  if (!render.ViewMode(QORViewAnyBits) || QORSGDrawShadingOverride(this, &render, inside, nullptr) ||
+      IsClippedAway(render))
+    return;
   // It has none, and shows its sides.
   const QORViewModeScope outlines(render, QORViewOutlines, false);
   const vDrawInformation* const info = FindDrawLists(render, *this);
@@ -181,8 +191,9 @@ void QOR3DCuboidRep::DrawShading(QORRender& render, int inside) {
 void QOR3DCuboidRep::DrawPath(QORRender& render, int inside, QORRepPath& path) {
   if (IsFiltered()) return;
   const bool furtive = path.GetFurtive();
-  const QORBodyLook::ElementType type(render, furtive ? QORVizFurtiveEdges : QORVizVolumes,
-                                      furtive || GetRepGAS().GetType() >= QORTypeSkin);
-  if (!QORSGDrawShadingOverride(this, &render, inside, nullptr))
+  if (furtive || GetRepGAS().GetType() >= QORTypeSkin)
+    render.InheritElementType(furtive ? QORVizFurtiveEdges : QORVizVolumes, 1);
+  if (!QORSGDrawShadingOverride(this, &render, inside, nullptr) && !IsClippedAway(render))
     DrawShading_Legacy(render, inside, furtive ? int{AllEdges} : _mask);
+  render.InheritElementType(QORBodyLook::AnyElement, 1);
 }

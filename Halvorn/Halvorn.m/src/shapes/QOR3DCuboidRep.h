@@ -62,6 +62,7 @@ class QOR_EXPORT QOR3DCuboidRep : public QOR3DRep {
 
   Side GetSide(int side) const;
   void SetSphere();
+  bool IsClippedAway(QORRender& render) const;
   static bool ShowsEdge(int mask, int edge) { return mask & EdgesAlongU << edge / 4; }
 
   QORHolder<QORGraphicPrimitive> _faces[SideCount], _lines[EdgeCount];

@@ -9,6 +9,7 @@
 #include "drawinfo/vImplDrawableUtils.h"
 #include "graph/QORRepChange.h"
 #include "graph/QORSupportTypes.h"
+#include "reps/QOR3DLeafRep.h"
 #include "shapes/QORShapeDrawing.h"
 
 QORImplementClass(QOR3DSimpleConeRep, QOR3DRep);
@@ -30,7 +31,9 @@ bool IsFinite(const QORMathPointf& a, const QORMathPointf& b, float radius) {
 }  // namespace
 
 void QOR3DSimpleShapeRep::DrawFace(QORRender& render) {
-  if (_face && render.ViewMode(QORViewFaces | QORViewHiddenLines)) _face->Draw(render);
+  if (_face && render.ViewMode(QORViewFaces | QORViewHiddenLines) &&
+      !QORIsClippedAway(render, GetSphere(), *_face))
+    _face->Draw(render);
 }
 
 QOR3DSimpleConeRep::QOR3DSimpleConeRep(const QORMathPointf& base, const QORMathPointf& apex, float radius,

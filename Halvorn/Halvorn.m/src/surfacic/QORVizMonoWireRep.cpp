@@ -4,6 +4,7 @@
 #include "graph/QORRepCallbackManager.h"
 #include "graph/QORSupportTypes.h"
 #include "render/QORRender.h"
+#include "reps/QOR3DLeafRep.h"
 #include "surfacic/QORVizUV3DRep.h"
 
 QORImplementClass(QORVizMonoWireRep, QOR3DRep);
@@ -56,10 +57,19 @@ HRESULT QORVizMonoWireRep::ActivateRefinement(QORRender& render, int inside) {
   return QORVizActivateRefinement(render, GetBoundingElement(), _mesh0Quality, inside);
 }
 
+bool QORVizMonoWireRep::IsClippedAway(QORRender& render) const {
+  const auto isInSight = [&](const auto& primitive) {
+    return primitive && primitive->DetailCulling(&render);
+  };
+  return QORHasClippingBox(render) && !isInSight(_edge) && std::ranges::none_of(_points, isInSight);
+}
+
 void QORVizMonoWireRep::DrawShading(QORRender& render, int inherited) {
   constexpr int WithoutVertices = 0x8000, AnyMode = 0xFFFFF;
   int inside = inherited;
-  if (render.ViewMode(QORViewWithoutWires) || !render.ViewMode(AnyMode) || !OkToDraw(render, &inside)) return;
+  if (render.ViewMode(QORViewWithoutWires) || !render.ViewMode(AnyMode) || !OkToDraw(render, &inside) ||
+      IsClippedAway(render))
+    return;
   render.SetInside(inside);
   ActivateRefinement(render, inside);
   if (render.ViewMode(QORViewEdges | QORViewHiddenLines) && !render.ViewMode(WithoutVertices) &&
@@ -70,4 +80,5 @@ void QORVizMonoWireRep::DrawShading(QORRender& render, int inherited) {
   }
   if (_edge && render.IsDrawable(_edgeAttributes) && render.IsDrawable(int{WireEdge})) _edge->Draw(render);
   render.SetInside(inherited);
+  if (render.GetRefinement() != 0) render.ActivateRefinement(0);
 }

@@ -43,6 +43,8 @@ class QOR_EXPORT QORVizMonoWireRep : public QOR3DRep {
   ~QORVizMonoWireRep() override;
 
  private:
+  bool IsClippedAway(QORRender& render) const;
+
   QORHolder<QORViz3DLine> _edge;
   QORHolder<QORViz3DMarker> _points[2];
   QORGraphicAttributeSet _edgeAttributes, _pointAttributes;

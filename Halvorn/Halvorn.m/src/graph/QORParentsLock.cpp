@@ -1,0 +1,5 @@
+#include "graph/QORParentsLock.h"
+
+static constinit QORMutex parentsMutex;
+
+QORParentsLock::QORParentsLock() : _lock(parentsMutex) {}
