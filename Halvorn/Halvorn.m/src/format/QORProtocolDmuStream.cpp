@@ -125,10 +125,16 @@ class LodForm : public RepForm<Rep> {
   }
 };
 
-std::vector<QORGraphicPrimitive*> GetShownElements(QORRep& rep) {
-  if (const auto* const cuboid = QORSysDynamicCast<QOR3DCuboidRep>(&rep)) return cuboid->GetShownElements();
-  std::vector<QORGraphicPrimitive*> shown;
-  for (int i = 0; QORGraphicPrimitive* const gp = rep.GetGeomElement(i); ++i) shown.push_back(gp);
+std::vector<QORGPSlot> GetShownElements(QORRep& rep) {
+  std::vector<QORGPSlot> shown;
+  if (const auto* const cuboid = QORSysDynamicCast<QOR3DCuboidRep>(&rep)) {
+    const size_t sideCount = cuboid->GetNumberOfElt(QOR3DCuboidRep::Faces);
+    for (QORGraphicPrimitive* const gp : cuboid->GetShownElements())
+      shown.push_back({gp, shown.size() < sideCount ? rep.GetRepGAS() : cuboid->GetLookOfLines()});
+    return shown;
+  }
+  for (int i = 0; QORGraphicPrimitive* const gp = rep.GetGeomElement(i); ++i)
+    shown.push_back({gp, rep.GetRepGAS()});
   return shown;
 }
 
@@ -139,10 +145,8 @@ class LeafForm : public RepForm<Rep> {
   const char* GetStreamedClass() const override { return CustomRep::ClassName(); }
   void Stream(QORStreamer& streamer) override {
     Rep& rep = this->GetRep();
-    std::vector<QORGPSlot> slots;
-    for (QORGraphicPrimitive* const gp : GetShownElements(rep)) slots.push_back({gp, rep.GetRepGAS()});
     rep.Rep::Stream(streamer, 0);
-    QORPrimitiveStream::Write(streamer, slots);
+    QORPrimitiveStream::Write(streamer, GetShownElements(rep));
   }
 };
 

@@ -166,7 +166,6 @@ void QOR3DCuboidRep::DrawShading_Legacy(QORRender& render, int inside, int mask)
   }
 }
 
-// They stay solid on clear sides.
 QORGraphicAttributeSet QOR3DCuboidRep::GetLookOfLines() const {
   QORGraphicAttributeSet look(GetRepGAS().GetFirstWord(), GetRepGAS().GetSecondWord() | 0xFF);
   look.SetType(QORTypeEdge);

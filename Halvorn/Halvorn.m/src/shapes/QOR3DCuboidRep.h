@@ -39,6 +39,8 @@ class QOR_EXPORT QOR3DCuboidRep : public QOR3DRep {
   int GetGeomIndex(const QORGraphicPrimitive* gp) override;
   // Those that the mask shows.
   std::vector<QORGraphicPrimitive*> GetShownElements() const;
+  // They stay solid on clear sides.
+  QORGraphicAttributeSet GetLookOfLines() const;
 
   void UpdateTextureCoordinates(QORMappingOperator* mapping) override;
   vDrawInformation* GetDrawInformation() override;
@@ -52,7 +54,6 @@ class QOR_EXPORT QOR3DCuboidRep : public QOR3DRep {
 
   void BuildFaces();
   void DrawShading_Legacy(QORRender& render, int inside, int mask);
-  QORGraphicAttributeSet GetLookOfLines() const;
 
  private:
   struct Side {
