@@ -85,6 +85,23 @@ TEST(Spaces, AreFramedByWhatTheyShow) {
   QORSetHiddenObjectsHighlightActivation(0);
 }
 
+// Fixed markers in a model of metres that is shown in millimetres.
+TEST(Spaces, AreFramedByPartsAsLargeAsTheyAreSeen) {
+  for (const double scale : {0.001, 1000.0}) {
+    Stage stage;
+    stage.GetViewpoint().SetMain3DViewpoint(1);
+    stage.GetViewpoint().SetWorldScale({scale, scale, scale});
+    for (const double x : {-2 / scale, 2 / scale}) {
+      QOR3DRep* const marker = MakeSquare(0, 0, 0, 0.5f, Red);
+      marker->SetWorldScalable(0);
+      stage.Add(MakeBag(At(static_cast<float>(x)), marker));
+    }
+    stage.GetViewpoint().Reframe(Stage::Width, Stage::Height, stage.GetSupport().GetMMInSupportUnit(), 1);
+    stage.Draw();
+    EXPECT_GT(std::ranges::count(stage.GetPixels(), Red), 500) << scale;
+  }
+}
+
 TEST(OnTop, RepsCoverEverythingElseAndArePickedFirst) {
   Stage stage;
   stage.Add(MakeSquare(0, 0, 1, 1, Green));

@@ -459,32 +459,42 @@ QOR3DBoundingSphere QOR3DViewpoint::GetShownSphere() {
   return sphere;
 }
 
-// Adds the reps in a bag that keep their size in a scaled world: what lies in their frame moves with its
-// origin only. Bags without any have finite bounds.
-static void AddUnscaled(QOR3DRep& bag, const QOR4x4Matrix& toRoot, const QOR4x4Matrix& scaling,
-                        QORContent content, QOR3DBoundingSphere& sphere) {
-  const QORBagNesting nesting;
-  const list<QORRep>* const children = bag.GetChildren();
-  if (!children || nesting.IsTooDeep() || !bag.GetBoundsOf(content).IsContain()) return;
-  const QOR4x4Matrix frame = bag.GetPlacement() ? *bag.GetPlacement() * toRoot : toRoot;
-  for (QORRep* const child : *children) {
-    if (!child->IsA3DRep() || (child->IsHidden() && content == QORContent::Shown)) continue;
-    auto& rep = static_cast<QOR3DRep&>(*child);
-    if (rep.IsWorldScalable()) {
-      AddUnscaled(rep, frame, scaling, content, sphere);
-      continue;
-    }
-    const QORMathPoint origin = frame * QORMathPoint();
-    QOR3DBoundingSphere unscaled = rep.GetBoundsOf(content);
-    unscaled *= frame * QOR4x4Matrix(QORMathVectorf(scaling * origin - origin));
-    sphere += unscaled;
+// The bounds of a rep in a scaled world. What keeps its size there only moves with the origin of its frame;
+// bags that hold such reps have infinite bounds besides their sphere.
+static QOR3DBoundingSphere MeasureScaled(QOR3DRep& rep, const QOR4x4Matrix& toRoot,
+                                         const QOR4x4Matrix& scaling, QORContent content) {
+  QOR3DBoundingSphere sphere = rep.GetBoundsOf(content);
+  if (!rep.IsWorldScalable()) {
+    const QORMathPoint origin = toRoot * QORMathPoint();
+    return sphere *= toRoot * QOR4x4Matrix(QORMathVectorf(scaling * origin - origin));
   }
+  const QORBagNesting nesting;
+  const list<QORRep>* const children = rep.GetChildren();
+  const bool isLeaf = !children || children->Size() == 0 || nesting.IsTooDeep();
+  if (isLeaf || !sphere.IsContain()) return sphere *= toRoot * scaling;
+  const QOR4x4Matrix frame = rep.GetPlacement() ? *rep.GetPlacement() * toRoot : toRoot;
+  sphere = {};
+  sphere.SetInfinite();
+  for (QORRep* const child : *children) {
+    if (child->IsA3DRep() && !(child->IsHidden() && content == QORContent::Shown))
+      sphere += MeasureScaled(static_cast<QOR3DRep&>(*child), frame, scaling, content);
+  }
+  return sphere;
+}
+
+QOR3DBoundingSphere QORMeasureInWorld(QOR3DRep& bag, const QORMathVector& scale, QORContent content) {
+  return scale == QORNoWorldScale ? bag.GetBoundsOf(content)
+                                  : MeasureScaled(bag, {}, QORMakeWorldScaling(scale), content);
 }
 
 void QOR3DViewpoint::ScaleWithWorld(QOR3DBoundingSphere& sphere, QORContent content) const {
   const QORMathVector& scale = GetDrawnWorldScale();
   if (scale == QORNoWorldScale) return;
-  const QOR4x4Matrix scaling = QORMakeWorldScaling(scale);
-  sphere *= scaling;
-  for (QOR3DRep* const bag : {_bag, _onTopBag}) AddUnscaled(*bag, {}, scaling, content, sphere);
+  if (!sphere.IsContain()) {
+    sphere *= QORMakeWorldScaling(scale);
+    return;
+  }
+  sphere = {};
+  for (QOR3DRep* const bag : {_bag, _furtiveBag, _onTopBag, _prehighlightBag})
+    sphere += QORMeasureInWorld(*bag, scale, content);
 }

@@ -11,6 +11,7 @@
 #include "geometry/QOR3DViewport.h"
 #include "reps/QOR3DBagRep.h"
 #include "viewpoint/QOR3DViewpoint.h"
+#include "viewpoint/QORHiddenBounds.h"
 
 namespace {
 
@@ -80,9 +81,7 @@ void QOR3DViewpoint::SetNearFar(float width, float height, float pixelsPerMM) {
   if (_camera.frustumMode == 2) return;
   QOR3DBoundingSphere sphere = GetBoundingSphere();
   _dialogBag->ComputeBoundingElement(IsShowSpace());
-  QOR3DBoundingSphere dialog = static_cast<const QOR3DBagRep*>(_dialogBag)->GetBoundingElement();
-  ScaleWithWorld(dialog, QORContent::Shown);
-  sphere += dialog;
+  sphere += QORMeasureInWorld(*_dialogBag, GetDrawnWorldScale(), GetDrawnContent());
 
   const double distance =
       (QORMathPoint(sphere.GetCenter()) - _camera.eyePosition) * QORMathVector(_camera.sight);

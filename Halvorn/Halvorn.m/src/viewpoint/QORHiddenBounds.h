@@ -5,6 +5,12 @@
 #include "graph/QORBagNesting.h"
 #include "graph/QORRep.h"
 
+class QOR3DBoundingSphere;
+class QOR3DRep;
+
+// The bounds of a layer in a world of this scale.
+QOR3DBoundingSphere QORMeasureInWorld(QOR3DRep& bag, const QORMathVector& scale, QORContent content);
+
 // Measures what a viewpoint draws, but for marks and dialogs; `content` tells what counts of the scene.
 template <class Bounds>
 Bounds QORMeasureLayers(const auto& viewpoint, QORContent content) {
