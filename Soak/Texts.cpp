@@ -26,7 +26,7 @@ const Parts parts = {
            GetTextFormat("DejaVu Serif", 24, QORFreeType::FontWeightBold, QORFreeType::FormatHint3D);
        auto* const text = new QORFreeTypeTextGP(QORMathPointf(-20, -10, 0), "Maß", format.get());
        QOR3DCustomRep* const rep = MakeRep(text, LineLook(dice.Color("color")));
-       rep->SetBoundingElement({{0, 0, 0}, 40});
+       rep->SetBoundingElement({{0, 0, 0}, 45});
        constexpr float Scale = 0.03f;
        return MakeBag(QOR4x4Matrix(QORMathVectorf(Scale, 0, 0), QORMathVectorf(0, Scale, 0),
                                    QORMathVectorf(0, 0, Scale), QORMathVectorf()),

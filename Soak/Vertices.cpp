@@ -9,6 +9,7 @@
 #include "primitives/QOR3DLineGPEditHelper.h"
 #include "primitives/QOR3DMarkerGP.h"
 #include "primitives/QOR3DMarkerGPEditHelper.h"
+#include "shapes/QOR3DCuboidRep.h"
 #include "surfacic/QORSurfacicRep.h"
 
 namespace {
@@ -46,6 +47,11 @@ const Changes changes = {
              own && SUCCEEDED(marker.Reset(own, node.rep)))
            marker.Get(points, count, symbol);
          for (int k = 0; points && k < count; ++k) points[3 * k] += shift;
+       }
+       // Of these a host tells the bounds, now as before.
+       if (QORSysDynamicCast<QOR3DCustomRep>(node.rep) || QORSysDynamicCast<QOR3DCuboidRep>(node.rep)) {
+         const QOR3DBoundingSphere sphere = node.rep->GetBoundingElement();
+         node.rep->SetBoundingElement({sphere.GetCenter(), sphere.GetRadius() + shift, sphere.GetRadiusMM()});
        }
      }},
     {"editmode",

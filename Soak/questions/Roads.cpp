@@ -14,9 +14,16 @@ const Question roads("roads", [](const Calls& calls) {
   for (const Road road : {DrawInformation, Engine}) {
     Take(scene.stage, road);
     scene.stage.Draw();
-    const Answer answer = Compare({"lists", expected}, {"other", scene.stage.GetPixels()},
-                                  std::string(" by ") + roadNames[road]);
-    if (!answer.difference.empty()) return answer;
+    const Picture other = scene.stage.GetPixels();
+    const std::string where = std::string(" by ") + roadNames[road];
+    const Answer answer = Compare({"lists", expected}, {"other", other}, where);
+    if (answer.difference.empty()) continue;
+    if (road != Engine) return answer;
+    // It also shows what is smaller than the culling precision.
+    Take(scene.stage, DisplayLists);
+    scene.stage.GetSupport().SetCullingPrecision(0);
+    scene.stage.Draw();
+    return Compare({"lists", scene.stage.GetPixels()}, {"other", other}, where);
   }
   return Answer();
 });

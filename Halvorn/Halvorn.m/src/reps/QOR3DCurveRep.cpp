@@ -54,8 +54,9 @@ void QOR3DCurveRep::AddWireframeLOD(int index, QOR3DPolylineGP* polyline, float 
     _polylines.push_back(polyline);
     _sags.push_back(sag);
   }
-  if (hasOwnBounds) SetBoundingElement(GetSphereAround(*polyline));
+  const QOR3DBoundingSphere bounds = hasOwnBounds ? GetSphereAround(*polyline) : GetBoundingElement();
   QORTellChange(*this, QORChange::Shape);
+  SetBoundingElement(bounds);  // also those of a host, whatever they hold
 }
 
 void QOR3DCurveRep::GetWireframeLOD(int index, QOR3DPolylineGP*& polyline, float& sag) const {
@@ -70,6 +71,11 @@ QORGraphicPrimitive* QOR3DCurveRep::GetGeomElement(int index) {
 int QOR3DCurveRep::GetGeomIndex(const QORGraphicPrimitive* gp) {
   const auto found = std::find(_polylines.begin(), _polylines.end(), gp);
   return found == _polylines.end() ? -1 : static_cast<int>(found - _polylines.begin());
+}
+
+void QOR3DCurveRep::DropDerived(bool isOtherShape) {
+  QOR3DRep::DropDerived(isOtherShape);
+  if (isOtherShape && HasLevel(0)) QORFollowPoints(*this, _polylines[0]);
 }
 
 void QOR3DCurveRep::DrawShading(QORRender& render, int) {

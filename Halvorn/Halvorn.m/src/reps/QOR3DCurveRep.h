@@ -34,6 +34,8 @@ class QOR_EXPORT QOR3DCurveRep : public QOR3DRep {
       : QOR3DRep(identificator, controller) {}
   ~QOR3DCurveRep() override;
 
+  void DropDerived(bool isOtherShape) override;
+
  private:
   bool HasLevel(int index) const { return index >= 0 && index < GetNbWireframeLODs(); }
 

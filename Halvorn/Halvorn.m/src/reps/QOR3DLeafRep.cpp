@@ -1,11 +1,15 @@
 #include "reps/QOR3DLeafRep.h"
 
+#include <algorithm>
+#include <ranges>
 #include <utility>
 
 #include "adapters/VisSG3DNodeAdapter.h"
 #include "adapters/VisSGLeafAdapter.h"
+#include "geometry/CreateBoundingSphere.h"
 #include "graph/QORRepChange.h"
-#include "primitives/QORGraphicPrimitive.h"
+#include "primitives/QOR3DLineGP.h"
+#include "primitives/QOR3DMarkerGP.h"
 #include "primitives/QORPrimitiveStream.h"
 #include "render/QORRepRender.h"
 #include "stream/QORStreamer.h"
@@ -19,6 +23,24 @@ bool QORHasClippingBox(const QORRender& render) {
 
 bool QORIsClippedAway(QORRender& render, const QOR3DBoundingSphere& sphere, QORGraphicPrimitive& gp) {
   return QORHasClippingBox(render) && !render.IsInside(sphere) && !gp.DetailCulling(&render);
+}
+
+void QORFollowPoints(QOR3DRep& rep, const QORGraphicPrimitive* gp) {
+  const float* points = nullptr;
+  int count = 0, kind;
+  QORSymbolType symbol;
+  if (const auto* const line = QORSysDynamicCast<QOR3DLineGP>(gp))
+    line->GetReadOnly(&points, &count, &kind);
+  else if (const auto* const marker = QORSysDynamicCast<QOR3DMarkerGP>(gp))
+    marker->GetReadOnly(&points, &count, &symbol);
+  const QOR3DBoundingSphere& sphere = rep.GetBoundingElement();
+  if (!points || sphere.IsInfinite()) return;
+  constexpr float Margin = 1 + 1e-5f;
+  const auto isHeld = [&](int i) {
+    return sphere.GetCenter().DistanceTo(QORMathPointf(points + 3 * i)) <= sphere.GetRadius() * Margin;
+  };
+  if (!std::ranges::all_of(std::views::iota(0, count), isHeld))
+    rep.SetBoundingElement(QORGetSphereAround(points, count, sphere.GetRadiusMM()));
 }
 
 QOR3DLeafRep::QOR3DLeafRep(const QOR3DLeafRep& source) : QOR3DRep(source), _gp(source._gp) {
@@ -56,6 +78,11 @@ void QOR3DLeafRep::ReplacePrimitive(QORGraphicPrimitive* gp) {
   QORGraphicPrimitive* const old = std::exchange(_gp, gp);
   QORTellChange(*this, {&_gp, size_t{_gp != nullptr}}, {&old, size_t{old != nullptr}});
   QORGraphicPrimitive::Destroy(old);
+}
+
+void QOR3DLeafRep::DropDerived(bool isOtherShape) {
+  QOR3DRep::DropDerived(isOtherShape);
+  if (isOtherShape) QORFollowPoints(*this, _gp);
 }
 
 void QOR3DLeafRep::FetchContent() const {

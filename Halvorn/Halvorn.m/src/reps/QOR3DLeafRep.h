@@ -29,6 +29,7 @@ class QOR_EXPORT QOR3DLeafRep : public QOR3DRep {
   QOR3DLeafRep& operator=(const QOR3DLeafRep& source);
   ~QOR3DLeafRep() override;
 
+  void DropDerived(bool isOtherShape) override;
   // Takes over the reference, and tells the observers.
   void ReplacePrimitive(QORGraphicPrimitive* gp);
   // If the render wants the rep; its bounds are not asked when it lies inside.
@@ -41,5 +42,7 @@ class QOR_EXPORT QOR3DLeafRep : public QOR3DRep {
 
 // Whether the support of the render has a clipping box, which primitives are tested against one by one.
 bool QORHasClippingBox(const QORRender& render);
+// Computes the bounds anew when the points of a line or marker were moved out of them.
+void QORFollowPoints(QOR3DRep& rep, const QORGraphicPrimitive* gp);
 // Whether that box takes away all of a primitive with these bounds.
 bool QORIsClippedAway(QORRender& render, const QOR3DBoundingSphere& sphere, QORGraphicPrimitive& gp);
