@@ -8,6 +8,8 @@
 #include "primitives/QOR3DFaceGP.h"
 #include "primitives/QOR3DLineGP.h"
 #include "reps/QOR3DFilterBagRep.h"
+#include "reps/QOR3DLodBagRep.h"
+#include "reps/QOR3DLodRep.h"
 #include "reps/QOR3DSemanticBagRep.h"
 #include "reps/QORISO3DBagRep.h"
 #include "reps/Vis3DBillboardRep.h"
@@ -79,6 +81,10 @@ void Reshape(QOR3DRep* part, float size) {
   On<QOR3DReferencePlaneRep>(part, [=](QOR3DReferencePlaneRep& rep) {
     rep.SetDimensions({size, 0, 0}, size, 0.4f);
   });
+  On<QOR3DLodRep>(part, [=](QOR3DLodRep& levels) {
+    size < 0.4f ? levels.SuppressLod(0)
+                : static_cast<void>(levels.AddLod(MakeSquare(0, 0, 0, size, 0xFF8000FF), 0.03f));
+  });
   On<QORGroundRep>(part, [=](QORGroundRep& rep) { rep.SetOrigin({size, 0, 0}); });
   On<QOR3DCurveRep>(part, [=](QOR3DCurveRep& rep) {
     const float points[] = {0, 0, 0, size, size, 0};
@@ -122,8 +128,13 @@ const Changes changes = {
        On<Vis3DFixedSizeNodeGroupRep>(
            node.rep, [=](Vis3DFixedSizeNodeGroupRep& bag) { bag.SetScaleFactor(12 * size); });
        On<Vis3DNodeGroupRep>(node.rep, [=](Vis3DNodeGroupRep& bag) {
-         float millimetres = 15 * size;
+         float millimetres;
+         if (FAILED(bag.GetAttribute(VisAttributeID_FixedSize, VisDataType_Float, &millimetres))) return;
+         millimetres = 15 * size;
          bag.SetAttribute(VisAttributeID_FixedSize, VisDataType_Float, &millimetres);
+       });
+       On<QOR3DLodBagRep>(node.rep, [=](QOR3DLodBagRep& bag) {
+         size < 0.4f ? bag.RemoveAllLodReps() : bag.AddLodRep(MakeSquare(0, 0, 0, size, 0xFF8000FF), 0.03f);
        });
        On<QOR3DSemanticBagRep>(node.rep,
                                [](QOR3DSemanticBagRep& bag) { bag.SetType(QOR3DSemanticBagRep::Wires); });

@@ -155,6 +155,7 @@ const std::vector<KnownDifference> knownDifferences = {
     {"spaces", "share", "one place may be hidden, and another one not"},
     {"windows", "curves", "what they leave of a face may have no corner"},
     {"windows", "kind=zoomable_axis_system clippingbox", "it shows as long as some of it lies in the box"},
+    {"windows", "levels.ofBody primitives", "picks meet the finest level, and a host has replaced one"},
     {"windows", "ontop", "one of its places may be selected, and another one seen"},
     {"windows", "planes", "what they leave of a face may have no corner"},
     {"windows", "scissor", "what it leaves of a face may have no corner"},

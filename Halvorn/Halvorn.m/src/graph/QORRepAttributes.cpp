@@ -165,7 +165,9 @@ void QORRep::SetInheritanceMode(unsigned mode) {
 }
 
 void QORRep::SetDefaultLookIdx(int index) {
-  _flags = (_flags & ~(3u << LookShift)) | (index >= 0 && index <= 3 ? index : 0) << LookShift;
+  const uint32_t before = _flags;
+  _flags = (before & ~(3u << LookShift)) | (index >= 0 && index <= 3 ? index : 0) << LookShift;
+  if (_flags != before) QORTellChange(*this, QORChange::Settings);
 }
 
 bool QORRep::SetFlag(Flag flag, bool on) {

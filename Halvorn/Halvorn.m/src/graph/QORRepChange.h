@@ -12,17 +12,17 @@ struct VisSGOccurrenceUpdateData;
 // What is new about a rep.
 enum class QORChange : uint8_t {
   Primitives,          // some came, went or were replaced
-  Vertices,            // those of its primitives, whose materials are as before
-  Shape,               // as a whole: it has no primitives that come and go
-  Arrays,              // other ones hold the same shape
-  Extent,              // and what it draws with follows by itself
-  TextureCoordinates,  // computed anew
+  Vertices,            // of the same primitives, which keep their materials
+  Shape,               // of a rep that has no list of primitives
+  Arrays,              // others hold the same shape
+  Extent,              // while what it draws with is right already
+  TextureCoordinates,  // they were computed
   TextureMatrix,
   Place,
-  Size,            // or whether it is drawn at all
-  Look,            // the attributes that it hands to what it draws
-  Settings,        // other attributes, and modes
-  PrimitiveLooks,  // attributes of single primitives
+  Size,      // or levels of detail, or whether it is drawn at all
+  Look,      // colour, thickness and the other attributes
+  Settings,  // modes and layers
+  PrimitiveLooks,
   Materials,
   PrimitiveMaterials
 };

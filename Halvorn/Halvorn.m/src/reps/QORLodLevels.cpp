@@ -6,6 +6,7 @@
 #include "graph/QORDrawOnPath.h"
 #include "graph/QORGraphRevision.h"
 #include "graph/QORInsideHidden.h"
+#include "graph/QORRepChange.h"
 #include "render/QORRender.h"
 #include "reps/QOR3DRep.h"
 #include "stream/QORStreamer.h"
@@ -26,7 +27,7 @@ void QORLodLevels::Insert(unsigned index, QOR3DRep* rep, float sag) {
   _reps.insert(_reps.begin() + index, rep);
   _sags.insert(_sags.begin() + index + 1, sag);
   rep->SetHolder(&_holder);
-  _holder.SetInvalid();
+  QORTellChange(_holder, QORChange::Size);
   QORGraphRevision::Structure.Change();
 }
 
@@ -35,7 +36,7 @@ QOR3DRep* QORLodLevels::Remove(unsigned index) {
   _reps.erase(_reps.begin() + index);
   _sags.erase(_sags.begin() + index + 1);
   if (rep) rep->SetHolder(nullptr);
-  _holder.SetInvalid();
+  QORTellChange(_holder, QORChange::Size);
   QORGraphRevision::Structure.Change();
   return rep;
 }

@@ -6,6 +6,7 @@
 #include "composites/QORSGCompositeRing.h"
 #include "composites/QORSGContext.h"
 #include "composites/QORSGManager.h"
+#include "graph/QORRepDrawInfoServices.h"
 #include "io/QORCompOutOfCore.h"
 #include "render/QORRepRender.h"
 #include "silhouettes/QOROutlineCullingRender.h"
@@ -31,7 +32,8 @@ QORRep* TakeAlternateRep(QORRep& rep, const QORRender& render) {
   const auto composite = ring ? Borrow<QORCompAlternateRep>(*ring) : nullptr;
   QORRep* const alternate = composite ? composite->GetAlternateRep() : nullptr;
   if (!alternate || alternate == &rep) return nullptr;
-  rep.ClearDrawInformation();
+  // Only once: it is an edit to whoever watches the scene.
+  if (QORRepDrawInfoServices::GetDrawInformation(rep)) rep.ClearDrawInformation();
   return alternate;
 }
 
