@@ -4,6 +4,7 @@ const std::vector<KnownDifference> knownDifferences = {
     // These are meant. Both lists are sorted.
     {"*", "frames=1", "this mode puts frames around parts, and leaves out transparent ones"},
     {"alone", "batch cylinder", "batches show the finest level of their parts"},
+    {"alone", "batch levels.ofBody", "batches show the finest level of their parts"},
     {"alone", "fixedsize", "its size depends on all that is in it"},
     {"alone", "hiddenspace", "the question hides parts"},
     {"alone", "kind=reference_plane", "its label shows beside its bounds, as long as they are in view"},
@@ -57,6 +58,7 @@ const std::vector<KnownDifference> knownDifferences = {
     {"edits", "annotated rehang", "the path leads to whichever part stood first"},
     {"editedClicks", "annotated rehang", "the path leads to whichever part stood first"},
     {"edits", "batch cylinder", "batches show the finest level of their parts, until one is edited"},
+    {"edits", "batch levels.ofBody", "batches show the finest level of their parts, until one is edited"},
     {"edits", "context rehang", "the path leads to whichever part stood first"},
     {"elements", "levelbag.coarse", "picks meet the finest level"},
     {"elements", "levels", "picks meet the finest one"},
@@ -140,6 +142,7 @@ const std::vector<KnownDifference> knownDifferences = {
     {"panned", "outlines", "of lines at one depth, rounding decides which one shows"},
     {"panned", "ownViewMode", "of lines at one depth, rounding decides which one shows"},
     {"roads", "batch cylinder", "batches show the finest level of their parts"},
+    {"roads", "batch levels.ofBody", "batches show the finest level of their parts"},
     {"roads", "kind=fixed_reference_plane", "display lists show its outline"},
     {"roads", "kind=reference_plane", "display lists show its outline"},
     {"roads", "precision.pixels", "the engine also shows most of what is smaller"},
