@@ -69,7 +69,7 @@ struct QORDLOpcode {
     Quality = 64,               // float
     BufferIndex = 65,           // of the face that follows, a number
     VertexBuffer = 66,          // QORVizVertexBuffer
-    ToleranceScale = 67,        // number, see PackToleranceScale
+    ToleranceScale = 67,        // number, see QORDLValue::FromToleranceScale
     PolygonMode = 68,           // number
     PolygonOffset = 69,         // number
     ClippingMode = 70,          // number

@@ -110,8 +110,10 @@ struct QORRepRenderState {
 
 // The render that walks the reps of viewpoints, base of those that cull, pick and measure. Whatever a rep
 // brings along (matrix, attributes, material, decals, filters, styles) is pushed when the rep is entered and
-// popped when it is left. After every change the hooks SetCurrentMaterialAndUV, SetUVTransform and their like
-// tell a derived render the state that holds from now on.
+// popped when it is left.
+//
+// Derived renders override what QORRender names, and from here what they care for in the first two groups.
+// Behind these stands what is called, and then how this class walks.
 //
 // Matrices cost little until somebody looks through them: the viewpoint and the viewport move into the frame
 // of a matrix at the first GetViewpoint, GetViewport and so on below it.
@@ -141,47 +143,44 @@ class QOR_EXPORT QORRepRender : public QORRender, protected QORRepRenderState {
   ~QORRepRender() override;
   void Clean(const QORSupport& support);
 
-  void Draw(list<QORViewpoint>& viewpoints, int stereoMode, float stereoValue) override;
-  void DrawFurtive(list<QORViewpoint>& viewpoints, int stereoMode, float stereoValue) override;
-  void DrawDialog(list<QORViewpoint>& viewpoints, int stereoMode, float stereoValue) override;
-  void BeginDraw(QORViewpoint& viewpoint) override;
+  // To override: the state in force. After every change these tell the one that holds from now on.
+  virtual void SetCurrentUV(unsigned count, const UVKeyPair* mappings);
+  virtual void SetCurrentMaterialAndUV(QORGraphicMaterial* material, unsigned count,
+                                       const UVKeyPair* mappings);
+  virtual void SetCurrentVisMaterialAndUV(VisMaterial* material, unsigned count, const UVKeyPair* mappings);
+  virtual void SetCurrentVisMaterialApplication(const VisMaterialApplication* application);
+  virtual void SetIBLParameters(QORMaterialIBLParameters* parameters);
+  virtual void SetLightingProperties(const LightingProperties& properties);
+  virtual void SetChannelTexture(unsigned channel, IVisTexturePtr& texture);
+  virtual void PushDecal(const QORDecalProjector* projector, QORGraphicMaterial* material,
+                         const QOR4x4Matrix& matrix, const float* placement);
+  virtual void PopDecal(const QORDecalProjector* projector);
+  virtual void SetWorldScale(const QORMathVector& scale);
+  virtual void AddClippingPlanes(float* planes);
+  virtual void RemoveClippingPlanes(float* planes);
+  virtual void AddClippingSpheres(l_QORVisClippingSphereFilter* filter);
+  virtual void RemoveClippingSpheres(l_QORVisClippingSphereFilter* filter);
+  virtual void AddClippingSections(l_QORVisClippingSectionsFilter* filter);
+  virtual void RemoveClippingSections(l_QORVisClippingSectionsFilter* filter);
+  virtual void AddClippingVolumes(l_QORVisClippingVolumesFilter* filter);
+  virtual void RemoveClippingVolumes(l_QORVisClippingVolumesFilter* filter);
+  using QORRender::AddCurveClipping;
+  using QORRender::RemoveCurveClipping;
+  virtual void AddCurveClipping(l_QORVisCurveClippingFilter* filter);
+  virtual void RemoveCurveClipping(l_QORVisCurveClippingFilter* filter);
+  // In pixels, y from the lower edge.
+  virtual void SetScissor(int x, int y, int width, int height);
+  virtual void UnsetScissor();
+  virtual void SetAlphaFilterRatio(float ratio);
+  virtual void ActivateRayTracingFilter(ERaytracingFilterMode mode);
+  virtual void SetRepLayerNumber(int layer);
+
+  // To override: the walk, and what lies in reach of it.
   // The pass: 0 main, 1 furtive, 2 dialog.
   virtual void BeginDraw(QORViewpoint& viewpoint, unsigned pass);
-  void EndDraw(QORViewpoint& viewpoint) override;
-
-  using QORRender::DrawRepresentation;
-  int DrawRepresentation(QORRep& rep, int mode, void*& data) override;
-  int EndDrawRepresentation(QORRep& rep, void*& data) override;
-
-  // Filters.
-  int FilterRepresentation(QORRep& rep) override;
-  void EndFilterRepresentation(QORRep& rep) override;
-  void PushFilter(QORVisFilter* filter) override;
-  void PopFilter(QORVisFilter* filter) override;
-  // In force in main 3D viewpoints only.
-  void AddFilterForMainViewpoints(QORVisFilter* filter);
-  // 1024 bytes; a non-zero one leaves out the reps of that layer, up to layer 999.
-  void SetLayersFilter(const unsigned char* mask);
-  // How many filters also show hidden reps, and why the last rep was filtered.
-  int GetNumAF() const { return _annotationCounter; }
-  bool HasFilters() const;
-  int GetVisFilteringEnum() const { return _filteringReason; }
-
-  // Reps that a render engine draws by itself are left to it while compiled reps are ignored.
-  int DrawCompiledRep(QORRep& rep) override;
-  void EndDrawCompiledRep(QORRep& rep) override;
-  void SetIgnoreCompiledRep(unsigned on) override;
-  int IgnoreCompiledRep() const { return _ignoreCompiledRep; }
-  // Narrows that to what these observers have. False when nothing changed.
-  bool RegisterObserverForCompiledRep(const VisSGOccurrenceObserver* observer);
-  bool UnregisterObserverForCompiledRep(const VisSGOccurrenceObserver* observer);
-
   using QORRender::IsDrawable;
   virtual int IsDrawable(float x, float y, float z);
   virtual int IsOutside(float x, float y, float z);
-  int IsToSmall(const QOR2DBoundingBox& box) override;
-  int IsToSmall(const QOR3DBoundingSphere& sphere) override;
-
   // Tests against an oriented box, 0 without one. The points are 3 floats each; an index type tells 8, 16 or
   // 32 bits by 0, 1, 2.
   virtual int CheckTriangleVersusBox(const float* triangle, QOR4x4Matrix* matrix, float tolerance);
@@ -192,18 +191,15 @@ class QOR_EXPORT QORRepRender : public QORRender, protected QORRepRenderState {
   virtual int CheckPolylineVersusBox(const float* vertices, int count, int segmentsLeftOut,
                                      const void* indices, int indexType, int stride, QOR4x4Matrix* matrix,
                                      float tolerance);
-  virtual void CheckParallelepipedBox(const float* points, const float* normals, int unit);
 
-  QORRender* PushMatrix(QOR3x3Matrix& matrix) override;
-  QORRender* PushMatrix(QOR4x4Matrix& matrix) override;
-  void PopMatrix(QORRender* render) override;
-  void PushReference() override;
-  void PopReference() override;
-  virtual void SetWorldScale(const QORMathVector& scale);
-  int IsCurrentWorldScaled() override;
-  void GetWorldScaleCancelMatrix(QOR4x4Matrix& matrix) override;
-  int ApplyWorldScale() const { return _applyWorldScale; }
-  void SetApplyWorldScale(bool apply) { _applyWorldScale = apply; }
+ protected:
+  // The reps of the viewpoint itself, without its highlights.
+  virtual void DrawViewpointReps(QORViewpoint& viewpoint);
+  // For renders that don't work on the clones of a frame, which has its own for them.
+  virtual void DrawOnTopReps(QORViewpoint&) {}
+
+ public:
+  // To call, from here on; no render has needed to override the virtual ones.
 
   // Materials. `data` is a 32-bit word that tells the pop what the push did: that of DrawRepresentation, or
   // one of the caller's that starts at 0. The pushes answer what was in force before, null when that is
@@ -226,60 +222,48 @@ class QOR_EXPORT QORRepRender : public QORRender, protected QORRepRenderState {
   void PushChannelTexture(unsigned channel, const IVisTexturePtr& texture);
   void PopChannelTexture(unsigned channel);
 
-  // Hooks for the state in force.
-  virtual void SetCurrentUV(unsigned count, const UVKeyPair* mappings);
-  virtual void SetCurrentMaterialAndUV(QORGraphicMaterial* material, unsigned count,
-                                       const UVKeyPair* mappings);
-  virtual void SetCurrentVisMaterialAndUV(VisMaterial* material, unsigned count, const UVKeyPair* mappings);
-  virtual void SetCurrentVisMaterialApplication(const VisMaterialApplication* application);
-  virtual void SetIBLParameters(QORMaterialIBLParameters* parameters);
-  virtual void SetLightingProperties(const LightingProperties& properties);
-  virtual void SetChannelTexture(unsigned channel, IVisTexturePtr& texture);
-  virtual void PushDecal(const QORDecalProjector* projector, QORGraphicMaterial* material,
-                         const QOR4x4Matrix& matrix, const float* placement);
-  virtual void PopDecal(const QORDecalProjector* projector);
-
-  // Hooks of the clipping filters.
-  virtual void AddClippingPlanes(float* planes);
-  virtual void RemoveClippingPlanes(float* planes);
-  virtual void AddClippingSpheres(l_QORVisClippingSphereFilter* filter);
-  virtual void RemoveClippingSpheres(l_QORVisClippingSphereFilter* filter);
-  virtual void AddClippingSections(l_QORVisClippingSectionsFilter* filter);
-  virtual void RemoveClippingSections(l_QORVisClippingSectionsFilter* filter);
-  virtual void AddClippingVolumes(l_QORVisClippingVolumesFilter* filter);
-  virtual void RemoveClippingVolumes(l_QORVisClippingVolumesFilter* filter);
-  using QORRender::AddCurveClipping;
-  using QORRender::RemoveCurveClipping;
-  virtual void AddCurveClipping(l_QORVisCurveClippingFilter* filter);
-  virtual void RemoveCurveClipping(l_QORVisCurveClippingFilter* filter);
+  // Filters. The first is in force in main 3D viewpoints only.
+  void AddFilterForMainViewpoints(QORVisFilter* filter);
+  // 1024 bytes; a non-zero one leaves out the reps of that layer, up to layer 999.
+  void SetLayersFilter(const unsigned char* mask);
+  // How many filters also show hidden reps, and why the last rep was filtered.
+  int GetNumAF() const { return _annotationCounter; }
+  bool HasFilters() const;
+  int GetVisFilteringEnum() const { return _filteringReason; }
   virtual void RemoveCurveClipping(float* curve);
-
-  // Other states.
-  void SetPolygonOffset(int offset) override;
-  virtual void GetPolygonOffset(int& offset);
   virtual void SetFilterRepViewMode(int mode);
   virtual void UnSetFilterRepViewMode();
-  // In pixels, y from the lower edge.
-  virtual void SetScissor(int x, int y, int width, int height);
-  virtual void GetScissor(unsigned char& active, int& x, int& y, int& width, int& height);
-  virtual void UnsetScissor();
-  virtual void SetAlphaFilterRatio(float ratio);
-  float GetAlphaFilterRatio() const { return _alphaFilterRatio; }
-  virtual void ActivateRayTracingFilter(ERaytracingFilterMode mode);
-  virtual void SetRepLayerNumber(int layer);
+  // The view mode that a filter forced out of use, 0 while none does.
+  int GetOldViewMode() const { return _oldViewMode; }
 
+  // Reps that a render engine draws by itself are left to it while compiled reps are ignored.
+  int IgnoreCompiledRep() const { return _ignoreCompiledRep; }
+  // Narrows that to what these observers have. False when nothing changed.
+  bool RegisterObserverForCompiledRep(const VisSGOccurrenceObserver* observer);
+  bool UnregisterObserverForCompiledRep(const VisSGOccurrenceObserver* observer);
+
+  // Other states.
+  int ApplyWorldScale() const { return _applyWorldScale; }
+  void SetApplyWorldScale(bool apply) { _applyWorldScale = apply; }
+  virtual void GetPolygonOffset(int& offset);
+  virtual void GetScissor(unsigned char& active, int& x, int& y, int& width, int& height);
+  float GetAlphaFilterRatio() const { return _alphaFilterRatio; }
+  virtual void CheckParallelepipedBox(const float* points, const float* normals, int unit);
   void Disable(int property, bool disable);
   int IsDisabled(int property) const { return _disabled[property] != 0; }
   void DisableHighlight(bool disable) { Disable(Highlight, disable); }
   void DisablePrehighlight(bool disable) { Disable(Prehighlight, disable); }
   void DisableFurtive(bool disable) { Disable(Furtive, disable); }
-
   // The rendering style of the viewpoint, -1 outside a traversal or without one.
   int GetPLMViewMode() const { return _renderingStyleIndex; }
-  // The view mode that a filter forced out of use, 0 while none does.
-  int GetOldViewMode() const { return _oldViewMode; }
   QORSGContext* GetSGContext() const { return _sgContext; }
   void SetSGContext(QORSGContext* context) { _sgContext = context; }
+  // For canonical reps. It outlasts Clean, and starts as VizPrimitiveCacheDefautBehavior in the environment
+  // says.
+  VizPrimitiveCacheBehavior GetPrimitiveCacheBehavior() const { return _primitiveCacheBehavior; }
+  void SetPrimitiveCacheBehavior(VizPrimitiveCacheBehavior behavior) { _primitiveCacheBehavior = behavior; }
+  // The viewpoint in the frame of its reps, before any matrix.
+  QORViewpoint* GetOuterViewpoint() const;
 
   // Kept for their owners; the render does not look at them.
   int GetDrawId() const { return _drawId; }
@@ -294,24 +278,12 @@ class QOR_EXPORT QORRepRender : public QORRender, protected QORRepRenderState {
   void SetDisableLook(int disable) { _disableLook = disable; }
   int GetIsPlmInheritModeOn() const { return _isPlmInheritModeOn; }
   void SetIsPlmInheritModeOn(int on) { _isPlmInheritModeOn = on; }
-  // For canonical reps. It outlasts Clean, and starts as VizPrimitiveCacheDefautBehavior in the environment
-  // says.
-  VizPrimitiveCacheBehavior GetPrimitiveCacheBehavior() const { return _primitiveCacheBehavior; }
-  void SetPrimitiveCacheBehavior(VizPrimitiveCacheBehavior behavior) { _primitiveCacheBehavior = behavior; }
-  // The viewpoint in the frame of its reps, before any matrix.
-  QORViewpoint* GetOuterViewpoint() const;
 
  protected:
-  void Draw3DCanonicalRep(QOR3DCanonicalRep& rep) override;
   void DrawViewpoint(QORViewpoint* viewpoint);
   void DrawFurtiveViewpoint(QORViewpoint* viewpoint);
-  // The reps of the viewpoint itself, without its highlights.
-  virtual void DrawViewpointReps(QORViewpoint& viewpoint);
-  // For renders that don't work on the clones of a frame, which has its own for them.
-  virtual void DrawOnTopReps(QORViewpoint&) {}
   void DrawRepList(list<QORRep>& reps);
   void ImposeTransparency(bool on);
-  void MoveViews() const override;
 
   // The filters that the traversal is under; null before the first one.
   const QORVisFiltersStack* GetFiltersStack() const { return _filters; }
@@ -337,6 +309,38 @@ class QOR_EXPORT QORRepRender : public QORRender, protected QORRepRenderState {
 
   // Whether the material above moves textures, or projects them on whatever shows it.
   bool MovesTextures() const;
+
+ public:
+  // How it walks, see QORRender.
+  void Draw(list<QORViewpoint>& viewpoints, int stereoMode, float stereoValue) override;
+  void DrawFurtive(list<QORViewpoint>& viewpoints, int stereoMode, float stereoValue) override;
+  void DrawDialog(list<QORViewpoint>& viewpoints, int stereoMode, float stereoValue) override;
+  void BeginDraw(QORViewpoint& viewpoint) override;
+  void EndDraw(QORViewpoint& viewpoint) override;
+  using QORRender::DrawRepresentation;
+  int DrawRepresentation(QORRep& rep, int mode, void*& data) override;
+  int EndDrawRepresentation(QORRep& rep, void*& data) override;
+  int FilterRepresentation(QORRep& rep) override;
+  void EndFilterRepresentation(QORRep& rep) override;
+  void PushFilter(QORVisFilter* filter) override;
+  void PopFilter(QORVisFilter* filter) override;
+  int DrawCompiledRep(QORRep& rep) override;
+  void EndDrawCompiledRep(QORRep& rep) override;
+  void SetIgnoreCompiledRep(unsigned on) override;
+  int IsToSmall(const QOR2DBoundingBox& box) override;
+  int IsToSmall(const QOR3DBoundingSphere& sphere) override;
+  QORRender* PushMatrix(QOR3x3Matrix& matrix) override;
+  QORRender* PushMatrix(QOR4x4Matrix& matrix) override;
+  void PopMatrix(QORRender* render) override;
+  void PushReference() override;
+  void PopReference() override;
+  int IsCurrentWorldScaled() override;
+  void GetWorldScaleCancelMatrix(QOR4x4Matrix& matrix) override;
+  void SetPolygonOffset(int offset) override;
+
+ protected:
+  void Draw3DCanonicalRep(QOR3DCanonicalRep& rep) override;
+  void MoveViews() const override;
 
  private:
   // One pushed matrix and what it hides.
