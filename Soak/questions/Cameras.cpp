@@ -76,6 +76,28 @@ const Question elsewhere("elsewhere", [](const Calls& calls) {
   return Compare({"here", here.stage.GetPixels()}, {"there", there.stage.GetPixels()});
 });
 
+// Frames remember nothing of where the camera stood before.
+const Question cameraMoved("cameraMoved", [](const Calls& calls) {
+  Scene fresh(calls), used(calls);
+  for (Scene* const scene : {&used, &fresh}) {
+    QOR3DViewpoint& viewpoint = scene->stage.GetViewpoint();
+    Take(scene->stage, ChooseRoad(calls));
+    if (scene == &used) scene->stage.Draw();
+    const uint32_t changes = calls.empty() ? 0 : calls.front().number / 3;
+    viewpoint.SetAngle(viewpoint.GetAngle() / (changes & 1 ? 5 : 0.3f));
+    if (changes & 2) viewpoint.Rotate({0.3f, 0.5f, 0.1f}, {0, 0, 0});
+    if (changes & 4) viewpoint.SetProjectionType(QORProjectionPerspective);
+    if (changes & 8) viewpoint.SetShowSpace(0);
+    if (changes & 16) viewpoint.SetGLViewport(20, 10, 120, 100);
+    if (changes & 32) {
+      viewpoint.SetMain3DViewpoint(1);
+      viewpoint.SetWorldScale({0.8, 0.8, 1.5});
+    }
+    scene->stage.Draw();
+  }
+  return Compare({"fresh", fresh.stage.GetPixels()}, {"used", used.stage.GetPixels()});
+});
+
 // A camera that moves sideways in a parallel view moves the picture, and nothing else.
 const Question panned("panned", [](const Calls& calls) {
   constexpr int Right = 46, Down = 34;
