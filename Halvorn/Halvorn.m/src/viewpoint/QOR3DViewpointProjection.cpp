@@ -102,8 +102,16 @@ void QOR3DViewpoint::SetNearFar(float width, float height, float pixelsPerMM) {
     const float target = _camera.focusDistance;
     const float reach =
         static_cast<float>(GetHalfHeight() * GetSpread(target) * std::max(width / height, 1.f));
-    _camera.modelNear = sphere.HasVolume() ? std::min(_camera.modelNear, target - reach) : target - reach;
-    _camera.modelFar = sphere.HasVolume() ? std::max(_camera.modelFar, target + reach) : target + reach;
+    float nearest = target - reach, farthest = target + reach;
+    if (sphere.HasVolume()) {
+      // A host may never have set the target, and depths far behind the near plane get rough.
+      constexpr float MostNearer = 1000;
+      if (IsPerspective()) nearest = std::max(nearest, _camera.modelNear / MostNearer);
+      nearest = std::min(nearest, _camera.modelNear);
+      farthest = std::max(farthest, _camera.modelFar);
+    }
+    _camera.modelNear = nearest;
+    _camera.modelFar = farthest;
   }
 
   if (!IsPerspective()) {
