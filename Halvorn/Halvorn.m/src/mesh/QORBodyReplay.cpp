@@ -53,10 +53,9 @@ void QORBodyReplay::Draw() const {
         _render, QORVizEdges,
         asWires || (draw.kind == kWireEdge && look.attributes.GetType() != QORTypeOverlay));
     const ElementType faint(_render, QORVizSmoothEdges, isFaint);
-    if (!_render.IsDrawable(look.attributes)) return;
     const int imposed = _rep.GetChildren() ? GetImposedOnPart(look.attributes, draw) : 0;
     _render.InheritAttributes(&look.attributes, imposed);
-    Utils::PushDraw(_render, _info, draw, look);
+    if (_render.IsDrawable(look.attributes)) Utils::PushDraw(_render, _info, draw, look);
     _render.InheritAttributes(&look.attributes, QOREndInheritance(imposed));
   });
   _render.EndDrawSurfacicRep();
