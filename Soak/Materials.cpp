@@ -1,12 +1,14 @@
 // Materials and textures, on parts, bags and single faces, and what places them there.
 
 #include "Scene.h"
+#include "materialmodels/QORIPhysicalMaterial.h"
 #include "materials/QORDecalProjector.h"
 #include "materials/QORGraphicMaterial.h"
 #include "materials/QORGroupOfFacesWithMaterials.h"
 #include "materials/QORMappingOperator.h"
 #include "materials/QORMaterialApplication.h"
 #include "materials/QORMaterialApplicationOperations.h"
+#include "materials/QORPhysicalMaterialHolder.h"
 #include "materials/VisMaterial.h"
 #include "materials/VisMaterialApplication.h"
 #include "materials/VisMaterialFactory.h"
@@ -21,8 +23,9 @@ namespace {
 
 using Operations = QORMaterialApplicationOperations;
 
-Held<QORTexturePixelImage> MakeImage() {
-  const unsigned char squares[] = {255, 0, 0, 255, 0, 255, 0, 255, 0, 0, 255, 255, 255, 255, 255, 255};
+Held<QORTexturePixelImage> MakeImage(int lastAlpha = 255) {
+  const unsigned char squares[] = {255, 0, 0,   255, 0,   255, 0,   255,
+                                   0,   0, 255, 255, 255, 255, 255, static_cast<unsigned char>(lastAlpha)};
   return Held<QORTexturePixelImage>(
       new QORTexturePixelImage(2, 2, RGBA, const_cast<unsigned char*>(squares)));
 }
@@ -65,8 +68,12 @@ void Paint(VisMaterial& material, const Model& model, Dice& dice) {
   const float channels[] = {float(color >> 24) / 255, float(color >> 16 & 255) / 255,
                             float(color >> 8 & 255) / 255};
   material.SetParameterValuesf(material.GetParameterIndex(model.color), channels, 3);
-  material.SetParameterTexture(
-      textured, hasTexture ? VisTextureFactory::CreateTexture(MakeImage().get(), true, true) : nullptr);
+  IVisTexturePtr texture;
+  if (hasTexture) {
+    const int alpha = dice.One<int>("texels", {{"solid", 255}, {"withHole", 0}, {"withClear", 128}});
+    texture = VisTextureFactory::CreateTexture(MakeImage(alpha).get(), true, true);
+  }
+  material.SetParameterTexture(textured, texture);
   if (hasTexture) {
     VisMaterialTextureSampler sampler;
     sampler.minFilter = sampler.magFilter = VisMaterialTextureSampler::eNearest;
@@ -77,14 +84,42 @@ void Paint(VisMaterial& material, const Model& model, Dice& dice) {
                                dice.Chance("clear", 8) ? 0.5f : 0);
 }
 
+// Of the older physically based family.
+Held<QORGraphicMaterial> MakePhysicalMaterial(Dice& dice) {
+  constexpr auto diffuse = KLT::ParameterFloat3::eDiffuse;
+  const Held<QORPhysicalMaterialHolder> holder(new QORPhysicalMaterialHolder);
+  holder->SetMaterialPropertiesActivation(1);
+  QORIPhysicalMaterial& material = *holder->GetMaterial();
+  material.SetParameter(KLT::ParameterFloat::eOpacity, dice.Chance("clear", 8) ? 0.5f : 1);
+  if (dice.Chance("texture", 2)) {
+    material.SetParameter(diffuse, MakeImage().get());
+    material.SetParameterMode(diffuse, KLT::ParameterMode::eTexture);
+    KLT::TextureSampler sampler;
+    sampler.minFilter = sampler.magFilter = KLT::Filtering::eNearest;
+    sampler.mipFilter = KLT::Filtering::eNone;
+    material.SetParameterSampling(diffuse, sampler);
+    material.SetMappingOperator(dice.One<KLT::MappingOperator::Type>(
+        "mapping", {{"supplied", KLT::MappingOperator::eNone}, {"planar", KLT::MappingOperator::ePlanar}}));
+  } else {
+    const uint32_t color = dice.Color("color");
+    material.SetParameter(diffuse, KLT::Float3{float(color >> 24) / 255, float(color >> 16 & 255) / 255,
+                                               float(color >> 8 & 255) / 255});
+  }
+  return Held<QORGraphicMaterial>(QORHold<QORGraphicMaterial>(holder.get()).release());
+}
+
 Held<QORGraphicMaterial> MakeMaterial(Dice& dice) {
+  const Model physical = {nullptr, "", "", ""};
   const Model model = dice.One<Model>(
-      "model", {{"metallic", metallic}, {"legacy", {}}, {"glossy", glossy}, {"basic", basic}});
-  if (!model.get) return MakeLegacyMaterial(dice);
+      "model",
+      {{"metallic", metallic}, {"legacy", {}}, {"glossy", glossy}, {"basic", basic}, {"physical", physical}});
+  if (!model.get) return model.color ? MakePhysicalMaterial(dice) : MakeLegacyMaterial(dice);
   const VisMaterialFactory factory;
   const Held<VisMaterial> material(factory.CreateMaterial((factory.*model.get)()));
   Paint(*material, model, dice);
-  return Held<QORGraphicMaterial>(factory.CreateGraphicMaterialWrapper(material.get()));
+  Held<QORGraphicMaterial> worn(factory.CreateGraphicMaterialWrapper(material.get()));
+  if (dice.Chance("colorOfPart", 6)) worn->SetMaterialPropertiesActivation(0);
+  return worn;
 }
 
 // The material itself, whoever wears it.

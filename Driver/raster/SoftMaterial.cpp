@@ -59,6 +59,12 @@ void Scale(SoftChannel& channel, Floats factors) {
   channel.addend *= factors;
 }
 
+// A texture stands in place of the colour, which files don't keep beside it: faces without coordinates are
+// white.
+void WhitenBelowTexture(SoftPhysicalMaterial& material) {
+  if (material.channels[BaseColor].sampler) material.channels[BaseColor].value = Floats{1, 1, 1, 1};
+}
+
 // What the two sources of specular-glossiness materials share, once their channels are read.
 void FinishSpecularGlossiness(SoftPhysicalMaterial& material, float bumpScale, bool isPositiveY,
                               float alphaMultiplier) {
@@ -257,6 +263,7 @@ SoftMaterial::SoftMaterial(const QORGraphicMaterial& material) {
         static_cast<const QORPhysicalMaterialHolder&>(material).GetMaterial();
     if (!held) return;
     ReadPhysical(*held, *this);
+    WhitenBelowTexture(*physical);
     physical->usesAttributeColor = !material.GetMaterialPropertiesActivation();
     return;
   }
@@ -287,6 +294,7 @@ SoftMaterial::SoftMaterial(const VisMaterial& original) {
   if (type != eKVPBR && type != eSpecularGlossiness) return;
   physical = std::make_unique<SoftPhysicalMaterial>();
   type == eKVPBR ? reader.ReadMetallicRoughness(*physical) : reader.ReadSpecularGlossiness(*physical);
+  WhitenBelowTexture(*physical);
   physical->usesBaseAlpha = GetInt(material, Common::eUseAlphaDiffuseChannel);
   physical->usesAttributeColor = GetInt(material, Common::eUseGASColor);
 }
