@@ -549,8 +549,8 @@ TEST(Shapes, AreImportedAsMeshes) {
   }
 }
 
-// A small one that touches the surface at a point which was picked.
-TEST(Shapes, StayInABoxThatTouchesThem) {
+// Small ones around a point that was picked, and before it.
+TEST(Shapes, ShowInABoxThatTouchesThem) {
   const float normals[] = {-1, 0, 0, 1, 0, 0, 0, -1, 0, 0, 1, 0, 0, 0, -1, 0, 0, 1};
   for (const Case& shape : Cases) {
     SCOPED_TRACE(shape.name);
@@ -563,23 +563,28 @@ TEST(Shapes, StayInABoxThatTouchesThem) {
                       rep));
     stage.Draw();
     const long covered = Covered(stage.GetPixels());
-    int count = 0;
+    int count = 0, vanished = 0;
     for (int x = 7; x < Stage::Width; x += 13) {
       for (int y = 7; y < Stage::Height; y += 13) {
         stage.GetSupport().SetBoxPointAndNormal(0, nullptr, nullptr);
         const auto hit = Pick(stage, x, y);
         if (!hit) continue;
-        const QORMathPointf p = hit->GetGlobalIntersection();
-        constexpr float Half = 0.01f;
-        const float points[] = {p.x - Half, 0, 0, p.x + Half, 0,          0, 0, p.y - Half, 0, 0,
-                                p.y + Half, 0, 0, 0,          p.z - Half, 0, 0, p.z + Half};
-        stage.GetSupport().SetBoxPointAndNormal(6, points, normals);
-        stage.Draw();
-        EXPECT_GE(Covered(stage.GetPixels()), covered / 2) << x << ", " << y;
+        const auto cover = [&](const QORMathPointf& p) {
+          constexpr float Half = 0.01f;
+          const float points[] = {p.x - Half, 0, 0, p.x + Half, 0,          0, 0, p.y - Half, 0, 0,
+                                  p.y + Half, 0, 0, 0,          p.z - Half, 0, 0, p.z + Half};
+          stage.GetSupport().SetBoxPointAndNormal(6, points, normals);
+          stage.Draw();
+          return Covered(stage.GetPixels());
+        };
+        const QORMathPointf point = hit->GetGlobalIntersection();
+        EXPECT_GE(cover(point), covered / 2) << x << ", " << y;
+        vanished += cover(point + QORMathVectorf(0, 0, 0.05f)) == 0;
         ++count;
       }
     }
     EXPECT_GT(count, 0);
+    EXPECT_GT(vanished, count / 2);  // not where the surface is steep
   }
 }
 

@@ -11,9 +11,12 @@
 #include "composites/QORSGManager.h"
 #include "drawinfo/vImplDrawableUtils.h"
 #include "graph/QORDrawOnPath.h"
+#include "mesh/QORViz3DFace.h"
+#include "reps/QOR3DLeafRep.h"
 #include "settings/SGUseCanonicalReps.h"
 #include "shapes/Draw3DCanonicalRepDefault.h"
 #include "shapes/QOR3DCanonicalMeshBuilders.h"
+#include "shapes/QOR3DCanonicalTopologyIterator.h"
 #include "shapes/QORShapeDrawing.h"
 #include "stream/QORStreamer.h"
 #include "stream/QmvCharges.h"
@@ -126,8 +129,16 @@ void QOR3DCanonicalRep::SetSphere(const QORMathPoint& center, double radius) {
   _SetBoundingElement({QORMathPointf(center), std::nextafter(static_cast<float>(radius), FLT_MAX)});
 }
 
+bool QOR3DCanonicalRep::IsShown(QORRender& render, int& inside) {
+  if (!OkToDraw(render, &inside)) return false;
+  if (inside || !QORHasClippingBox(render)) return true;
+  const QORHolder<QORViz3DFace> faces(
+      QOR3DCanonicalTopologyIterator(*this, VizPrimitiveCacheNone).GetCombinedFace());
+  return !faces || faces->DetailCulling(&render);
+}
+
 void QOR3DCanonicalRep::DrawPath(QORRender& render, int inside, QORRepPath& path) {
-  if (!OkToDraw(render, &inside)) return;
+  if (!IsShown(render, inside)) return;
   if (!path.HasSubElement()) return QORRep::DrawPath(render, inside, path);
   const QORDepthOnPath depth(render, *this, path);
   Draw3DCanonicalRepDefault(render, *this, &path, VizPrimitiveCacheNone);

@@ -96,6 +96,8 @@ class QOR_EXPORT QOR3DCanonicalRep : public QOR3DRep {
   QOR3DCanonicalRep(const QOR3DCanonicalRep&) = delete;
   ~QOR3DCanonicalRep() override;
 
+  // Also tells what draws it whether it lies inside.
+  bool IsShown(QORRender& render, int& inside);
   // The last step of each creation; null is allowed.
   static void InitDrawInformation(QORRep* rep);
   // Ends the creation of a rep, which may be null; after a failure it is released.

@@ -108,7 +108,7 @@ QOR3DCanonicalCuboidRep* QOR3DCanonicalCuboidRep::CreateRep(const Point& corner,
 }
 
 void QOR3DCanonicalCuboidRep::DrawShading(QORRender& render, int inside) {
-  if (OkToDraw(render, &inside)) render.Draw3DCanonicalCuboid(*this);
+  if (IsShown(render, inside)) render.Draw3DCanonicalCuboid(*this);
 }
 
 HRESULT QOR3DCanonicalCuboidRep::Modify(const Point& corner, const Vector& u, const Vector& v,
@@ -161,7 +161,7 @@ QOR3DCanonicalSphereRep* QOR3DCanonicalSphereRep::CreateRep(const Point& center,
 }
 
 void QOR3DCanonicalSphereRep::DrawShading(QORRender& render, int inside) {
-  if (OkToDraw(render, &inside)) render.Draw3DCanonicalSphere(*this);
+  if (IsShown(render, inside)) render.Draw3DCanonicalSphere(*this);
 }
 
 HRESULT QOR3DCanonicalSphereRep::Modify(const Point& center, double radius) {
@@ -210,7 +210,7 @@ QOR3DCanonicalPartialSphereRep* QOR3DCanonicalPartialSphereRep::CreateRep(
 }
 
 void QOR3DCanonicalPartialSphereRep::DrawShading(QORRender& render, int inside) {
-  if (OkToDraw(render, &inside)) render.Draw3DCanonicalPartialSphere(*this);
+  if (IsShown(render, inside)) render.Draw3DCanonicalPartialSphere(*this);
 }
 
 HRESULT QOR3DCanonicalPartialSphereRep::Modify(const QORMathAxis& axis, double radius, double longitudeStart,
@@ -305,7 +305,7 @@ QOR3DCanonicalCylinderRep* QOR3DCanonicalCylinderRep::CreateRep(const Point& fir
 }
 
 void QOR3DCanonicalCylinderRep::DrawShading(QORRender& render, int inside) {
-  if (OkToDraw(render, &inside)) render.Draw3DCanonicalCylinder(*this);
+  if (IsShown(render, inside)) render.Draw3DCanonicalCylinder(*this);
 }
 
 HRESULT QOR3DCanonicalCylinderRep::Modify(const Point& first, const Point& second, double radius) {
@@ -344,7 +344,7 @@ QOR3DCanonicalConeRep* QOR3DCanonicalConeRep::CreateRep(const Point& first, cons
 }
 
 void QOR3DCanonicalConeRep::DrawShading(QORRender& render, int inside) {
-  if (OkToDraw(render, &inside)) render.Draw3DCanonicalCone(*this);
+  if (IsShown(render, inside)) render.Draw3DCanonicalCone(*this);
 }
 
 HRESULT QOR3DCanonicalConeRep::Modify(const Point& first, const Point& second, double firstRadius,
@@ -388,7 +388,7 @@ QOR3DCanonicalTorusRep* QOR3DCanonicalTorusRep::CreateRep(const Point& center, c
 }
 
 void QOR3DCanonicalTorusRep::DrawShading(QORRender& render, int inside) {
-  if (OkToDraw(render, &inside)) render.Draw3DCanonicalTorus(*this);
+  if (IsShown(render, inside)) render.Draw3DCanonicalTorus(*this);
 }
 
 HRESULT QOR3DCanonicalTorusRep::Modify(const Point& center, const Unit& normal, double minorRadius,
@@ -450,7 +450,7 @@ QOR3DCanonicalPartialTorusRep* QOR3DCanonicalPartialTorusRep::CreateRep(const QO
 }
 
 void QOR3DCanonicalPartialTorusRep::DrawShading(QORRender& render, int inside) {
-  if (OkToDraw(render, &inside)) render.Draw3DCanonicalPartialTorus(*this);
+  if (IsShown(render, inside)) render.Draw3DCanonicalPartialTorus(*this);
 }
 
 HRESULT QOR3DCanonicalPartialTorusRep::Modify(const QORMathAxis& axis, double minorRadius, double majorRadius,
@@ -534,7 +534,7 @@ QOR3DCanonicalCurvedPipeRep* QOR3DCanonicalCurvedPipeRep::CreateRep(const std::v
 }
 
 void QOR3DCanonicalCurvedPipeRep::DrawShading(QORRender& render, int inside) {
-  if (OkToDraw(render, &inside)) render.Draw3DCanonicalCurvedPipe(*this);
+  if (IsShown(render, inside)) render.Draw3DCanonicalCurvedPipe(*this);
 }
 
 HRESULT QOR3DCanonicalCurvedPipeRep::Modify(const std::vector<Point>& curve, double radius,
