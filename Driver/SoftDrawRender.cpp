@@ -1,6 +1,7 @@
 #include "SoftDrawRender.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "SoftDrawQueue.h"
 #include "SoftEngineBlock.h"
@@ -11,6 +12,7 @@
 #include "culling/QORMultipipe.h"
 #include "culling/QORPooledDisplayList.h"
 #include "filters/VisClipPlaneDesc.h"
+#include "graph/QORShownOnPath.h"
 #include "mesh/QORVizVertexBuffer.h"
 #include "settings/QORLinetypeRepository.h"
 #include "settings/QORThicknessRepository.h"
@@ -375,6 +377,10 @@ void SoftDrawRender::SetZTestAnnotation(bool on) {
   _state.ForceDepthTest(on);
 }
 
+void SoftDrawRender::SetShownOnPath(QORShownOnPath how) {
+  if (std::exchange(_shownOnPath, how) != how) _lookChanged = true;
+}
+
 void SoftDrawRender::SetPolygonOffset(int offset) {
   _state.SetFaceSteps(offset & 3);  // above are bits that tell who asked for it
 }
@@ -534,7 +540,9 @@ void SoftDrawRender::PopDecal(const QORDecalProjector*) {
 // With what the base class keeps, and tells no hook.
 void SoftDrawRender::CompleteLook() {
   const QORGraphicAttributeSet& attributes = GetCurrentAttribute();
-  _look.isHighlighted = attributes.Has(QORGraphicAttributeSet::Highlighted) || HighlightInheritance() != 0;
+  _look.isHighlighted = attributes.Has(QORGraphicAttributeSet::Highlighted) || HighlightInheritance() != 0 ||
+                        _shownOnPath == QOROnPathInOwnColor;
+  _look.isOnPath = _shownOnPath != QORNotOnPath;
   _look.showsMaterials = ViewMode(QORViewMaterials | QORViewAppearance) && !_look.isHighlighted && !_isExact;
   _look.material = _look.showsMaterials ? _material : nullptr;
   _look.visMaterial = _look.showsMaterials ? _visMaterial : nullptr;

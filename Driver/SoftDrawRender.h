@@ -72,6 +72,7 @@ class SoftDrawRender : public QORDrawRender {
   void SetBackFaceCullingMode(unsigned mode) override;
   void SetAlphaTransparency(int on) override;
   void SetZTestAnnotation(bool on) override;
+  void SetShownOnPath(QORShownOnPath how) override;
   void SetScissor(QORScissorStruct& scissor) override;
   void UnsetScissor() override;
   void DrawScissor(float* polygons, const QORGraphicAttributeSet& attributes) override;
@@ -267,6 +268,7 @@ class SoftDrawRender : public QORDrawRender {
   QORGraphicMaterial* _material = nullptr;
   VisMaterial* _visMaterial = nullptr;
   bool _lookChanged = true;
+  QORShownOnPath _shownOnPath{};
 
   QORViewpoint* _frameViewpoint = nullptr;
   SoftMovedView _movedView;  // to where immediate primitives stand

@@ -16,6 +16,7 @@ struct SoftLook {
   const QORGraphicMaterial* material = nullptr;
   const VisMaterial* visMaterial = nullptr;  // in its place
   bool isHighlighted = false;
+  bool isOnPath = false;        // shows once more
   bool showsMaterials = false;  // and decals and light maps
   float alphaFactor = 1;        // for the material; the colour has it already
 

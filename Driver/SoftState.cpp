@@ -84,12 +84,13 @@ void SoftState::SetLook(const SoftLook& look) {
       _shading.HidesBackFaces().value_or(look.hidesBackFaces && _type == QORVizVolumes));
 
   SetLineColor(look, _type, _geometry);
-  // What is highlighted covers the part that it repeats, also where that one was merged with others, which
-  // rounds its corners. Faces lie a step behind their edges, and so does no edge that only a highlight hides.
+  // What is highlighted or shows once more covers the part that it repeats, also where that one was merged
+  // with others, which rounds its corners. Faces lie a step behind their edges, and so does no edge that only
+  // a highlight hides.
   constexpr float Highlighted = 0.5f, Hidden = 1;
   constexpr SoftRaster::LineStyle Dotted{1, 0x3333, 1, 0, Hidden};
   SoftRaster::LineStyle style = _type == QORVizHiddenEdges ? Dotted : look.lineStyle;
-  if (look.isHighlighted && _type != QORVizHiddenEdges) style.nearer = Highlighted;
+  if ((look.isHighlighted || look.isOnPath) && _type != QORVizHiddenEdges) style.nearer = Highlighted;
   _geometry.SetLineStyle(style);
 }
 

@@ -25,6 +25,10 @@ const Changes changes = {
        path->SetFurtive(dice.Chance("furtive", 5));
        auto* const mark = new QORVizBasePathElementRep(path.get(), 1);
        mark->SetHighlightMode(1, 0);
+       if (dice.Chance("slot", 5)) {
+         mark->SetForMultiColorHighlight(1);
+         mark->SetColorSlot(static_cast<QORColorPathElement::eSlot>(dice.Below("color", 10)));
+       }
        scene.stage.GetViewpoint().AddRepForHighlight(mark);
        scene.marks.push_back(mark);
      }},

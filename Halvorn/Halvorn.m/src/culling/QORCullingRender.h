@@ -16,6 +16,7 @@ class QOR3DCustomRep;
 class QOR3DRep;
 class QORCullingDelegateRender;
 class QORDisplayList;
+enum QORShownOnPath : int;
 
 // What a culling render copies when it is copied, beside the state of its base.
 struct QORCullingRenderState {
@@ -340,6 +341,8 @@ class QOR_EXPORT QORCullingRender : public QORRepRender, protected QORCullingRen
   void SetRepLayerNumber(int layer) override;
   void ActivateRefinement(unsigned level) override;
   void SetQuality(float quality) override;
+  // Of all elements that follow.
+  void SetShownOnPath(QORShownOnPath how);
   void SetAlphaFilterRatio(float ratio) override;
   void SetDialogFlag(int on) override;
   // A culling pass chooses its threads by itself.

@@ -9,6 +9,7 @@
 #include "geometry/QOR3x3Matrix.h"
 #include "geometry/QORViewport.h"
 #include "graph/QORRep.h"
+#include "graph/QORShownOnPath.h"
 #include "reps/QOR3DProjectionBagRep.h"
 #include "reps/QORPlainReps.h"
 #include "viewpoint/QORViewpoint.h"
@@ -217,6 +218,10 @@ void QORCullingRender::ActivateRefinement(unsigned level) {
 void QORCullingRender::SetQuality(float quality) {
   if (_displayList) _displayList->SetSharedState(QORDisplayList::Quality, QORDLValue::From(quality));
   QORRepRender::SetQuality(quality);
+}
+
+void QORCullingRender::SetShownOnPath(QORShownOnPath how) {
+  if (_displayList) _displayList->SetSharedState(QORDisplayList::OnPath, QORDLValue::From(int{how}));
 }
 
 void QORCullingRender::SetAlphaFilterRatio(float ratio) {

@@ -296,9 +296,9 @@ bool QORDisplayList::ChangeMatrix(void* value, int opcode) {
 void QORDisplayList::RecordStates(List& list) {
   if (!list._followsStates) return;
   if (list._level != _level) ChangeLevel(list);
-  constexpr int Opcodes[SharedStateCount] = {QORDLOpcode::VertexBuffer, QORDLOpcode::PolygonMode,
-                                             QORDLOpcode::Inside,       QORDLOpcode::GeomIndex,
-                                             QORDLOpcode::Refinement,   QORDLOpcode::Quality};
+  constexpr int Opcodes[SharedStateCount] = {
+      QORDLOpcode::VertexBuffer, QORDLOpcode::PolygonMode, QORDLOpcode::Inside, QORDLOpcode::GeomIndex,
+      QORDLOpcode::Refinement,   QORDLOpcode::Quality,     QORDLOpcode::OnPath};
   for (int i = 0; i < SharedStateCount; ++i) {
     if (_sharedStates[i].stamp > list._stamp) Append(list, _sharedStates[i].value, Opcodes[i]);
   }

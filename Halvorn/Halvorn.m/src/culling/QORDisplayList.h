@@ -67,7 +67,16 @@ class QOR_EXPORT QORDisplayList {
   void AddSpecialState(int type, void* value, int opcode);
   void AddSpecialState(void* value, int opcode);
   // States that may change from part to part, and of which only the last value before a record counts.
-  enum SharedState { VertexBuffer, PolygonMode, Inside, GeomIndex, Refinement, Quality, SharedStateCount };
+  enum SharedState {
+    VertexBuffer,
+    PolygonMode,
+    Inside,
+    GeomIndex,
+    Refinement,
+    Quality,
+    OnPath,
+    SharedStateCount
+  };
   void SetSharedState(SharedState state, void* value) { _sharedStates[state] = {value, ++_stamp}; }
   void SetAttribute(int type, const QORGraphicAttributeSet& attributes) {
     const bool rgba = attributes.GetColor() == QORGraphicAttributeSet::RGBAColor;

@@ -121,6 +121,7 @@ struct QORDLOpcode {
     DrawPriority = 116,        // number
     GeomIndex = 117,           // number
     RepLayerNumber = 118,      // number
+    OnPath = 119,              // a QORShownOnPath
 
     // Clipping: an end and a begin of each kind. The value is the filter, for planes a VisClipPlaneDesc.
     EndScissor = 121,    // of a polygon

@@ -17,6 +17,7 @@
 #include "geometry/QOR3DViewport.h"
 #include "geometry/QOR3x3Matrix.h"
 #include "geometry/QOR4x4Matrix.h"
+#include "graph/QORShownOnPath.h"
 #include "materials/QORGraphicMaterial.h"
 #include "materials/QORVisMaterialApplication.h"
 #include "settings/QORVisualizationSettings.h"
@@ -78,7 +79,7 @@ constexpr auto Traits = [] {
   set(Opcode::PointType, Opcode::PointSize, State);
   set(Opcode::BeginSurfacicRep, Opcode::EndSurfacicRep, State);
   set(Opcode::EndScissor, Opcode::ClippingSpheres, Geometry);
-  traits[Opcode::ImposedLook] = State;
+  traits[Opcode::OnPath] = traits[Opcode::ImposedLook] = State;
   return traits;
 }();
 
@@ -145,8 +146,10 @@ void QORDrawRender::DrawDL(QORDisplayList& displayList, QORVizElementType type) 
   if ((_hasTypeFilter && _typeFilter[type] == 1) || !displayList.ContainsGeometry(type)) return;
   _normalColumn = nullptr;
   _alphaTransparency = false;
-  ForgetToldLook();       // colours go by the type
-  ActivateRefinement(0);  // another list ended with what its last element wanted
+  ForgetToldLook();  // colours go by the type
+  // Another list ended with what its last element wanted.
+  ActivateRefinement(0);
+  SetShownOnPath(QORNotOnPath);
   const int viewMode = _viewMode;
   QORDisplayListReplay(*this, type).Run(displayList);
   _viewMode = viewMode;
@@ -346,6 +349,8 @@ void QORDisplayListReplay::ReplayState(int opcode, void* value) {
       return;
     case Opcode::Refinement:
       return render.ActivateRefinement(Unsigned(value));
+    case Opcode::OnPath:
+      return render.SetShownOnPath(static_cast<QORShownOnPath>(Int(value)));
     case Opcode::Quality:
       return render.SetQuality(Float(value));
     case Opcode::ToleranceScale:

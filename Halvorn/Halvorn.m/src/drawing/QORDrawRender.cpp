@@ -356,6 +356,7 @@ void QORDrawRender::SetDrawGeomIndex(unsigned) {}
 void QORDrawRender::SetDrawPriority(unsigned short) {}
 void QORDrawRender::SetAlphaTransparency(int) {}
 void QORDrawRender::SetZTestAnnotation(bool) {}
+void QORDrawRender::SetShownOnPath(QORShownOnPath) {}
 void QORDrawRender::SetPointSpriteRenderingState() {}
 void QORDrawRender::UnsetPointSpriteRenderingState() {}
 void QORDrawRender::SetClearColor(float*) {}

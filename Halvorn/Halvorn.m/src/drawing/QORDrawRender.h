@@ -25,6 +25,7 @@ struct QORScissorStruct;
 struct VisClipPlaneDesc;
 using VisClipPlaneDescWithID = VisClipPlaneDesc;
 enum QORVisEyeType : int;
+enum QORShownOnPath : int;
 enum QORVizElementType : int;
 
 // A material that covers the background of a view.
@@ -166,6 +167,7 @@ class QOR_EXPORT QORDrawRender : public QORRender, protected QORDrawRenderState 
   virtual void SetDrawPriority(unsigned short priority);
   virtual void SetAlphaTransparency(int on);
   virtual void SetZTestAnnotation(bool on);
+  virtual void SetShownOnPath(QORShownOnPath how);
   virtual void SetPointSpriteRenderingState();
   virtual void UnsetPointSpriteRenderingState();
   virtual void SetClearColor(float* color);

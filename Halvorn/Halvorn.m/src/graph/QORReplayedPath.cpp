@@ -2,6 +2,7 @@
 
 #include <utility>
 
+#include "culling/QORCullingRender.h"
 #include "culling/QORPrimitivesScope.h"
 #include "graph/QORBackgroundLook.h"
 #include "graph/QORDrawOnPath.h"
@@ -38,14 +39,17 @@ std::unique_lock<std::recursive_mutex> QORReplayedPath::Lock() {
   return std::unique_lock(*mutex);
 }
 
-void QORReplayedPath::Replay(QORRender& render) {
+void QORReplayedPath::Replay(QORRender& render, QORShownOnPath how) {
   // The path may lead to a bag that holds the rep itself.
   if (std::exchange(_isUnderWay, true)) return;
   const QORPrimitivesScope primitives(render);  // highlights have one look on all roads
   const int sprites = render.AreSpritesActivated();
   render.ActivateSprites(0);
+  auto* const recorder = dynamic_cast<QORCullingRender*>(&render);
+  if (recorder) recorder->SetShownOnPath(how);
   _path->InitToTopRep();
   if (QORRep* const top = _path->NextElement()) QORDrawOnPath(*top, render, 0, *_path);
+  if (recorder) recorder->SetShownOnPath(QORNotOnPath);
   render.ActivateSprites(sprites);
   _isUnderWay = false;
 }

@@ -3,6 +3,7 @@
 #include <mutex>
 
 #include "System/QORExport.h"
+#include "graph/QORShownOnPath.h"
 
 class QORRender;
 class QORRep;
@@ -25,9 +26,9 @@ class QOR_EXPORT QORReplayedPath {
   void SetInvalid() { _isInvalid = true; }
   bool IsDrawn() const { return _path && !_isInvalid; }
 
-  // Draws the path from its top, without sprites. The walk moves the cursor of the path, which several reps
-  // may hold: the caller has the lock.
-  void Replay(QORRender& render);
+  // Draws the path from its top, without sprites, and as an element of its own colour if it has one. The walk
+  // moves the cursor of the path, which several reps may hold: the caller has the lock.
+  void Replay(QORRender& render, QORShownOnPath how = QOROnPath);
   static std::unique_lock<std::recursive_mutex> Lock();
 
   // What the rep imposes on the path when it is highlighted or lowlighted.

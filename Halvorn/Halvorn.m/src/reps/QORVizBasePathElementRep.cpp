@@ -136,7 +136,7 @@ void QORVizBasePathElementRep::DrawShading(QORRender& render, int) {
   const int ignored = compiles ? static_cast<QORRepRender&>(render).IgnoreCompiledRep() : 0;
   if (compiles) render.SetIgnoreCompiledRep(0);
 
-  _path.Replay(render);
+  _path.Replay(render, _isMultiColor ? QOROnPathInOwnColor : QOROnPath);
 
   if (compiles) render.SetIgnoreCompiledRep(ignored);
   render.SetFurtive(furtive);

@@ -1,0 +1,5 @@
+#pragma once
+
+// Whether an element shows once more, as what a path leads to, such as a selection. Then it covers what it
+// repeats, and in a colour of its own it shows no materials.
+enum QORShownOnPath : int { QORNotOnPath, QOROnPath, QOROnPathInOwnColor };
