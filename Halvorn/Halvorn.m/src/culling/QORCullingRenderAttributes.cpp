@@ -162,8 +162,8 @@ void QORCullingRender::InheritAttributes(const QORGraphicAttributeSet* attribute
   QORRepRender::InheritAttributes(attributes, flags);
 }
 
+// Below zero among reps that leave the background within others that did.
 void QORCullingRender::ChangeBackgroundNesting(bool enter) {
-  if (!enter && _backgroundNesting == 0) return;
   _backgroundNesting += enter ? 1 : -1;
   if (_backgroundNesting != (enter ? 1 : 0)) return;
   _currentAttribute = {0, 255};  // the same may belong into another list now
@@ -278,17 +278,20 @@ void QORCullingRender::RecordMaterial(bool transparent, bool active, void* mater
     return _FastAddMaterialInDL(own, material, opcode, count, mappings);
   }
 
+  // Whatever lies in the background shows through, and reps below it may leave it.
+  const bool isBehind = IsShownAsBackground();
   // Active properties replace the colour of the element, and with it its transparency.
   if (IsFace(_currentAttribute)) {
     const int plain = _currentAttribute.GetType() == QORTypeVolume ? QORVizVolumes : QORVizSkins;
     const bool byAttribute = !active && _currentAttribute.Has(QORGraphicAttributeSet::Transparent);
-    _currentElementType = transparent || byAttribute ? QORVizTransparentElements : plain;
+    _currentElementType = transparent || byAttribute || isBehind ? QORVizTransparentElements : plain;
   }
   if (material) _displayList->UpdateStateInheritAttribute(_currentElementType);
-  if (transparent) return _FastAddMaterialInDL(QORVizTransparentElements, material, opcode, count, mappings);
+  if (transparent && !isBehind)
+    return _FastAddMaterialInDL(QORVizTransparentElements, material, opcode, count, mappings);
   for (const int target : {QORVizVolumes, QORVizSkins, QORVizAlphaTestedElements, QORVizTransparentElements,
                            QORVizSparseElements}) {
-    if (active && target != QORVizVolumes && target != QORVizSkins) continue;
+    if (active && !isBehind && target != QORVizVolumes && target != QORVizSkins) continue;
     _FastAddMaterialInDL(target, material, opcode, count, mappings);
   }
 }
