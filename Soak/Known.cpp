@@ -87,6 +87,7 @@ const std::vector<KnownDifference> knownDifferences = {
     {"framed", "sheet", "texts keep their size on the screen"},
     {"framed", "symbol", "it keeps its size on the screen"},
     {"identifiers", "share", "they know which of its places is seen, and a ray hits all"},
+    {"near", "label", "texts are picked as rectangles"},
     {"near", "letters", "texts are picked as rectangles"},
     {"opened", "light frame=flat", "depths are coarser where lights widen what is in view"},
     {"packages", "annotated", "they hold no filters"},

@@ -46,13 +46,14 @@ const Question clicks("clicks", [](const Calls& calls) {
       const uint32_t shown = GetPlainColor(scene.stage, x, y);
       const int part = scene.FindPart(shown);
       if (shown != Nothing && part == 0) continue;  // several, or mixed
-      // Thick edges are found from beside them only, and slivers not in the picture from there or right here.
-      const auto answers = [&](float halfSize, float beside) {
-        const Pick pick(support, static_cast<float>(x) + 0.5f + beside, static_cast<float>(y) + 0.5f,
-                        halfSize);
+      // Thick edges are found from beside them only, and slivers that no pixel shows lie on one line.
+      const auto answers = [&](float right, float down, float halfSize) {
+        const Pick pick(support, static_cast<float>(x) + right, static_cast<float>(y) + down, halfSize);
         return Answers(scene, pick, shown);
       };
-      if (answers(0, 0) || answers(1.5f, 0) || answers(0, 1)) continue;
+      if (answers(0.5f, 0.5f, 0) || answers(0.5f, 0.5f, 1.5f) || answers(1.5f, 0.5f, 0) ||
+          answers(0.5f, 1.5f, 0))
+        continue;
       return Answer{"a click at " + std::to_string(x) + ", " + std::to_string(y) + " doesn't answer " +
                         (shown == Nothing ? "nothing" : "part " + std::to_string(part)),
                     {{"picture", scene.stage.GetPixels()}}};
