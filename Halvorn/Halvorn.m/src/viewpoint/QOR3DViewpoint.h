@@ -148,7 +148,7 @@ class QOR_EXPORT QOR3DViewpoint : public QORViewpoint {
 
   float GetNearPlane();
   float GetFarPlane();
-  void SetNearFar(float width, float height, float pixelsPerMM);
+  void SetNearFar(float width, float height, float pixelsPerMM, float ratio = 1);
   float GetBoundedNear() const { return _camera.boundedNear; }
   void SetBoundedNear(float distance) { _camera.boundedNear = distance; }
   void GetModelNearAndFarPlanes(float& nearPlane, float& farPlane) const;

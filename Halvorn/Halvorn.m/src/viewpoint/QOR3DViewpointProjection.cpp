@@ -77,7 +77,7 @@ float QOR3DViewpoint::GetFarPlane() {
   return c.useMinimum ? std::max(c.minimumFar, farPlane) : farPlane;
 }
 
-void QOR3DViewpoint::SetNearFar(float width, float height, float pixelsPerMM) {
+void QOR3DViewpoint::SetNearFar(float width, float height, float pixelsPerMM, float ratio) {
   if (_camera.frustumMode == 2) return;
   QOR3DBoundingSphere sphere = GetBoundingSphere();
   _dialogBag->ComputeBoundingElement(IsShowSpace());
@@ -86,9 +86,10 @@ void QOR3DViewpoint::SetNearFar(float width, float height, float pixelsPerMM) {
   const double distance =
       (QORMathPoint(sphere.GetCenter()) - _camera.eyePosition) * QORMathVector(_camera.sight);
   // In model units, where what keeps its size on the screen is largest.
-  const float pixels = _glViewport[3] > 0 ? static_cast<float>(_glViewport[3]) : height;
+  const Window window = GetWindow(width, height);
   const double depth = std::fabs(distance) + sphere.GetRadius(),
-               pixel = depth > 0 ? GetHalfHeight() * GetSpread(depth) / (pixels / 2) : 1;
+               halfWidth = GetHalfHeight() * GetAspect(window, ratio) * GetSpread(depth),
+               pixel = depth > 0 ? halfWidth / (window.width / 2) : 1;
   double margin = (sphere.GetRadiusMM() * pixelsPerMM * pixel + sphere.GetRadius()) * 1.05;
   // Texts keep their size in a world that is scaled down.
   const QORMathVector& scale = GetDrawnWorldScale();
@@ -333,7 +334,7 @@ void QOR3DViewpoint::CreateViewport(float width, float height, float pixelsPerMM
 
 void QOR3DViewpoint::CreateViewportFrom(float centerX, float centerY, float halfWidth, float halfHeight,
                                         float width, float height, float pixelsPerMM, float ratio) {
-  if (!_camera.frustumMode) SetNearFar(width, height, pixelsPerMM);
+  if (!_camera.frustumMode) SetNearFar(width, height, pixelsPerMM, ratio);
   if (QOR3DViewport* const viewport = static_cast<QOR3DViewport*>(GetViewport()))
     SetPlanes(*viewport, GetRay(centerX - halfWidth, centerY - halfHeight, width, height, ratio),
               GetRay(centerX + halfWidth, centerY + halfHeight, width, height, ratio), GetNearPlane(),
