@@ -459,32 +459,38 @@ QOR3DBoundingSphere QOR3DViewpoint::GetShownSphere() {
   return sphere;
 }
 
-// The bounds of a rep in a scaled world. What keeps its size there only moves with the origin of its frame;
-// bags that hold such reps have infinite bounds besides their sphere.
-static QOR3DBoundingSphere MeasureScaled(QOR3DRep& rep, const QOR4x4Matrix& toRoot,
-                                         const QOR4x4Matrix& scaling, QORContent content) {
-  QOR3DBoundingSphere sphere = rep.GetBoundsOf(content);
-  if (!rep.IsWorldScalable()) {
-    const QORMathPoint origin = toRoot * QORMathPoint();
-    return sphere *= toRoot * QOR4x4Matrix(QORMathVectorf(scaling * origin - origin));
+// Adds the bounds that a bag has in a scaled world. What keeps its size there only moves with the origin of
+// its frame; bags that hold such reps have infinite bounds besides their sphere.
+static void AddScaled(QOR3DRep& bag, const QOR4x4Matrix& toRoot, const QOR4x4Matrix& scaling,
+                      QORContent content, QOR3DBoundingSphere& sphere) {
+  const QOR4x4Matrix frame = bag.GetPlacement() ? *bag.GetPlacement() * toRoot : toRoot;
+  const QORMathPoint origin = frame * QORMathPoint();
+  QOR3DBoundingSphere scaled, unscaled;  // in the frame of the bag
+  for (QORRep* const child : *bag.GetChildren()) {
+    if (!child->IsA3DRep() || (child->IsHidden() && content == QORContent::Shown)) continue;
+    auto& rep = static_cast<QOR3DRep&>(*child);
+    const QOR3DBoundingSphere& bounds = rep.GetBoundsOf(content);
+    const QORBagNesting nesting;
+    if (!rep.IsWorldScalable())
+      unscaled += bounds;
+    else if (bounds.IsContain() && rep.GetChildren() && !nesting.IsTooDeep())
+      AddScaled(rep, frame, scaling, content, sphere);
+    else
+      scaled += bounds;
   }
-  const QORBagNesting nesting;
-  const list<QORRep>* const children = rep.GetChildren();
-  const bool isLeaf = !children || children->Size() == 0 || nesting.IsTooDeep();
-  if (isLeaf || !sphere.IsContain()) return sphere *= toRoot * scaling;
-  const QOR4x4Matrix frame = rep.GetPlacement() ? *rep.GetPlacement() * toRoot : toRoot;
-  sphere = {};
-  sphere.SetInfinite();
-  for (QORRep* const child : *children) {
-    if (child->IsA3DRep() && !(child->IsHidden() && content == QORContent::Shown))
-      sphere += MeasureScaled(static_cast<QOR3DRep&>(*child), frame, scaling, content);
-  }
-  return sphere;
+  sphere += scaled *= frame * scaling;
+  sphere += unscaled *= frame * QOR4x4Matrix(QORMathVectorf(scaling * origin - origin));
 }
 
 QOR3DBoundingSphere QORMeasureInWorld(QOR3DRep& bag, const QORMathVector& scale, QORContent content) {
-  return scale == QORNoWorldScale ? bag.GetBoundsOf(content)
-                                  : MeasureScaled(bag, {}, QORMakeWorldScaling(scale), content);
+  QOR3DBoundingSphere sphere = bag.GetBoundsOf(content);
+  if (scale == QORNoWorldScale) return sphere;
+  const QOR4x4Matrix scaling = QORMakeWorldScaling(scale);
+  if (!sphere.IsContain() || bag.GetChildren()->Size() == 0) return sphere *= scaling;
+  sphere = {};
+  sphere.SetInfinite();
+  AddScaled(bag, {}, scaling, content, sphere);
+  return sphere;
 }
 
 void QOR3DViewpoint::ScaleWithWorld(QOR3DBoundingSphere& sphere, QORContent content) const {
