@@ -111,7 +111,9 @@ SoftEngine::Presentation::Presentation(SoftEngine* engine, QORViewpoint* viewpoi
     if (observer && view->GetObserver().GetRootRep() == observer->GetRootRep()) _view = view.get();
   }
   _viewpoint = static_cast<QOR3DViewpoint*>(viewpoint);
-  if (_view) _view->Show(*_viewpoint);
+  if (!_view) return;
+  _edits.emplace(_view->GetObserver().GetRootRepRef());
+  _view->Show(*_viewpoint);
 }
 
 SoftEngineBlock* SoftEngine::Presentation::FindBlock(const QORDisplayList& displayList) const {

@@ -2,7 +2,10 @@
 
 #include <cstdint>
 #include <memory>
+#include <optional>
 #include <vector>
+
+#include "occurrence/VisSGEdgeEdit.h"
 
 class QOR3DViewpoint;
 class QORDisplayList;
@@ -48,6 +51,8 @@ class SoftEngine {
    private:
     SoftEngineView* _view = nullptr;
     QOR3DViewpoint* _viewpoint = nullptr;
+    // A frame that computes texture coordinates edits parts. What observers do then waits for its end.
+    std::optional<VisSGEdgeEdit> _edits;
   };
 
  private:

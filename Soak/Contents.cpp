@@ -32,8 +32,10 @@ void On(Of* of, auto&& edit) {
   if (auto* const found = dynamic_cast<Class*>(of)) edit(*found);
 }
 
-QOR3DFaceGP* MakeSail() {
-  const float corners[] = {-0.8f, 0, -0.8f, 0.8f, 0, -0.8f, 0, 0.3f, 0.8f}, normal[] = {0, -1, 0};
+// Only those of one colour lie on each other.
+QOR3DFaceGP* MakeSail(uint32_t color) {
+  const float lean = 0.1f + static_cast<float>(color >> 8) / 0x1p25f;
+  const float corners[] = {-0.8f, 0, -0.8f, 0.8f, 0, -0.8f, 0, lean, 0.8f}, normal[] = {0, -1, 0};
   const int triangle[] = {0, 3, 6};
   return new QOR3DFaceGP(corners, 9, normal, 3, triangle, 1, nullptr, 0, nullptr, nullptr, 0, nullptr,
                          nullptr, 0, QORCopyArrays, nullptr, nullptr);
@@ -43,15 +45,15 @@ enum How { Add, Replace, Remove, Recolor };
 
 void EditPrimitives(QORRep* part, How how, uint32_t color) {
   On<QOR3DCustomRep>(part, [&](QOR3DCustomRep& rep) {
-    if (how == Add) rep.AddGP(MakeSail(), FaceLook(color));
+    if (how == Add) rep.AddGP(MakeSail(color), FaceLook(color));
     if (rep.GetGPSize() == 0) return;
-    if (how == Replace) rep.Modify(rep.GetGP(0), MakeSail(), nullptr);
+    if (how == Replace) rep.Modify(rep.GetGP(0), MakeSail(color), nullptr);
     if (how == Remove) rep.RemoveGP(rep.GetGP(0));
     if (how == Recolor) rep.SetAttribut(0, FaceLook(color));
   });
   On<QORSurfacicRep>(part, [&](QORSurfacicRep& body) {
-    if (how == Add) body.AddGeomFace(MakeSail(), QORAllocateAttributes(FaceLook(color)));
-    if (how == Replace) body.ReplaceFaceGP(0, body.GeomFace(0), MakeSail());
+    if (how == Add) body.AddGeomFace(MakeSail(color), QORAllocateAttributes(FaceLook(color)));
+    if (how == Replace) body.ReplaceFaceGP(0, body.GeomFace(0), MakeSail(color));
     if (how == Recolor) body.SetGeomFaceAttribut(0, FaceLook(color));
   });
   On<QOR2DCustomRep>(part, [&](QOR2DCustomRep& drawing) {
