@@ -14,6 +14,7 @@ const std::vector<KnownDifference> knownDifferences = {
     {"alone", "rebag class=group", "what gets a fixed size depends on all that is in it"},
     {"alone", "symbol clippingbox", "a symbol shows as long as some of it may lie in the box"},
     {"alone", "transparent batch", "clear parts are mixed in another order"},
+    {"alone", "turning frame=far", "depths are coarse where a part may turn far away"},
     {"boxes", "2dmode.mode=hide", "boxes are those of the model"},
     {"boxes", "clipped", "boxes are those of the model"},
     {"boxes", "clippingbox", "boxes are those of the model"},
