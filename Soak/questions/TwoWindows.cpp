@@ -27,6 +27,7 @@ const Question twoWindows("twoWindows", [](const Calls& all) {
       other->Draw();
     }
     edited.stage.Draw();
+    other->Draw();
     Take(fresh.stage, road);
     fresh.stage.Draw();
     const Scene again(calls);
