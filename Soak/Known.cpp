@@ -3,6 +3,7 @@
 const std::vector<KnownDifference> knownDifferences = {
     // These are meant. Both lists are sorted.
     {"*", "frames=1", "this mode puts frames around parts, and leaves out transparent ones"},
+    {"*", "light share", "a light shines from the first of its places, which a file may change"},
     {"alone", "batch cylinder", "batches show the finest level of their parts"},
     {"alone", "batch levels.ofBody", "batches show the finest level of their parts"},
     {"alone", "fixedsize", "its size depends on all that is in it"},
@@ -114,7 +115,6 @@ const std::vector<KnownDifference> knownDifferences = {
     {"packages", "letters", "they hold no texts"},
     {"packages", "levelbag", "they hold no levels of detail"},
     {"packages", "levels", "they hold no levels of detail"},
-    {"packages", "light share", "a light shines from the first of its places, and comes back in all"},
     {"packages", "lines=monochrome", "what comes as a body has an outline"},
     {"packages", "look.dashed", "they hold no line types"},
     {"packages", "lowlight", "packages don't hold it"},
