@@ -16,7 +16,6 @@
 #include "filters/l_QORVisCurveClippingFilter.h"
 #include "geometry/QORBoxTree.h"
 #include "geometry/QORPredicates.h"
-#include "geometry/QORToMatrix.h"
 #include "graph/QORVizElementType.h"
 
 // What a filter keeps, in the frame where its geometry is given.
@@ -170,8 +169,9 @@ void QORCuts::Push(const auto& letter, std::shared_ptr<const Region> region, con
                    bool sparesUncut) {
   const bool cutsOverlays =
       QORDrawRender::IsClippingAllowed(QORVizDefaultElements, letter.GetClippingDescFlags(), false);
-  const QOR4x4Matrix toRegion = QORInverse(placement);
-  if (toRegion.IsIdentity() && !placement.IsIdentity()) region = nullptr;
+  QOR4x4Matrix toRegion{QORMathVector(), QORMathVector(), QORMathVector(), QORMathVector()};
+  placement.GetInvertedMatrix(toRegion);  // unless it has none
+  if (toRegion.GetDeterminant() == 0) region = nullptr;
   _regions.push_back({&letter, std::move(region), toRegion, cutsOverlays, sparesUncut});
 }
 
