@@ -35,7 +35,7 @@ const Question boxes("boxes", [](const Calls& calls) {
   render.SetFiltersApply(1);
   render.Draw(support.GetListOfViewpoint(), 0, 0);
   const bool hasBox = SUCCEEDED(render.GetBoundingBox(min, max));
-  if (x.high < 0) return Answer();
+  if (std::ranges::count(shown, Nothing) >= std::ssize(shown) - StrangeAtMost) return Answer();
   if (!hasBox) return tell("there is no box");
   // In pixels. What lies beside the window may reach farther than the rest.
   double left = 1e9, right = -1e9, top = 1e9, bottom = -1e9;
@@ -49,10 +49,12 @@ const Question boxes("boxes", [](const Calls& calls) {
     top = std::min(top, pixel.y), bottom = std::max(bottom, pixel.y);
   }
   const Window window = GetWindow(scene.stage);
-  // A scissor leaves slivers that no pixel shows.
-  const bool isWhole = std::ranges::count(scene.GetWords(), "scissor", &Scene::Word::text) == 0 &&
-                       left > window.left && right < window.right && top > window.top &&
-                       bottom < window.bottom;
+  // Cuts leave slivers that no pixel shows.
+  const bool isCut = std::ranges::any_of(scene.GetWords(), [](const Scene::Word& word) {
+    return word.text == "planes" || word.text == "sections" || word.text == "scissor";
+  });
+  const bool isWhole =
+      !isCut && left > window.left && right < window.right && top > window.top && bottom < window.bottom;
   constexpr double Rim = 4;
   for (const double excess : {x.low - left, right - x.high, y.low - top, bottom - y.high})
     if (excess < -Rim || (isWhole && excess > Rim))

@@ -10,6 +10,7 @@
 #include "bounds/QOR3DOrientedBoundingBoxRender.h"
 #include "clouds/QOR3DPointCloudRep.h"
 #include "filters/QORVisClippingFilter.h"
+#include "filters/QORVisClippingSectionsFilter.h"
 #include "filters/QORVisFilter.h"
 #include "filters/VisClipPlaneDesc.h"
 #include "geometry/QOR3x3Matrix.h"
@@ -21,6 +22,7 @@
 #include "primitives/QOR3DMarkerGP.h"
 #include "reps/QOR3DFilterBagRep.h"
 #include "reps/QORVizVoxelRep.h"
+#include "sections/QORVisClippingProfile.h"
 #include "shapes/QOR3DCylinderGP.h"
 #include "support/EnginePrimitives.h"
 #include "support/Held.h"
@@ -316,6 +318,26 @@ TEST_F(BoundingBox, IsThatOfWhatFiltersKeep) {
       }
     }
   }
+}
+
+// Of a face and a line whose ends are all cut away, walls keep the middle.
+TEST(BoundingBoxOfSections, EndsAtTheirWalls) {
+  const float wall[] = {-9, 0, -5, -1, 0, -5, -1, 0, 5, 1, 0, 5, 1, 0, -5, 9, 0, -5},
+              line[] = {-4, 0, 1, 4, 0, 1};
+  const Held<QORVisClippingProfile> profile(QORVisClippingProfile::Create({}, {0, 1, 0}, -1));
+  profile->SetPolygon(6, wall);
+  const Held<QORVisClippingSectionsFilter> sections(QORVisClippingSectionsFilter::Create());
+  sections->AddClippingGeom(profile.get());
+  QOR3DFilterBagRep* const bag = QOR3DFilterBagRep::CreateRep();
+  bag->AddFilter(sections.get());
+  bag->AddChild(*MakeSquare(0, 0, 0, 4, 0xFF0000FF));
+  bag->AddChild(*MakeRep(new QOR3DLineGP(line, 2, 1, 1), LineLook(0xFF0000FF)));
+  Stage stage;
+  stage.Add(bag);
+  QORMathPoint low, high;
+  ASSERT_EQ(stage.MeasureBox(*bag, low, high), S_OK);
+  EXPECT_LT(low.DistanceTo({-1, -4, 0}), 1e-5);
+  EXPECT_LT(high.DistanceTo({1, 4, 1}), 1e-5);
 }
 
 TEST_F(BoundingBox, OneFilterCutsForSeveralThreads) {
