@@ -14,6 +14,8 @@
 #include "primitives/QOR3DLineGP.h"
 #include "reps/QOR3DBagRep.h"
 #include "reps/QOR3DFilterBagRep.h"
+#include "reps/QOR3DLightSourceRep.h"
+#include "reps/QORVid3DBagRep.h"
 #include "support/Stage.h"
 #include "support/l_QORSupport.h"
 #include "textures/IVisTexture.h"
@@ -217,6 +219,13 @@ TEST_F(RayTracing, HearsOfEveryEditOfTheSceneAndOfNoOther) {
   QOR3DBagRep* const bag = MakeBag(QOR4x4Matrix(), part);
   const QORHolder<QORGraphicMaterial> material(new QORGraphicMaterial);
   part->AddMaterialApplication(QORMaterialApplication(material.get(), 1, 0));
+  QOR3DLightSourceRep* const light = QOR3DLightSourceRep::CreateRep();
+  bag->AddChild(*light);
+  QOR3DFilterBagRep* const filtered = QOR3DFilterBagRep::CreateRep();
+  bag->AddChild(*filtered);
+  QORVid3DBagRep* const simple = QORVid3DBagRep::CreateRep();
+  bag->AddChild(*simple);
+  const QORHolder<QORVisClippingSphereFilter> sphere(QORVisClippingSphereFilter::Create(0));
   stage.Add(bag);
   Start(false);
   DrawDeferred();
@@ -227,6 +236,9 @@ TEST_F(RayTracing, HearsOfEveryEditOfTheSceneAndOfNoOther) {
       [&] { material->SetColor(QORDiffuseColor, 0, 0, 1); },
       [&] { part->SetGraphicAttributeSet(FaceLook(0x0000FFFF)); },
       [&] { part->RemoveAllMaterialApplication(); },
+      [&] { light->SetShadowFlag(1); },
+      [&] { filtered->AddFilter(sphere.get()); },
+      [&] { simple->AddFilter(sphere.get()); },
       [&] { bag->AddChild(*MakeSquare(0, 0, 1, 0.5f, 0xFF0000FF)); }};
   for (const auto& edit : edits) {
     tracer->log.clear();

@@ -7,6 +7,7 @@
 #include "clouds/QOR3DPointCloudRepImpl.h"
 #include "clouds/QORPointCloudEffect.h"
 #include "culling/QORCullingRender.h"
+#include "graph/QORRepChange.h"
 
 QORImplementClass(QOR3DBlockCloudRep, QOR3DPointCloudRep);
 
@@ -41,7 +42,7 @@ void QOR3DBlockCloudRep::SetBlockDimension(float x, float y, float z) {
     render->SetBlockDimension(x, y, z);
     GetPointCloudProxy()->SetBlockDimension(x, y, z);
   }
-  SetInvalid();
+  QORTellChange(*this, QORChange::Size);
 }
 
 void QOR3DBlockCloudRep::GetBlockDimension(float& x, float& y, float& z) const {

@@ -3,6 +3,7 @@
 #include <unordered_set>
 #include <vector>
 
+#include "graph/QORParentsLock.h"
 #include "graph/QORRep.h"
 
 constinit std::atomic<int> QOREditWatch::s_listeners{0};
@@ -11,6 +12,7 @@ void QOREditWatch::Climb(const QORRep& rep) {
   const auto tell = [](QORRep& root) {
     if (auto* const watch = dynamic_cast<QOREditWatch*>(&root)) watch->HearOfEdit();
   };
+  const QORParentsLock lock;  // frames tell of the texture coordinates that they compute
   const QORRep* node = &rep;
   while (node->GetNbParents() == 1) {
     QORRep* const parent = node->GetRepParents(0);

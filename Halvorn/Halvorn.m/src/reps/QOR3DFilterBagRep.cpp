@@ -75,7 +75,6 @@ bool CanBeObserved(const QORHolder<QORVisFilter>& held) {
 
 // Of any filter but an annotation; null stands for all.
 void Report(QORRep& bag, QORVisFilter* filter, Change change) {
-  if (!bag.GetObserverHook()) return;
   VisSGOccurrenceUpdateData effect;
   if (ActsOnAttributes(filter)) {
     effect.kind = VisSGFeature_Attributes;

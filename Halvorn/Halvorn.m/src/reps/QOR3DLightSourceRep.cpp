@@ -261,7 +261,7 @@ bool QOR3DLightSourceRep::GetProfile(QORTexturePixelImage** image) const {
 }
 
 void QOR3DLightSourceRep::SetShadowFlag(unsigned char on) {
-  if (std::exchange(_shadowFlag, on) != on) SetInvalid();
+  if (std::exchange(_shadowFlag, on) != on) QORTellChange(*this, QORChange::Size);
 }
 
 void QOR3DLightSourceRep::SetShadowColor(const float color[4]) {

@@ -12,6 +12,7 @@
 #include "base/QORSizeInBytes.h"
 #include "geometry/QOR4x4Matrix.h"
 #include "graph/QORGraphRevision.h"
+#include "graph/QORParentsLock.h"
 #include "graph/QORRepChange.h"
 #include "materials/QORDecalProjector.h"
 #include "materials/QORHeldApplication.h"
@@ -108,6 +109,7 @@ bool IsMappedSomewhere(const QORRep& rep, std::vector<const QORRep*>& path, int&
 bool IsMappedSomewhere(const QORRep& rep) {
   std::vector<const QORRep*> path;
   int placesLeft = 1000;
+  const QORParentsLock lock;
   return IsMappedSomewhere(rep, path, placesLeft);
 }
 

@@ -9,6 +9,7 @@
 #include "geometry/QOR4x4Matrix.h"
 #include "graph/QORBagChildren.h"
 #include "graph/QORDrawOnPath.h"
+#include "graph/QORRepChange.h"
 
 QORImplementClass(QORVid3DBagRep, QOR3DRep);
 
@@ -114,15 +115,20 @@ void QORVid3DBagRep::ResetMatrix() {
 HRESULT QORVid3DBagRep::AddFilter(QORVisFilter* filter) {
   if (!filter || std::ranges::count(_filters, filter, &QORHolder<QORVisFilter>::get)) return E_FAIL;
   _filters.push_back(QORHold(filter));
+  QORTellChange(*this, QORChange::Settings);
   return S_OK;
 }
 
 HRESULT QORVid3DBagRep::RemoveFilter(QORVisFilter* filter) {
-  return std::erase_if(_filters, [=](const auto& own) { return own.get() == filter; }) ? S_OK : E_FAIL;
+  if (!std::erase_if(_filters, [=](const auto& own) { return own.get() == filter; })) return E_FAIL;
+  QORTellChange(*this, QORChange::Settings);
+  return S_OK;
 }
 
 void QORVid3DBagRep::EmptyFilters() {
+  if (_filters.empty()) return;
   _filters.clear();
+  QORTellChange(*this, QORChange::Settings);
 }
 
 // Drawing.

@@ -4,6 +4,7 @@
 #include "adapters/VisSG2DNodeAdapter.h"
 #include "adapters/VisSGIndexIteration.h"
 #include "drawinfo/vImplDrawableUtils.h"
+#include "graph/QORRepChange.h"
 #include "render/QORRender.h"
 
 using Group = Vis2DPrimitiveGroupRep;
@@ -84,14 +85,15 @@ IVisSG2DPrimitiveGroup* Group::GetIVisSG2DPrimitiveGroup() const {
 void Group::AddVisPrimitive(VisPrimitive* ipVisPrimitive, const VisAttribute& attribute) {
   if (!QORCheckPointer(ipVisPrimitive)) return;
   m_List.emplace_back(QORHold(ipVisPrimitive), QORHold(const_cast<VisAttribute*>(&attribute)));
-  ClearDrawInformation();
+  QORTellChange(*this, QORChange::Shape);
 }
 
 void Group::RemoveVisPrimitive(VisPrimitive* primitive) {
   const auto itr = std::ranges::find(m_List, primitive, [](const auto& entry) { return entry.first.get(); });
   if (!primitive || !QORCheckTrue(itr != m_List.end())) return;
-  ClearDrawInformation();
+  const auto removed = std::move(*itr);  // frames that are recorded may draw it yet
   m_List.erase(itr);
+  QORTellChange(*this, QORChange::Shape);
 }
 
 VisPrimitive* Group::GetVisPrimitive(int iIndex) const {
