@@ -53,6 +53,8 @@ const Changes changes = {
        }
      }},
     {"hide", [](Scene::Node& node, Dice&, Scene&) { node.rep->SetShowMode(1, 0); }},
+    // What stays as it is where a state puts the others behind it.
+    {"infront", [](Scene::Node& node, Dice&, Scene&) { node.rep->SetIn3DBackground(0); }},
     {"highlight", [](Scene::Node& node, Dice&, Scene&) { node.rep->SetHighlightMode(1, 0); }},
     {"lowlight", [](Scene::Node& node, Dice&, Scene&) { node.rep->SetLowlightMode(1); }},
 };

@@ -26,6 +26,13 @@ const States states = {
      }},
     {"precision",
      [](Stage& stage, Dice& dice) { stage.GetSupport().SetCullingPrecision(dice.Below("pixels", 6)); }},
+    {"background",
+     [](Stage& stage, Dice& dice) {
+       constexpr int Hidden = 0x6, Faint = 0x10, OthersThan = 0x20;
+       stage.GetViewpoint().SetMain3DViewpoint(1);
+       stage.GetSupport().SetBackground3DViewMode(dice.One<int>(
+           "mode", {{"faint", Faint}, {"hidden", Hidden}, {"othersFaint", Faint | OthersThan}}));
+     }},
     {"transparent", [](Stage& stage, Dice&) { stage.GetSupport().SetViewMode(QORViewTransparent, 1); }},
     {"hiddenspace", [](Stage& stage, Dice&) { stage.GetViewpoint().SetShowSpace(0); }},
     {"worldscale",
