@@ -104,6 +104,7 @@ const std::vector<KnownDifference> knownDifferences = {
     {"opened", "light frame=flat", "depths are coarser where lights widen what is in view"},
     {"packages", "annotated", "they hold no filters"},
     {"packages", "as=cone", "they leave it out"},
+    {"packages", "as=wired lines=noWires", "its lines come as wires"},
     {"packages", "background", "packages don't hold it"},
     {"packages", "clear", "clear parts are mixed in another order"},
     {"packages", "clippingbox", "it shows whole parts, and these are others"},
@@ -195,5 +196,4 @@ const std::vector<KnownDifference> knownDifferences = {
     {"worldScale", "unscaled", "it keeps its size in a scaled world"},
 
     // These wait to be mended. Whoever does it takes the line away.
-    {"files", "solid.as=wired transparent", "clear boxes mix their edges in another order"},
 };
