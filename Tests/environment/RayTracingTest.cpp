@@ -13,8 +13,10 @@
 #include "materials/QORMaterialApplication.h"
 #include "primitives/QOR3DLineGP.h"
 #include "reps/QOR3DBagRep.h"
+#include "reps/QOR3DBagRepWithToleranceScale.h"
 #include "reps/QOR3DFilterBagRep.h"
 #include "reps/QOR3DLightSourceRep.h"
+#include "reps/QOR3DProjectionBagRep.h"
 #include "reps/QORVid3DBagRep.h"
 #include "support/Stage.h"
 #include "support/l_QORSupport.h"
@@ -225,6 +227,10 @@ TEST_F(RayTracing, HearsOfEveryEditOfTheSceneAndOfNoOther) {
   bag->AddChild(*filtered);
   QORVid3DBagRep* const simple = QORVid3DBagRep::CreateRep();
   bag->AddChild(*simple);
+  QOR3DBagRepWithToleranceScale* const scaled = QOR3DBagRepWithToleranceScale::CreateRep();
+  bag->AddChild(*scaled);
+  QOR3DProjectionBagRep* const badge = QOR3DProjectionBagRep::CreateRep();
+  bag->AddChild(*badge);
   const QORHolder<QORVisClippingSphereFilter> sphere(QORVisClippingSphereFilter::Create(0));
   stage.Add(bag);
   Start(false);
@@ -239,6 +245,8 @@ TEST_F(RayTracing, HearsOfEveryEditOfTheSceneAndOfNoOther) {
       [&] { light->SetShadowFlag(1); },
       [&] { filtered->AddFilter(sphere.get()); },
       [&] { simple->AddFilter(sphere.get()); },
+      [&] { scaled->SetToleranceScale(2); },
+      [&] { badge->SetRelativeScale(0.5f); },
       [&] { bag->AddChild(*MakeSquare(0, 0, 1, 0.5f, 0xFF0000FF)); }};
   for (const auto& edit : edits) {
     tracer->log.clear();

@@ -1,5 +1,8 @@
 #include "reps/QOR3DBagRepWithToleranceScale.h"
 
+#include <utility>
+
+#include "graph/QORRepChange.h"
 #include "occurrence/VisSGObservableStatus.h"
 #include "render/QORToleranceScaleScope.h"
 #include "stream/QORStreamer.h"
@@ -19,7 +22,7 @@ HRESULT QOR3DBagRepWithToleranceScale::GetToleranceScale(float& scale) const {
   return S_OK;
 }
 HRESULT QOR3DBagRepWithToleranceScale::SetToleranceScale(float scale) {
-  _toleranceScale = scale;
+  if (std::exchange(_toleranceScale, scale) != scale) QORTellChange(*this, QORChange::Settings);
   return S_OK;
 }
 

@@ -69,7 +69,7 @@ HRESULT ScaledBag::GetToleranceScale(float& scale) const {
   return S_OK;
 }
 HRESULT ScaledBag::SetToleranceScale(float scale) {
-  _toleranceScale = scale;
+  if (std::exchange(_toleranceScale, scale) != scale) QORTellChange(*this, QORChange::Settings);
   return S_OK;
 }
 

@@ -1,9 +1,11 @@
 #include "reps/QOR3DProjectionBagRep.h"
 
 #include <algorithm>
+#include <cmath>
 #include <mutex>
 
 #include "drawinfo/vImplDrawableUtils.h"
+#include "graph/QORRepChange.h"
 #include "render/QORRender.h"
 #include "stream/QORStreamer.h"
 #include "viewpoint/QOR3DViewpoint.h"
@@ -26,6 +28,12 @@ Bag* Bag::CreateRep() {
 
 void Bag::SetRelativePosition(float x, float y) {
   _x = std::max(x, 0.f), _y = std::min(y, 1.f);
+  QORTellChange(*this, QORChange::Settings);
+}
+
+void Bag::SetRelativeScale(float scale) {
+  _scale = std::abs(scale);
+  QORTellChange(*this, QORChange::Settings);
 }
 
 void Bag::SetBoundingElement(const QOR3DBoundingSphere& sphere) {

@@ -13,7 +13,7 @@ class QOR_EXPORT QOR3DProjectionBagRep : public QOR3DBagRep {
   void SetRelativePosition(float x, float y);
   void GetRelativePosition(float& x, float& y) const { x = _x, y = _y; }
   // Their diameter, as a fraction of the longer side of the picture.
-  void SetRelativeScale(float scale) { _scale = std::abs(scale); }
+  void SetRelativeScale(float scale);
   float GetRelativeScale() const { return _scale; }
 
   // A sphere that is set is placed in place of the one around the children.

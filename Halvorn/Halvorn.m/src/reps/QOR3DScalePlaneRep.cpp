@@ -159,10 +159,10 @@ void QOR3DScalePlaneRep::DrawFacingViewer(QORRender& render, auto draw) const {
   // Near and far planes would cut it away. Just between them it looks the same.
   const double nearPlane = viewpoint->GetNearPlane(), farPlane = viewpoint->GetFarPlane(),
                margin = (farPlane - nearPlane) / 100, depth = -way.z * distance;
-  const double share = std::max(std::min(depth, farPlane - margin), nearPlane + margin) / depth;
-  const double size = isPerspective ? share : 1;
+  const double shown = std::max(std::min(depth, farPlane - margin), nearPlane + margin);
+  const double size = isPerspective ? shown / depth : 1;
   QOR4x4Matrix frame = QOR4x4Matrix(QORMathVector(size, 0, 0), QORMathVector(0, size, 0),
-                                    QORMathVector(0, 0, size), way * (distance * share)) *
+                                    QORMathVector(0, 0, size), way * (shown / -way.z)) *
                        viewpoint->GetMatrix();
   QORRender* const target = render.PushMatrix(frame);
   if (!target) return;

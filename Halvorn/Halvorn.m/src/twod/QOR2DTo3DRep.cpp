@@ -1,7 +1,10 @@
 #include "twod/QOR2DTo3DRep.h"
 
+#include <utility>
+
 #include "geometry/QOR4x4Matrix.h"
 #include "graph/QORBagChildren.h"
+#include "graph/QORRepChange.h"
 #include "graph/QORVizElementType.h"
 #include "occurrence/VisSGObservableStatus.h"
 #include "render/QORRender.h"
@@ -37,6 +40,10 @@ HRESULT QOR2DTo3DRep::AddChild(QORRep& child) {
 }
 HRESULT QOR2DTo3DRep::AddChildren(QORRep& child) {
   return AddChild(&child);
+}
+
+void QOR2DTo3DRep::Set2DPriorityAsZ(int on) {
+  if (std::exchange(_2DPriorityAsZ, on) != on) QORTellChange(*this, QORChange::Settings);
 }
 
 bool QOR2DTo3DRep::AddContent(QORContent content) {

@@ -27,7 +27,7 @@ class QOR_EXPORT QOR2DTo3DRep : public QOR3DBagRep {
   int GetStaticMode() const { return _staticMode; }
   void SetStaticMode(int mode) { _staticMode = mode; }
   int Get2DPriorityAsZ() const { return _2DPriorityAsZ; }
-  void Set2DPriorityAsZ(int on) { _2DPriorityAsZ = on; }
+  void Set2DPriorityAsZ(int on);
   int Get2DAdvancedPriority() const { return _2DAdvancedPriority; }
   void Set2DAdvancedPriority(int on) { _2DAdvancedPriority = on; }
   int GetSphericalMode() const { return _sphericalMode; }
