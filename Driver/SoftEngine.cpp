@@ -5,6 +5,7 @@
 
 #include "SoftEngineView.h"
 #include "culling/QORCullingRender.h"
+#include "graph/QORGraphRevision.h"
 #include "occurrence/VisSGObserverManager.h"
 #include "render/QORRepRender.h"
 #include "render/QORWorldScale.h"
@@ -101,19 +102,30 @@ void SoftEngine::LeaveOut(QORRepRender& render) const {
   for (const auto& view : _views) render.RegisterObserverForCompiledRep(&view->GetObserver());
 }
 
+SoftEngineView* SoftEngine::FindView(QOR3DViewpoint& viewpoint) const {
+  const VisSGOccurrenceObserver* const observer = VisSGObserverManager::GetObserver(viewpoint);
+  const auto found = std::ranges::find_if(_views, [observer](const auto& view) {
+    return observer && view->GetObserver().GetRootRep() == observer->GetRootRep();
+  });
+  return found == _views.end() ? nullptr : found->get();
+}
+
 SoftEngine::Presentation::Presentation(SoftEngine* engine, QORViewpoint* viewpoint) {
   if (!engine || !engine->_isActive || !viewpoint || !viewpoint->Is3D()) return;
-  // Since this frame began, others may have changed what reps keep for drawing.
-  const std::lock_guard lock(GetMutex());
-  engine->CatchUp();
-  const VisSGOccurrenceObserver* const observer = VisSGObserverManager::GetObserver(*viewpoint);
-  for (const auto& view : engine->_views) {
-    if (observer && view->GetObserver().GetRootRep() == observer->GetRootRep()) _view = view.get();
-  }
   _viewpoint = static_cast<QOR3DViewpoint*>(viewpoint);
-  if (!_view) return;
-  _edits.emplace(_view->GetObserver().GetRootRepRef());
-  _view->Show(*_viewpoint);
+  const std::lock_guard lock(GetMutex());
+  // Recording may move vertices that another place of the same part was recorded with.
+  for (uint64_t vertices = 0; vertices != QORGraphRevision::MappedVertices.Get();) {
+    vertices = QORGraphRevision::MappedVertices.Get();
+    if (_view) _view->Hide(*_viewpoint);
+    _edits.reset();
+    // Since this frame began, others may have changed what reps keep for drawing.
+    engine->CatchUp();
+    _view = engine->FindView(*_viewpoint);
+    if (!_view) return;
+    _edits.emplace(_view->GetObserver().GetRootRepRef());
+    _view->Show(*_viewpoint);
+  }
 }
 
 SoftEngineBlock* SoftEngine::Presentation::FindBlock(const QORDisplayList& displayList) const {

@@ -57,6 +57,8 @@ class SoftEngine {
 
  private:
   bool Serves() const;
+  // Null for a viewpoint whose scene it doesn't draw.
+  SoftEngineView* FindView(QOR3DViewpoint& viewpoint) const;
 
   QORSupport& _support;
   QORVisGPUStorageManager& _storages;

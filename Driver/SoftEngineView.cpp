@@ -1,7 +1,6 @@
 #include "SoftEngineView.h"
 
 #include "SoftEngineRecorder.h"
-#include "graph/QORGraphRevision.h"
 #include "materials/VisMaterialApplication.h"
 #include "occurrence/VisSGGeometryFeature.h"
 #include "occurrence/VisSGMaterialFeature.h"
@@ -237,7 +236,6 @@ void SoftEngineView::Record(SoftEngineBlock& block, QOR3DViewpoint& viewpoint, S
 // Several at a time, for the sake of the other processors, but few enough for the caches.
 void SoftEngineView::RecordStale(QOR3DViewpoint& viewpoint, SoftEngineRecorder& recorder) {
   constexpr size_t Run = 16;
-  const uint64_t vertices = QORGraphRevision::MappedVertices.Get();
   std::vector<SoftEngineBlock*> stale;
   for (const auto& block : _blocks) {
     if (*block->isStale) stale.push_back(block.get());
@@ -255,10 +253,6 @@ void SoftEngineView::RecordStale(QOR3DViewpoint& viewpoint, SoftEngineRecorder& 
     for (SoftEngineBlock* const block : run) Record(*block, viewpoint, recorder);
     recorder.FillStreams();
   }
-  if (QORGraphRevision::MappedVertices.Get() == vertices) return;
-  // Another place of the same part may have been recorded before they moved.
-  for (SoftEngineBlock* const block : stale) block->MarkStale();
-  RecordStale(viewpoint, recorder);
 }
 
 void SoftEngineView::Show(QOR3DViewpoint& viewpoint) {
