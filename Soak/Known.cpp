@@ -96,6 +96,7 @@ const std::vector<KnownDifference> knownDifferences = {
     {"framed", "letters worldscale", "they keep their size in a scaled world"},
     {"framed", "marker", "it has no size in the model"},
     {"framed", "point", "it has no size in the model"},
+    {"framed", "select hiddenspace", "highlights also show what the space doesn't"},
     {"framed", "sheet", "texts keep their size on the screen"},
     {"framed", "symbol", "it keeps its size on the screen"},
     {"identifiers", "share", "they know which of its places is seen, and a ray hits all"},

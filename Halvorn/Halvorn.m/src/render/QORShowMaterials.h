@@ -1,26 +1,23 @@
 #pragma once
 
-#include "graph/QORSupportTypes.h"
-#include "render/QORRender.h"
+class QORGraphicMaterial;
+class QORRender;
+class QORRep;
 
-// Within its scope the render applies materials in any view mode. The current one comes back at the end.
+// While it lives, a render shows materials in any view mode, and takes those that it is given, whatever an
+// annotation imposes: effects that place what they draw need their own. The former state comes back.
 class QORShowMaterials {
  public:
-  explicit QORShowMaterials(QORRender& render)
-      : _render(render),
-        _areShown(render.ViewMode(QORViewMaterials)),
-        _material(render.GetCurrentMaterial()) {
-    _render.SetViewMode(QORViewMaterials, 1);
-  }
-  ~QORShowMaterials() {
-    if (_render.GetCurrentMaterial() != _material) _render.SetCurrentMaterial(_material);
-    _render.SetViewMode(QORViewMaterials, _areShown);
-  }
+  explicit QORShowMaterials(QORRender& render);
+  ~QORShowMaterials();
   QORShowMaterials(const QORShowMaterials&) = delete;
   QORShowMaterials& operator=(const QORShowMaterials&) = delete;
 
  private:
+  void SetOwner(QORRep* owner);
+
   QORRender& _render;
   const int _areShown;
   QORGraphicMaterial* const _material;
+  QORRep* const _owner;  // of an imposed material
 };

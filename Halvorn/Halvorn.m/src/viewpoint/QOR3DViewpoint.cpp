@@ -455,6 +455,12 @@ QOR3DBoundingSphere QOR3DViewpoint::GetShownSphere() {
   QOR3DBoundingSphere sphere = hidden.Get(*_bag);
   sphere += hidden.Get(*_onTopBag);
   if (!sphere.HasVolume()) return GetBoundingSphere();
+  // Some of it may keep its size in a scaled world.
+  if (_bag->GetBoundsOf(QORContent::Whole).IsContain()) {
+    QOR3DBoundingSphere infinite;
+    infinite.SetInfinite();
+    sphere += infinite;
+  }
   ScaleWithWorld(sphere, QORContent::Whole);
   return sphere;
 }
