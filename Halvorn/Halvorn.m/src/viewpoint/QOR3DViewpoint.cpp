@@ -472,6 +472,9 @@ static void AddScaled(QOR3DRep& bag, const QOR4x4Matrix& toRoot, const QOR4x4Mat
   const QOR4x4Matrix frame = bag.GetPlacement() ? *bag.GetPlacement() * toRoot : toRoot;
   const QORMathPoint origin = frame * QORMathPoint();
   QOR3DBoundingSphere scaled, unscaled;  // in the frame of the bag
+  if (auto* const withLevels = QORSysDynamicCast<QOR3DLodBagRep>(&bag))
+    for (QOR3DRep* const level : withLevels->GetLevels().GetReps())
+      if (level) scaled += level->GetBoundsOf(content);
   for (QORRep* const child : *bag.GetChildren()) {
     if (!child->IsA3DRep() || (child->IsHidden() && content == QORContent::Shown)) continue;
     auto& rep = static_cast<QOR3DRep&>(*child);
