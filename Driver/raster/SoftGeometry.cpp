@@ -367,8 +367,12 @@ void SoftGeometry::DrawLine(const float* points, int count, int kind) {
 void SoftGeometry::DrawSegment(size_t a, size_t b) {
   const Vertex& from = GetVertex(a);
   const Vertex& to = GetVertex(b);
-  if (from.codes & to.codes & SoftProjection::Sides) return;
   const uint32_t codes = from.codes | to.codes;
+  if (from.codes & to.codes & SoftProjection::Sides) {
+    // Dashes run on beside the picture.
+    if (!(codes & SoftProjection::NeedsCut)) _look.lineStyle.Follow(from.raster, to.raster);
+    return;
+  }
   if (!(codes & SoftProjection::NeedsCut)) return EmitLine(from.raster, to.raster);
   CutVertex ends[MaxCutVertices] = {GetCutVertex(a), GetCutVertex(b)};
   if (Cut(ends, 2, codes)) EmitLine(Finish(ends[0]), Finish(ends[1]));
