@@ -197,6 +197,7 @@ class QOR_EXPORT QORVizVertexBufferRep : public QOR3DRep {
   void DrawSubElement(QORRender& render, const QORRepPath& path, unsigned index);
   bool DrawFaceOnPath(QORRender& render, unsigned& index, bool asBorder) const;
   void StartDynamicInstance(QORRender& render);
+  void LookForOutlines(QORRender& render);
   QORBodyLook::EdgeLook GetEdgeLook(const QORGraphicAttributeSet* attributes, QORVizGeomType type,
                                     QORRender& render);
 

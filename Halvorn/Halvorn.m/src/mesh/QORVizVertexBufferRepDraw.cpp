@@ -126,14 +126,12 @@ void QORVizVertexBufferRep::DrawShading(QORRender& render, int inherited) {
   render.SetCurrentVertexBuffer(_buffer);
   if (inherited || !IsClippedAway(render)) {
     const bool withOutlines = DrawsOutlines(render);
-    if (withOutlines) StartDynamicInstance(render);
+    if (withOutlines) LookForOutlines(render);
     unsigned index = 0;
-    DrawFaces(render, index);
-    if (withOutlines) {
-      static_cast<QOROutlineCullingRender&>(render).StopDynamicInstance();
-      const QORViewModeScope wires(render, QORViewOutlines, false);
-      unsigned first = 0;
-      if (!render.ViewMode(QORViewFaces)) DrawFaces(render, first);
+    {
+      const QORViewModeScope outlines(render, QORViewOutlines,
+                                      !withOutlines && render.ViewMode(QORViewOutlines));
+      DrawFaces(render, index);
     }
     DrawEdges(render, index, true);
     if (render.IsAPickingRender()) {
@@ -339,17 +337,28 @@ void QORVizVertexBufferRep::StartDynamicInstance(QORRender& render) {
   static_cast<QOROutlineCullingRender&>(render).StartDynamicInstance(look);
 }
 
+// Without QORViewFaces the render only looks at the faces, also at those that the view leaves out.
+void QORVizVertexBufferRep::LookForOutlines(QORRender& render) {
+  const QORViewModeScope shown(render, QORViewFaces, false);
+  StartDynamicInstance(render);
+  const auto draw = [&](QORVizPrimitive* face, QORVizVertexBuffer* own) {
+    render.SetCurrentVertexBuffer(own ? own : _buffer);
+    if (face) face->Draw(render);
+  };
+  const unsigned level = FindLevel(render);
+  QORVizPrimitiveSet* const faces = level == 0 ? GetSet(QORVizFace) : nullptr;
+  if (level != 0) draw(LODFace(level - 1), nullptr);
+  for (unsigned i = 0; faces && i < faces->GetNumberOfPrimitives(); ++i) {
+    auto* const face = static_cast<QORViz3DFace*>(faces->GetPrimitive(i));
+    draw(face, face ? face->GetVertexBuffer() : nullptr);
+  }
+  render.SetCurrentVertexBuffer(_buffer);
+  static_cast<QOROutlineCullingRender&>(render).StopDynamicInstance();
+}
+
 void QORVizVertexBufferRep::DrawOutlines(QORRender& render) {
   if (!DrawsOutlines(render)) return;
-  {
-    // The render only looks at the faces.
-    const QORViewModeScope faces(render, QORViewFaces, false), edges(render, QORViewEdges, false);
-    unsigned index = 0;
-    render.SetCurrentVertexBuffer(_buffer);
-    StartDynamicInstance(render);
-    DrawFaces(render, index);
-    static_cast<QOROutlineCullingRender&>(render).StopDynamicInstance();
-  }
+  LookForOutlines(render);
   QORBodyLook::DrawOutlines(render, *this, Elements(*this));
 }
 
