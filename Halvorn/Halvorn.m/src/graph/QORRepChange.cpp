@@ -33,8 +33,9 @@ constexpr Report OtherPrimitives{VisSGFeature_Geometry, VisSGGeometry_Changed},
     ValidCoordinates{VisSGFeature_Geometry, VisSGGeometry_TCValid},
     FaceMaterials{VisSGFeature_Geometry, VisSGGeometry_Materials}, Attributes{VisSGFeature_Attributes},
     Material{VisSGFeature_Material}, MaterialProperty{VisSGFeature_RenderProperties, 4},
-    TextProperty{VisSGFeature_RenderProperties, 5}, TextureMatrix{VisSGFeature_TextureMatrix},
-    MatrixSet{VisSGFeature_Matrix, 1};
+    TextProperty{VisSGFeature_RenderProperties, 5}, NewDecal{VisSGFeature_RenderProperties, 7},
+    OldDecal{VisSGFeature_RenderProperties, 8}, OtherMaterial{VisSGFeature_RenderProperties, 9},
+    TextureMatrix{VisSGFeature_TextureMatrix}, MatrixSet{VisSGFeature_Matrix, 1};
 
 constexpr Audience audiences[] = {
     {QORChange::Primitives, Everything, true, OtherPrimitives},
@@ -50,6 +51,9 @@ constexpr Audience audiences[] = {
     {QORChange::Settings, Nothing, false, Attributes},
     {QORChange::PrimitiveLooks, OfLooks, true, Attributes},
     {QORChange::Materials, Nothing, false, Material, MaterialProperty},
+    {QORChange::MaterialReplaced, Nothing, false, OtherMaterial},
+    {QORChange::DecalAdded, Bounds, false, NewDecal},
+    {QORChange::DecalRemoved, Bounds, false, OldDecal},
     {QORChange::PrimitiveMaterials, OfLooks, true, Attributes, FaceMaterials},
 };
 static_assert(std::ranges::adjacent_find(audiences, std::greater_equal{}, &Audience::change) ==

@@ -24,6 +24,9 @@ enum class QORChange : uint8_t {
   Settings,  // modes and layers
   PrimitiveLooks,
   Materials,
+  MaterialReplaced,  // told before Materials, like the two of decals
+  DecalAdded,
+  DecalRemoved,
   PrimitiveMaterials
 };
 

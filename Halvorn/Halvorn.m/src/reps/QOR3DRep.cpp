@@ -31,13 +31,6 @@ namespace {
 
 constexpr uint32_t NoMaterialLayer = 0xFFFFFFFE;
 
-// What observers hear as a change of render properties.
-enum RenderProperty : uint32_t { DecalAdded = 7, DecalRemoved = 8, MaterialReplaced = 9 };
-
-void Tell(QORRep& rep, RenderProperty property) {
-  QORTellChange(rep, {.kind = VisSGFeature_RenderProperties, .parameter = property});
-}
-
 QORMaterialApplication* Hold(const QORMaterialApplication& application, QOR3DRep& rep) {
   return new QORHeldApplication(
       application,
@@ -283,10 +276,7 @@ void QOR3DRep::AddMaterialApplication(const QORMaterialApplication& application)
     return;
   }
   StoreApplication(application);
-  if (AttachedDecal(application)) {
-    SetInvalid();
-    Tell(*this, DecalAdded);
-  }
+  if (AttachedDecal(application)) QORTellChange(*this, QORChange::DecalAdded);
   SendMaterialChange();
 }
 
@@ -314,10 +304,7 @@ bool QOR3DRep::RemoveApplications(auto&& isWanted) {
     _materials->RemoveItem(best);
     _materials->AppendItem(best);
   }
-  if (decalRemoved) {
-    SetInvalid();
-    Tell(*this, DecalRemoved);
-  }
+  if (decalRemoved) QORTellChange(*this, QORChange::DecalRemoved);
   return true;
 }
 
@@ -347,7 +334,7 @@ void QOR3DRep::SetGraphicMaterial(QORGraphicMaterial* material) {
   RemoveApplications(
       [=](const QORMaterialApplication& held) { return held.GetGraphicMaterial() != material; });
   if (_materials) {
-    Tell(*this, MaterialReplaced);
+    QORTellChange(*this, QORChange::MaterialReplaced);
     SendMaterialChange();
   } else {
     AddMaterialApplication(QORMaterialApplication(material, inheritance, NoMaterialLayer));
