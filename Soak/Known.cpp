@@ -67,6 +67,7 @@ const std::vector<KnownDifference> knownDifferences = {
     {"clicks", "symbol", "labels are picked as rectangles, and points in their middle"},
     {"edits", "annotated rehang", "the path leads to whichever part stood first"},
     {"editedClicks", "annotated rehang", "the path leads to whichever part stood first"},
+    {"editedClicks", "class=onDemand", "it keeps the bounds of what has left it"},
     {"editedClicks", "context rehang", "the path leads to whichever part stood first"},
     {"edits", "batch cylinder", "batches show the finest level of their parts, until one is edited"},
     {"edits", "batch levels.ofBody", "batches show the finest level of their parts, until one is edited"},

@@ -14,12 +14,16 @@
 
 namespace {
 
+// A body may be edited in this mode only, into which a frame with a mapping operator brings it, too.
+void BeginEdits(QOR3DRep& part) {
+  if (auto* const body = QORSysDynamicCast<QORSurfacicRep>(&part)) body->SetEditMode(1);
+}
+
 const Changes changes = {
-    // Faces may be edited that have vertices of their own: after edit mode, or a frame with a mapping.
     {"vertices",
      [](Scene::Node& node, Dice& dice, Scene&) {
        const float factor = dice.Between("factor", 0.3f, 1.4f, 0.5f);
-       if (auto* const body = QORSysDynamicCast<QORSurfacicRep>(node.rep)) body->SetEditMode(1);
+       BeginEdits(*node.rep);
        std::set<QORVizVertexBuffer*> edited;
        for (int i = 0; QORGraphicPrimitive* const gp = node.rep->GetGeomElement(i); ++i) {
          auto* const face = QORSysDynamicCast<QOR3DFaceGP>(gp);
@@ -35,6 +39,7 @@ const Changes changes = {
        const float shift = dice.Between("shift", 0.1f, 0.5f, 0.3f);
        int kind;
        unsigned short symbol;
+       BeginEdits(*node.rep);
        for (int i = 0; QORGraphicPrimitive* const gp = node.rep->GetGeomElement(i); ++i) {
          float* points = nullptr;
          int count = 0;
