@@ -7,8 +7,6 @@ const std::vector<KnownDifference> knownDifferences = {
     {"alone", "batch cylinder", "batches show the finest level of their parts"},
     {"alone", "batch levels.ofBody", "batches show the finest level of their parts"},
     {"alone", "fixedsize", "its size depends on all that is in it"},
-    {"alone", "frame=flat symbol clippingbox",
-     "the box takes symbols away as a whole, and late in a flat bag"},
     {"alone", "hiddenspace", "the question hides parts"},
     {"alone", "kind=reference_plane", "its label shows beside its bounds, as long as they are in view"},
     {"alone", "kind=scale_plane", "it follows the view"},
