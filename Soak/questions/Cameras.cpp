@@ -9,6 +9,17 @@
 
 namespace {
 
+// Rounding decides which of two lines wins, but not whether there is one.
+Answer CompareButTies(const NamedPicture& a, const NamedPicture& b, const std::string& where = "") {
+  const auto light = [](NamedPicture picture) {
+    for (uint32_t& pixel : picture.second)
+      if (pixel != Nothing) pixel = 0xFFFFFFFF;
+    return picture;
+  };
+  const Answer lines = Compare(light(a), light(b), where);
+  return lines.difference.empty() ? Compare(a, b, where, 2) : lines;
+}
+
 // A scale of the world shows what a bag shows that scales the scene.
 const Question worldScale("worldScale", [](const Calls& calls) {
   const double size = 0.05 * static_cast<double>(1 + (calls.empty() ? 0 : calls.front().number % 40)),
@@ -23,16 +34,8 @@ const Question worldScale("worldScale", [](const Calls& calls) {
   root.SetMatrix(root.GetMatrix() ? *root.GetMatrix() * scaling : scaling);
   byBag.stage.GetViewpoint().GetBagOnTop()->SetMatrix(scaling);
   for (Scene* const scene : {&byCamera, &byBag}) scene->stage.Draw();
-  const NamedPicture bag("bag", byBag.stage.GetPixels()), camera("camera", byCamera.stage.GetPixels());
-  const std::string where = " in a world scaled by " + std::to_string(size);
-  // Rounding decides which of two lines wins, but not whether there is one.
-  const auto light = [](NamedPicture picture) {
-    for (uint32_t& pixel : picture.second)
-      if (pixel != Nothing) pixel = 0xFFFFFFFF;
-    return picture;
-  };
-  const Answer lines = Compare(light(bag), light(camera), where);
-  return lines.difference.empty() ? Compare(bag, camera, where, 2) : lines;
+  return CompareButTies({"bag", byBag.stage.GetPixels()}, {"camera", byCamera.stage.GetPixels()},
+                        " in a world scaled by " + std::to_string(size));
 });
 
 // After "fit all in" nothing reaches the rim of the window.
@@ -73,7 +76,7 @@ const Question elsewhere("elsewhere", [](const Calls& calls) {
     Take(scene->stage, ChooseRoad(calls));
     scene->stage.Draw();
   }
-  return Compare({"here", here.stage.GetPixels()}, {"there", there.stage.GetPixels()});
+  return CompareButTies({"here", here.stage.GetPixels()}, {"there", there.stage.GetPixels()});
 });
 
 // Frames remember nothing of where the camera stood before.
@@ -128,7 +131,8 @@ const Question panned("panned", [](const Calls& calls) {
   for (int y = window.top + 1; y < window.bottom - Down; ++y)
     for (int x = window.left + 1; x < window.right - Right; ++x)
       expected[y * Stage::Width + x] = pictures[0][(y + Down) * Stage::Width + x + Right];
-  return Compare({"expected", expected}, {"moved", pictures[1]}, " once the camera has moved sideways");
+  return CompareButTies({"expected", expected}, {"moved", pictures[1]},
+                        " once the camera has moved sideways");
 });
 
 }  // namespace
