@@ -126,7 +126,7 @@ void QORVizVertexBufferRep::DrawShading(QORRender& render, int inherited) {
   render.SetCurrentVertexBuffer(_buffer);
   if (inherited || !IsClippedAway(render)) {
     const bool withOutlines = DrawsOutlines(render);
-    if (withOutlines) LookForOutlines(render);
+    DrawOutlines(render);
     unsigned index = 0;
     {
       const QORViewModeScope outlines(render, QORViewOutlines,
@@ -143,7 +143,6 @@ void QORVizVertexBufferRep::DrawShading(QORRender& render, int inherited) {
       DrawPoints(render, index);
     }
     DrawOther(render, index);
-    if (withOutlines) QORBodyLook::DrawOutlines(render, *this, Elements(*this));
     const QORVizPrimitiveSet* const faces = GetSet(QORVizFace);
     if (render.ViewMode(QORViewHiddenLines) && faces && faces->GetNumberOfPrimitives() != 0)
       render.AddInstance(this);

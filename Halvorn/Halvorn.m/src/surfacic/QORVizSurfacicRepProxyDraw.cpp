@@ -49,8 +49,8 @@ void Proxy::DrawShading(QORRender& render, int inherited) {
   if (!info) return QORVizVertexBufferRep::DrawShading(render, inherited);
   if (!inherited && IsClippedAway(render)) return;
   render.SetInside(inside);
-  QORBodyReplay(render, *this, *info).Draw();
   DrawOutlines(render);
+  QORBodyReplay(render, *this, *info).Draw();
   Attributes look;
   if (render.ViewMode(QORViewHiddenLines) && GetSet(QORVizFace)) {
     OutlinesAttribute(render, look);
