@@ -1,5 +1,7 @@
 // Materials and textures, on parts, bags and single faces, and what places them there.
 
+#include <array>
+
 #include "Scene.h"
 #include "materialmodels/QORIPhysicalMaterial.h"
 #include "materials/QORDecalProjector.h"
@@ -30,6 +32,11 @@ Held<QORTexturePixelImage> MakeImage(int lastAlpha = 255) {
       new QORTexturePixelImage(2, 2, RGBA, const_cast<unsigned char*>(squares)));
 }
 
+// Red, green and blue.
+std::array<float, 3> Split(uint32_t color) {
+  return {float(color >> 24) / 255, float(color >> 16 & 255) / 255, float(color >> 8 & 255) / 255};
+}
+
 Held<QORGraphicMaterial> MakeLegacyMaterial(Dice& dice) {
   if (dice.Chance("texture", 2)) {
     enum How { ByPlanes, ByOperator, AsSupplied };
@@ -44,9 +51,8 @@ Held<QORGraphicMaterial> MakeLegacyMaterial(Dice& dice) {
     return material;
   }
   Held<QORGraphicMaterial> material(new QORGraphicMaterial);
-  const uint32_t color = dice.Color("color");
-  material->SetColor(QORDiffuseColor, float(color >> 24) / 255, float(color >> 16 & 255) / 255,
-                     float(color >> 8 & 255) / 255);
+  const auto [red, green, blue] = Split(dice.Color("color"));
+  material->SetColor(QORDiffuseColor, red, green, blue);
   return material;
 }
 
@@ -65,9 +71,7 @@ void Paint(VisMaterial& material, const Model& model, Dice& dice) {
   const int textured = material.GetParameterIndex(model.texture);
   const bool hasTexture = dice.Chance("texture", 2);
   const uint32_t color = hasTexture ? 0xFFFFFFFF : dice.Color("color");
-  const float channels[] = {float(color >> 24) / 255, float(color >> 16 & 255) / 255,
-                            float(color >> 8 & 255) / 255};
-  material.SetParameterValuesf(material.GetParameterIndex(model.color), channels, 3);
+  material.SetParameterValuesf(material.GetParameterIndex(model.color), Split(color).data(), 3);
   IVisTexturePtr texture;
   if (hasTexture) {
     const int alpha = dice.One<int>("texels", {{"solid", 255}, {"withHole", 0}, {"withClear", 128}});
@@ -101,9 +105,8 @@ Held<QORGraphicMaterial> MakePhysicalMaterial(Dice& dice) {
     material.SetMappingOperator(dice.One<KLT::MappingOperator::Type>(
         "mapping", {{"supplied", KLT::MappingOperator::eNone}, {"planar", KLT::MappingOperator::ePlanar}}));
   } else {
-    const uint32_t color = dice.Color("color");
-    material.SetParameter(diffuse, KLT::Float3{float(color >> 24) / 255, float(color >> 16 & 255) / 255,
-                                               float(color >> 8 & 255) / 255});
+    const auto [red, green, blue] = Split(dice.Color("color"));
+    material.SetParameter(diffuse, KLT::Float3{red, green, blue});
   }
   return Held<QORGraphicMaterial>(QORHold<QORGraphicMaterial>(holder.get()).release());
 }
