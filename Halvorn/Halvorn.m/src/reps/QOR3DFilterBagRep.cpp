@@ -20,6 +20,7 @@
 #include "filters/QORVisRepViewModeFilter.h"
 #include "filters/QORVisZModeFilter.h"
 #include "graph/QORBagChildren.h"
+#include "graph/QOREditWatch.h"
 #include "graph/QORInsideHidden.h"
 #include "graph/QORRepChange.h"
 #include "occurrence/VisSGObservableStatus.h"
@@ -75,6 +76,8 @@ bool CanBeObserved(const QORHolder<QORVisFilter>& held) {
 
 // Of any filter but an annotation; null stands for all.
 void Report(QORRep& bag, QORVisFilter* filter, Change change) {
+  // Only observers want to know what it does, which may take long to find out.
+  if (!bag.GetObserverHook()) return QOREditWatch::Tell(bag);
   VisSGOccurrenceUpdateData effect;
   if (ActsOnAttributes(filter)) {
     effect.kind = VisSGFeature_Attributes;
