@@ -76,6 +76,7 @@ const std::vector<KnownDifference> knownDifferences = {
     {"elsewhere", "2dmode", "its plane stays where it is"},
     {"elsewhere", "clippingbox", "it stays where it is"},
     {"elsewhere", "kind=fixed_reference_plane", "its bounds leave out its label"},
+    {"elsewhere", "kind=point", "at the rim it ends a pixel before its symbol does"},
     {"elsewhere", "light", "rims round how far it is"},
     {"elsewhere", "worldscale", "it scales the way, too"},
     {"files", "decal", "they don't hold it"},
