@@ -47,8 +47,9 @@ void EditPrimitives(QORRep* part, How how, uint32_t color) {
   On<QOR3DCustomRep>(part, [&](QOR3DCustomRep& rep) {
     if (how == Add) rep.AddGP(MakeSail(color), FaceLook(color));
     if (rep.GetGPSize() == 0) return;
-    if (how == Replace) rep.Modify(rep.GetGP(0), MakeSail(color), nullptr);
-    if (how == Remove) rep.RemoveGP(rep.GetGP(0));
+    // What goes comes back to the caller.
+    if (how == Replace) rep.Modify(Held<QORGraphicPrimitive>(rep.GetGP(0)).get(), MakeSail(color), nullptr);
+    if (how == Remove) rep.RemoveGP(Held<QORGraphicPrimitive>(rep.GetGP(0)).get());
     if (how == Recolor) rep.SetAttribut(0, FaceLook(color));
   });
   On<QORSurfacicRep>(part, [&](QORSurfacicRep& body) {
@@ -59,7 +60,7 @@ void EditPrimitives(QORRep* part, How how, uint32_t color) {
   On<QOR2DCustomRep>(part, [&](QOR2DCustomRep& drawing) {
     const float line[] = {-0.6f, -0.5f, 0.6f, 0.2f};
     if (how == Add) drawing.AddGP(new QOR2DLineGP(line, 2, 1, 1), FaceLook(color));
-    if (how == Remove) drawing.RemoveGP(drawing.GetGP(0));
+    if (how == Remove) drawing.RemoveGP(Held<QORGraphicPrimitive>(drawing.GetGP(0)).get());
     if (how == Recolor) drawing.SetAttribut(0, FaceLook(color));
   });
   On<VisPrimitiveGroupRep>(part, [&](VisPrimitiveGroupRep& group) {
