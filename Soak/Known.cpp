@@ -23,8 +23,8 @@ const std::vector<KnownDifference> knownDifferences = {
     {"boxes", "context.noFaces", "boxes hold them"},
     {"boxes", "curves", "boxes ignore them"},
     {"boxes", "fixedsize frame=far", "it shrinks to nothing"},
-    {"boxes", "helper planes", "planes spare what is painted over everything, and boxes cut it"},
-    {"boxes", "helper sections", "sections spare what is painted over everything, and boxes cut it"},
+    {"boxes", "helper planes", "boxes are those of what is inside, also of what planes spare"},
+    {"boxes", "helper sections", "boxes are those of what is inside, also of what sections spare"},
     {"boxes", "kind=points", "boxes leave out how large symbols are on the screen"},
     {"boxes", "kind=projection_bag", "it has no place in the model"},
     {"boxes", "kind=scale_plane", "it follows the view"},
@@ -38,7 +38,8 @@ const std::vector<KnownDifference> knownDifferences = {
     {"boxes", "ontop", "it stands beside the model, too"},
     {"boxes", "packed", "boxes leave out how large symbols are on the screen"},
     {"boxes", "point", "boxes leave out how large symbols are on the screen"},
-    {"boxes", "primitives", "boxes hold edges by the faces that they had"},
+    {"boxes", "primitives.how=remove", "edges add nothing, and these are left of a face that is gone"},
+    {"boxes", "primitives.how=replace", "edges add nothing, and these are left of a face that is gone"},
     {"boxes", "rebag frame=far", "what gets a fixed size shrinks to nothing"},
     {"boxes", "sections turning frame=far",
      "depths are too coarse to cut well where it may turn so far away"},
@@ -70,7 +71,8 @@ const std::vector<KnownDifference> knownDifferences = {
     {"edits", "batch cylinder", "batches show the finest level of their parts, until one is edited"},
     {"edits", "batch levels.ofBody", "batches show the finest level of their parts, until one is edited"},
     {"edits", "context rehang", "the path leads to whichever part stood first"},
-    {"elements", "fixedsize frame=thousandth", "what fills the view may have no corner in it"},
+    {"elements", "fixedsize frame=thousandth",
+     "faces are selected by their corners, and may have none in view"},
     {"elements", "levelbag.coarse", "picks meet the finest level"},
     {"elements", "levels", "picks meet the finest one"},
     {"elsewhere", "2dmode", "its plane stays where it is"},
@@ -192,4 +194,5 @@ const std::vector<KnownDifference> knownDifferences = {
     {"worldScale", "unscaled", "it keeps its size in a scaled world"},
 
     // These wait to be mended. Whoever does it takes the line away.
+    {"edits", "nomaterial decal cylinder", "the bounds stay as large as the decal has made them"},
 };

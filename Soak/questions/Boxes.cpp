@@ -13,6 +13,18 @@ struct Range {
   int low = 1000, high = -1;
 };
 
+// Whether fewer pixels are shown around it than around those of a line.
+bool IsSpeck(const Picture& shown, int place) {
+  int count = 0;
+  for (int y = -2; y <= 2; ++y)
+    for (int x = -2; x <= 2; ++x) {
+      const int column = place % Stage::Width + x, row = place / Stage::Width + y;
+      count += column >= 0 && column < Stage::Width && row >= 0 && row < Stage::Height &&
+               shown[row * Stage::Width + column] != Nothing;
+    }
+  return count < 5;
+}
+
 const Question boxes("boxes", [](const Calls& calls) {
   Scene scene(calls);
   scene.ColorParts();
@@ -26,9 +38,14 @@ const Question boxes("boxes", [](const Calls& calls) {
                          [](uint32_t a, uint32_t b) { return a != Nothing ? a : b; });
   const auto tell = [&](const std::string& difference) { return Answer{difference, {{"picture", shown}}}; };
   if (scene.stage.GetViewpoint().GetProjectionType() != QORProjectionParallel) return Answer();
+  // Cuts leave slivers that no pixel shows, and specks of lines whose faces end beside them.
+  const bool isCut = std::ranges::any_of(scene.GetWords(), [](const Scene::Word& word) {
+    return word.text == "planes" || word.text == "sections" || word.text == "scissor";
+  });
   Range x, y;
   for (int i = 0; i < Stage::Height * Stage::Width; ++i)
-    if (shown[i] != Nothing) x.Add(i % Stage::Width), y.Add(i / Stage::Width);
+    if (shown[i] != Nothing && !(isCut && IsSpeck(shown, i)))
+      x.Add(i % Stage::Width), y.Add(i / Stage::Width);
   QORMathPoint min, max;
   // As the camera sees it: some things keep their size on the screen.
   QOR3DBoundingBoxRender render(support, QORMathTransformation(), QOR3DBoundingBoxRender::BoxOnly, false);
@@ -49,10 +66,6 @@ const Question boxes("boxes", [](const Calls& calls) {
     top = std::min(top, pixel.y), bottom = std::max(bottom, pixel.y);
   }
   const Window window = GetWindow(scene.stage);
-  // Cuts leave slivers that no pixel shows.
-  const bool isCut = std::ranges::any_of(scene.GetWords(), [](const Scene::Word& word) {
-    return word.text == "planes" || word.text == "sections" || word.text == "scissor";
-  });
   const bool isWhole =
       !isCut && left > window.left && right < window.right && top > window.top && bottom < window.bottom;
   constexpr double Rim = 4;

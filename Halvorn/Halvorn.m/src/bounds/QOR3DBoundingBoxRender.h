@@ -117,7 +117,8 @@ class QOR_EXPORT QOR3DBoundingBoxRender : public QORRepRender {
   void PopMatrix(QORRender* render) override;
 
   // Filters, among them the clipping planes of the support, count only while they apply; at first they don't.
-  // Switching them off drops the support's planes for good.
+  // Switching them off drops the support's planes for good. They cut all alike, also what they spare in the
+  // picture because it is painted over everything.
   virtual void SetFiltersApply(int apply);
   virtual int GetFiltersApply() const { return _options.filtersApply; }
   // Whether one of them cuts what is being drawn.

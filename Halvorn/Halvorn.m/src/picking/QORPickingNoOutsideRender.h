@@ -3,7 +3,8 @@
 #include "picking/QORPickingSelectionRender.h"
 
 // Selects the reps that don't lie wholly outside the window: something of them is shown inside it, or touches
-// its border. That takes an element; bounds alone select nothing.
+// its border. That takes an element; bounds alone select nothing. Of a triangle in space only the corners
+// count: one that surrounds the window isn't selected.
 class QOR_EXPORT QORPickingNoOutsideRender : public QORPickingSelectionRender {
   QORDeclareClass;
 
