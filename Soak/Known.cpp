@@ -194,5 +194,4 @@ const std::vector<KnownDifference> knownDifferences = {
     {"worldScale", "unscaled", "it keeps its size in a scaled world"},
 
     // These wait to be mended. Whoever does it takes the line away.
-    {"edits", "nomaterial decal cylinder", "the bounds stay as large as the decal has made them"},
 };

@@ -79,6 +79,15 @@ void QOR3DTubeRep::TakeBoundsOfFinestLevel() {
     QOR3DRep::SetBoundingElement({QORMathPointf(gp->GetSphereCenter()), gp->GetSphereRadius()});
 }
 
+// Anew, since a decal may be gone.
+void QOR3DTubeRep::ComputeBoundingElement(int show) {
+  if (const auto* const gp = QORSysDynamicCast<QOR3DBoundingGP>(_levels[0])) {
+    ResetBoundingElement();
+    AddBoundingElement({QORMathPointf(gp->GetSphereCenter()), gp->GetSphereRadius()});
+  }
+  QOR3DRep::ComputeBoundingElement(show);
+}
+
 QORGraphicPrimitive* QOR3DTubeRep::GetCurvedGeomElement(int level) const {
   return level == 0 || (level > 0 && level < _levelCount - 1) ? _levels[level] : nullptr;
 }

@@ -24,6 +24,7 @@ class QOR_EXPORT QOR3DTubeRep : public QOR3DRep {
   virtual void GetEndCircles(QORGraphicPrimitive& level, std::vector<float>& first,
                              std::vector<float>& last) const = 0;
 
+  void ComputeBoundingElement(int show) override;
   void UpdateTextureCoordinates(QORMappingOperator* mapping) override;
   vDrawInformation* GetDrawInformation() override;
   void DrawShading(QORRender& render, int inside) override;
