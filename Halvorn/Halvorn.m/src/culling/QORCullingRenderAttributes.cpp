@@ -280,11 +280,10 @@ void QORCullingRender::RecordMaterial(bool transparent, bool active, void* mater
 
   // Whatever lies in the background shows through, and reps below it may leave it.
   const bool isBehind = IsShownAsBackground();
-  // Active properties replace the colour of the element, and with it its transparency.
+  // The element that comes next may have the same attributes, and doesn't tell them again.
   if (IsFace(_currentAttribute)) {
-    const int plain = _currentAttribute.GetType() == QORTypeVolume ? QORVizVolumes : QORVizSkins;
-    const bool byAttribute = !active && _currentAttribute.Has(QORGraphicAttributeSet::Transparent);
-    _currentElementType = transparent || byAttribute || isBehind ? QORVizTransparentElements : plain;
+    _currentElementType = ChooseFaceType(_currentAttribute);
+    _displayList->SetAttribute(_currentElementType, _currentAttribute);
   }
   if (material) _displayList->UpdateStateInheritAttribute(_currentElementType);
   if (transparent && !isBehind)
