@@ -6,9 +6,8 @@
 #include "materials/VisMaterialMapping.h"
 
 QORMappingOperator* QORMaterialStackEntry::FindMappingOperator() const {
-  QORMappingOperator* const own =
-      application ? application->GetExplicitMappingOperator(VisMaterialEnum::eUVSlot_Default) : nullptr;
-  return own || !material ? own : material->GetMappingOperator();
+  if (application) return application->FindMappingOperator();
+  return material ? material->GetMappingOperator() : nullptr;
 }
 
 QORMaterialStackEntry* QORMaterialStack::PushEntry(const QORMaterialStackEntry& entry) {

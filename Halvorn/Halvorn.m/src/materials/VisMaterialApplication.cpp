@@ -299,10 +299,14 @@ QORMappingOperator* VisMaterialApplication::GetExplicitMappingOperator(UVSlot sl
   return GetTCProjector(GetMapping(GetMappingOnUVSlot(slot)).m_TCName).GetApplicativeMOP();
 }
 
-uint64_t VisMaterialApplication::GetMappingState() const {
-  const QORMappingOperator* mapping =
+QORMappingOperator* VisMaterialApplication::FindMappingOperator() const {
+  QORMappingOperator* const own =
       _projectors.empty() ? nullptr : GetExplicitMappingOperator(VisMaterialEnum::eUVSlot_Default);
-  if (!mapping && _material) mapping = _material->GetMappingOperator();
+  return own || !_material ? own : _material->GetMappingOperator();
+}
+
+uint64_t VisMaterialApplication::GetMappingState() const {
+  const QORMappingOperator* const mapping = FindMappingOperator();
   const uint64_t state = mapping ? mapping->GetState() : 0, rank = uint64_t{_layer} << 2 | _inheritance;
   return state << 34 ^ rank << 1 ^ (_material ? 1 : 0);
 }

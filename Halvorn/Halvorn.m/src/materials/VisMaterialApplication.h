@@ -162,6 +162,8 @@ class QOR_EXPORT VisMaterialApplication : public QORVizBaseIUnknown {
   uint32_t GetNumberOfTCProjectors() const { return static_cast<uint32_t>(_projectors.size()); }
   // That of the projector which has the name of the slot's mapping.
   QORMappingOperator* GetExplicitMappingOperator(UVSlot slot) const;
+  // What computes the texture coordinates: its own operator, or else that of its material. May be null.
+  QORMappingOperator* FindMappingOperator() const;
 
   // Whether texture coordinates were computed since the last change of what computes them, or of whether the
   // material shows. Coordinates that are moved later don't count.

@@ -139,8 +139,5 @@ bool MergeRules::IsProjected(const VisMaterialApplication* application) {
 }
 
 bool MergeRules::HasOperator(const VisMaterialApplication* application) {
-  if (!application) return false;
-  const QORGraphicMaterial* const material = application->GetGraphicMaterial();
-  return (material && material->GetMappingOperator()) ||
-         application->GetExplicitMappingOperator(VisMaterialEnum::eUVSlot_Default);
+  return application && application->FindMappingOperator();
 }
