@@ -169,7 +169,19 @@ class ContentReader {
   std::vector<unsigned char> _roles;
 };
 
+// The look of plain edges stands beside them; other edges without a look of their own show it, too.
+bool LosesLookOfEdges(const QOR3DGeomRep& rep) {
+  QORGraphicAttributeSet look;
+  if (rep.GeomNumberOfEdges() != 0 || FAILED(rep.GetGeomEdgesAttribut(look))) return false;
+  for (const QORGeomType type :
+       {QORBoundaryEdge, QORInternalSharpeEdge, QORInternalSmoothEdge, QORWireEdge}) {
+    if (rep.GeomNumberOfElt(type) != 0) return true;
+  }
+  return false;
+}
+
 void WriteGeometry(QORStreamer& streamer, QOR3DGeomRep& rep) {
+  if (LosesLookOfEdges(rep)) streamer.ReportLoss("Files hold a common look of edges only beside plain edges");
   const QORQMVSetting* const settings = streamer.GetQMVSettings();
   rep.QOR3DGeomRep::Stream(streamer, 0);
   ContentWriter(rep, !settings || !settings->Has(QORQMVSetting::NoIsoparametrics)).Write(streamer);
