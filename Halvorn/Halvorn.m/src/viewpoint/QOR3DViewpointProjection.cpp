@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <limits>
 
 #include "Math/QORMathConstant.h"
 #include "Math/QORTolerance.h"
@@ -90,12 +91,17 @@ void QOR3DViewpoint::SetNearFar(float width, float height, float pixelsPerMM, fl
   const double depth = std::fabs(distance) + sphere.GetRadius(),
                halfWidth = GetHalfHeight() * GetAspect(window, ratio) * GetSpread(depth),
                pixel = depth > 0 ? halfWidth / (window.width / 2) : 1;
-  double margin = (sphere.GetRadiusMM() * pixelsPerMM * pixel + sphere.GetRadius()) * 1.05;
+  const double reach = sphere.GetRadiusMM() * pixelsPerMM * pixel + sphere.GetRadius();
+  double margin = reach * 1.05;
   // Texts keep their size in a world that is scaled down.
   const QORMathVector& scale = GetDrawnWorldScale();
   constexpr double MostBeyond = 10;
   margin *= std::clamp(1 / std::min({scale.x, scale.y, scale.z}), 1.0, MostBeyond);
   if (margin < QORGetDefaultTolerance().GetEpsilon()) margin = pixel * pixelsPerMM;
+  // The bounds of a small scene far away are rounded.
+  const QORMathPointf& center = sphere.GetCenter();
+  const float away = std::max({std::fabs(center.x), std::fabs(center.y), std::fabs(center.z)});
+  margin = std::max(margin, reach + 2 * std::numeric_limits<float>::epsilon() * away);
   _camera.modelNear = static_cast<float>(distance - margin);
   _camera.modelFar = static_cast<float>(distance + margin);
   // What has no bounds is seen around the target, and may be as deep there as the picture is large.
