@@ -56,6 +56,7 @@
 #include "support/ReportCapture.h"
 #include "support/Stage.h"
 #include "support/TemporaryDirectory.h"
+#include "surfacic/QORSurfacicRep.h"
 #include "textures/IVisTexture.h"
 #include "textures/QORTexturePixelImage.h"
 #include "textures/VisTextureFactory.h"
@@ -404,6 +405,14 @@ TEST(ClassesInFiles, EachLossIsToldOnce) {
          const auto bones = MakeRawBuffer(std::vector<int>(4));
          QORGPUSkinningServices().AddSkeleton(skin, bones.get(), bones.get());
          return skin;
+       }},
+      {"common look of edges", "QORSurfacicRep",
+       [] {
+         constexpr float points[] = {-1, 0, 0, 1, 0, 0};
+         QORSurfacicRep* const body = QORSurfacicRep::CreateRep();
+         body->AddGeomElt(QORWireEdge, new QOR3DLineGP(points, 2, 1, 1), nullptr);
+         body->SetGeomEdgesAttribut(LineLook(0xFF8040FF));
+         return body;
        }},
       {"composites", "QOR3DCustomRep",
        [] {
