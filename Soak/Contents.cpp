@@ -36,9 +36,7 @@ void On(Of* of, auto&& edit) {
 QOR3DFaceGP* MakeSail(uint32_t color) {
   const float lean = 0.1f + static_cast<float>(color >> 8) / 0x1p25f;
   const float corners[] = {-0.8f, 0, -0.8f, 0.8f, 0, -0.8f, 0, lean, 0.8f}, normal[] = {0, -1, 0};
-  const int triangle[] = {0, 3, 6};
-  return new QOR3DFaceGP(corners, 9, normal, 3, triangle, 1, nullptr, 0, nullptr, nullptr, 0, nullptr,
-                         nullptr, 0, QORCopyArrays, nullptr, nullptr);
+  return MakeFlatFace(corners, normal);
 }
 
 enum How { Add, Replace, Remove, Recolor };

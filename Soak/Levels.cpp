@@ -14,9 +14,7 @@ float ChooseSag(Dice& dice) {
 
 QOR3DFaceGP* MakeFace(float size) {
   const float points[] = {-size, -size, 0, size, -size, 0, size, size, 0, -size, size, 0}, up[] = {0, 0, 1};
-  const int triangles[] = {0, 3, 6, 0, 6, 9};
-  return new QOR3DFaceGP(points, 12, up, 3, triangles, 2, nullptr, 0, nullptr, nullptr, 0, nullptr, nullptr,
-                         0, QORCopyArrays, nullptr, nullptr);
+  return MakeFlatFace(points, up);
 }
 
 // One that has its levels in itself.

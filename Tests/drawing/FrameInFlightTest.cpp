@@ -38,9 +38,8 @@ struct Scene {
     stage.Add(MakeRep(new Tripwire(inFlight), FaceLook(Red)));
 
     const float corners[] = {0, 0, 0, 0.8f, 0, 0, 0, 0.8f, 0};
-    const int triangle[] = {0, 3, 6}, side[] = {0, 3};
-    QOR3DFaceGP* const face = new QOR3DFaceGP(corners, 9, nullptr, 0, triangle, 1, nullptr, 0, nullptr,
-                                              nullptr, 0, nullptr, nullptr, 0, 0x15, nullptr, nullptr);
+    const int side[] = {0, 3};
+    QOR3DFaceGP* const face = MakeFlatFace(corners, nullptr);
     part = MakeRep(face, FaceLook(Red));
     part->AddGP(new QOR3DEdgeGP(face, nullptr, side, 2), LineLook(Yellow));
     part->AddGP(new QOR3DLineGP(corners + 3, 2, 1, 1), LineLook(Blue));

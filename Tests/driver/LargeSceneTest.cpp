@@ -17,10 +17,8 @@ namespace {
 
 QOR3DRep* MakeBody(std::mt19937& random) {
   const float points[] = {-0.3f, -0.3f, 0, 0.3f, -0.3f, 0, 0.3f, 0.3f, 0.2f, -0.3f, 0.3f, 0.2f};
-  const int triangles[] = {0, 3, 6, 0, 6, 9};
   QORSurfacicRep* const body = QORSurfacicRep::CreateRep();
-  auto* const face = new QOR3DFaceGP(points, 12, nullptr, 0, triangles, 2, nullptr, 0, nullptr, nullptr, 0,
-                                     nullptr, nullptr, 0, QORCopyArrays, nullptr, nullptr);
+  auto* const face = MakeFlatFace(points, nullptr);
   body->AddGeomFace(face, QORAllocateAttributes(FaceLook(random() | 0xFF)));
   const int sides[] = {0, 3, 6, 9};
   QORGraphicAttributeSet look = LineLook(random() | 0xFF);

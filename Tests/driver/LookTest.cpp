@@ -66,9 +66,8 @@ TEST(Look, FacesHideLinesThatAreEdges) {
 TEST(Look, EdgesShowOnTheirFaces) {
   for (const float depth : {0.0f, 4.0f}) {
     const float points[] = {-1, -1, depth, 1, -1, depth, 1, 1, -depth, -1, 1, -depth};
-    const int triangles[] = {0, 3, 6, 0, 6, 9}, diagonal[] = {0, 6};
-    QOR3DFaceGP* const face = new QOR3DFaceGP(points, 12, nullptr, 0, triangles, 2, nullptr, 0, nullptr,
-                                              nullptr, 0, nullptr, nullptr, 0, 0x15, nullptr, nullptr);
+    const int diagonal[] = {0, 6};
+    QOR3DFaceGP* const face = MakeFlatFace(points, nullptr);
     QOR3DCustomRep* const rep = MakeRep(face, FaceLook(Red));
     rep->AddGP(new QOR3DEdgeGP(face, nullptr, diagonal, 2), LineLook(Yellow));
     Stage stage;

@@ -82,11 +82,7 @@ struct Tile : Stage {
   explicit Tile(const std::vector<QORMaterialApplication>& applications, float lean = 0, float shift = 0) {
     const float points[] = {-1 - shift, -1, 0, 1 - shift, -1, 0, 1 - shift, 1, 0, -1 - shift, 1, 0};
     const float normal[] = {std::sin(lean), 0, std::cos(lean)}, coordinates[] = {0, 0, 1, 0, 1, 1, 0, 1};
-    const int triangles[] = {0, 3, 6, 0, 6, 9};
-    QOR3DRep* const rep =
-        MakeRep(new QOR3DFaceGP(points, 12, normal, 3, triangles, 2, nullptr, 0, nullptr, nullptr, 0, nullptr,
-                                coordinates, 2, QORCopyArrays, nullptr, nullptr),
-                FaceLook(0xFF00FFFF));
+    QOR3DRep* const rep = MakeRep(MakeFlatFace(points, normal, coordinates), FaceLook(0xFF00FFFF));
     for (const QORMaterialApplication& application : applications) rep->AddMaterialApplication(application);
     Add(MakeBag(QOR4x4Matrix(QORMathVectorf(shift, 0, 0)), rep));
     GetSupport().SetViewMode(QORViewMaterials, 1);

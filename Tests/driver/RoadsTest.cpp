@@ -427,9 +427,7 @@ void Batch(QOR3DBagRep& bag) {
 TEST(Roads, LevelsOfDetailKeepTheNormalOfAFlatFace) {
   const auto makeFace = [] {
     const float points[] = {-1, -1, 0, 1, -1, 0, 1, 1, 0, -1, 1, 0}, leaning[] = {0.8f, 0, 0.6f};
-    const int triangles[] = {0, 3, 6, 0, 6, 9};
-    return new QOR3DFaceGP(points, 12, leaning, 3, triangles, 2, nullptr, 0, nullptr, nullptr, 0, nullptr,
-                           nullptr, 0, QORCopyArrays, nullptr, nullptr);
+    return MakeFlatFace(points, leaning);
   };
   QORSurfacicRep* const body = QORSurfacicRep::CreateRep();
   body->AddGeomFace(makeFace(), QORAllocateAttributes(FaceLook(0xFFFFFFFF)));

@@ -56,14 +56,8 @@ QOR3DCustomRep* Wear(QOR3DCustomRep* rep, const Material& material) {
   return rep;
 }
 
-QOR3DFaceGP* MakeQuadFace(const float* points, const float* normal, const float* coordinates) {
-  const int triangles[] = {0, 3, 6, 0, 6, 9};
-  return new QOR3DFaceGP(points, 12, normal, 3, triangles, 2, nullptr, 0, nullptr, nullptr, 0, nullptr,
-                         coordinates, coordinates ? 2 : 0, QORCopyArrays, nullptr, nullptr);
-}
-
 QOR3DCustomRep* MakeQuad(const float* points, const float* normal, const float* coordinates) {
-  return MakeRep(MakeQuadFace(points, normal, coordinates), FaceLook(0x808080FF));
+  return MakeRep(MakeFlatFace({points, 12}, normal, coordinates), FaceLook(0x808080FF));
 }
 
 QOR3DCustomRep* MakeTile() {
@@ -276,8 +270,8 @@ TEST(Texture, LeavesAFaceWithoutCoordinatesPlainInAWeldedBody) {
               right[] = {0, -1, 0, 1, -1, 0, 1, 1, 0, 0, 1, 0}, normal[] = {0, 0, 1};
   const float coordinates[] = {0.1f, 0.1f, 0.2f, 0.1f, 0.2f, 0.2f, 0.1f, 0.2f};
   QORSurfacicRep* const body = QORSurfacicRep::CreateRep();
-  body->AddGeomFace(MakeQuadFace(left, normal, coordinates), QORAllocateAttributes(FaceLook(Green)));
-  body->AddGeomFace(MakeQuadFace(right, normal, nullptr), QORAllocateAttributes(FaceLook(Green)));
+  body->AddGeomFace(MakeFlatFace({left, 12}, normal, coordinates), QORAllocateAttributes(FaceLook(Green)));
+  body->AddGeomFace(MakeFlatFace({right, 12}, normal, nullptr), QORAllocateAttributes(FaceLook(Green)));
   body->AddMaterialApplication({MakeMaterial(MakeQuarters()).get(), 1, 0});
   MaterialStage stage;
   stage.Add(body);

@@ -323,10 +323,7 @@ TEST(StrovScene, APartKeepsItsOwnMaterialWhenItsSceneIsSentOn) {
   for (const float x : {-1.f, 1.f}) {
     QORSurfacicRep* const body = QORSurfacicRep::CreateRep();
     const float corners[] = {0, 0, 0, 1, 0, 0, 0, 1, 0}, normal[] = {0, 0, 1};
-    const int triangle[] = {0, 3, 6};
-    body->AddGeomFace(new QOR3DFaceGP(corners, 9, normal, 3, triangle, 1, {}, 0, {}, {}, 0, {}, {}, 0,
-                                      QORCopyArrays, {}, {}),
-                      QORAllocateAttributes(FaceLook(0x808080FF)));
+    body->AddGeomFace(MakeFlatFace(corners, normal), QORAllocateAttributes(FaceLook(0x808080FF)));
     scene->AddChild(*MakeBag(Moved(x, 0, 0), body));
   }
   scene->AddMaterialApplication(makeCoat({0.9f, 0.1f, 0.1f}, 1));

@@ -45,11 +45,8 @@ constexpr uint32_t Red = 0xFF0000FF, Green = 0x00FF00FF;
 
 QORSurfacicRep* MakeBody(QORGraphicMaterial* material = nullptr) {
   const float points[] = {0, 0, 0, 1, 0, 0, 0, 1, 0}, normal[] = {0, 0, 1};
-  const int triangle[] = {0, 3, 6};
   QORSurfacicRep* const body = QORSurfacicRep::CreateRep();
-  body->AddGeomFace(new QOR3DFaceGP(points, 9, normal, 3, triangle, 1, nullptr, 0, nullptr, nullptr, 0,
-                                    nullptr, nullptr, 0, 5, nullptr, nullptr),
-                    QORAllocateAttributes(FaceLook(Red)));
+  body->AddGeomFace(MakeFlatFace(points, normal), QORAllocateAttributes(FaceLook(Red)));
   if (material) body->SetGeomFaceMaterial(0, material, 1);
   return body;
 }

@@ -57,6 +57,16 @@ void Stage::Grab() {
   image->Release();
 }
 
+QOR3DFaceGP* MakeFlatFace(std::span<const float> corners, const float* normal, const float* places) {
+  const int floats = static_cast<int>(corners.size());
+  std::vector<int> triangles;
+  for (int corner = 3; corner + 3 < floats; corner += 3)
+    triangles.insert(triangles.end(), {0, corner, corner + 3});
+  return new QOR3DFaceGP(corners.data(), floats, normal, normal ? 3 : 0, triangles.data(), floats / 3 - 2,
+                         nullptr, 0, nullptr, nullptr, 0, nullptr, places, places ? 2 : 0, QORCopyArrays,
+                         nullptr, nullptr);
+}
+
 QOR3DCustomRep* MakeRep(QORGraphicPrimitive* gp, const QORGraphicAttributeSet& look) {
   QOR3DCustomRep* const rep = QOR3DCustomRep::CreateRep(gp, look);
   rep->SetBoundingElement(QOR3DBoundingSphere(QORMathPointf(0, 0, 0), 5, 0));
@@ -67,11 +77,7 @@ QOR3DCustomRep* MakeSquare(float x, float y, float z, float size, uint32_t color
   const float points[] = {x - size, y - size, z, x + size, y - size, z,
                           x + size, y + size, z, x - size, y + size, z};
   const float normal[] = {0, 0, 1};
-  const int triangles[] = {0, 3, 6, 0, 6, 9};
-  QOR3DCustomRep* const rep =
-      MakeRep(new QOR3DFaceGP(points, 12, normal, 3, triangles, 2, nullptr, 0, nullptr, nullptr, 0, nullptr,
-                              nullptr, 0, QORCopyArrays, nullptr, nullptr),
-              FaceLook(color));
+  QOR3DCustomRep* const rep = MakeRep(MakeFlatFace(points, normal), FaceLook(color));
   rep->SetBoundingElement(QOR3DBoundingSphere(QORMathPointf(x, y, z), 1.5f * size, 0));
   return rep;
 }

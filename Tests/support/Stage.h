@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <span>
 #include <vector>
 
 #include "reps/QOR3DCustomRep.h"
@@ -8,6 +9,7 @@
 #include "viewpoint/QOR3DViewpoint.h"
 
 class QOR3DBagRep;
+class QOR3DFaceGP;
 class QOR4x4Matrix;
 
 // A support of the graphics driver with one viewpoint that looks down on the origin along -z:
@@ -54,6 +56,9 @@ inline QORGraphicAttributeSet LineLook(uint32_t color) {
   return {0xFF041410, color};
 }
 
+// A convex one, by 3 floats for each corner, 3 for its normal and 2 for the place of each corner in a
+// texture.
+QOR3DFaceGP* MakeFlatFace(std::span<const float> corners, const float* normal, const float* places = nullptr);
 // A rep with this primitive, whose reference it takes over and which lies within 5 units of the origin.
 QOR3DCustomRep* MakeRep(QORGraphicPrimitive* gp, const QORGraphicAttributeSet& look);
 // Parallel to the plane of the view, by centre and half size.

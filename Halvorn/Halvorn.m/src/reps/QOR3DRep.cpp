@@ -78,11 +78,14 @@ int RemoveViewMode(int current, int mode) {
   return current & ~removed;
 }
 
-// Whether an operator computes the texture coordinates of a rep in any of its places. `path` leads up to it.
+// Whether an operator computes the texture coordinates of a rep in any of its places, as far as `placesLeft`
+// allows. `path` leads up to it.
 bool IsMappedSomewhere(const QORRep& rep, std::vector<const QORRep*>& path, int& placesLeft) {
   path.push_back(&rep);
   bool isMapped = false, isTop = true;
-  for (int i = 0; const QORRep* const parent = isMapped ? nullptr : rep.GetRepParents(i); ++i) {
+  for (int i = 0; !isMapped && placesLeft > 0; ++i) {
+    const QORRep* const parent = rep.GetRepParents(i);
+    if (!parent) break;
     isTop = false;
     isMapped = IsMappedSomewhere(*parent, path, placesLeft);
   }
