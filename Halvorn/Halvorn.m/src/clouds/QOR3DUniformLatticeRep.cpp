@@ -18,6 +18,7 @@
 #include "render/QORRender.h"
 #include "render/QORShowMaterials.h"
 #include "reps/QOR3DCustomRep.h"
+#include "reps/QOR3DLeafRep.h"
 #include "reps/VisPrimitiveGroupBuilder.h"
 #include "stream/QORStreamer.h"
 #include "stream/QmvCharges.h"
@@ -306,6 +307,7 @@ QOR3DRep* QOR3DUniformLatticeRep::CreateMotifRep(bool instanced) const {
 void QOR3DUniformLatticeRep::DrawShading(QORRender& render, int inside) {
   int wholeInside = inside;
   if (!_motif || !OkToDraw(render, &wholeInside)) return;
+  wholeInside |= QORHasClippingBox(render);  // which shows whole parts
   // Lines and furtive elements have no material, which would place the instances.
   const bool asWhole = render.IsACullingRender() && !render.IsAPickingRender() &&
                        render.ViewMode(QORViewFaces) && !render.GetFurtive();
