@@ -120,9 +120,8 @@ TEST_F(FreeTypeText, BoxHoldsTheText) {
     stage.Draw();
     QORMathPointf drawnLow, drawnHigh;
     gp->GetBoundingBox(drawnLow, drawnHigh);
-    EXPECT_EQ(low.y, drawnLow.y);
-    EXPECT_NEAR(high.x, drawnHigh.x, 1);
-    EXPECT_NEAR(high.y, drawnHigh.y, 1);
+    EXPECT_EQ(low, drawnLow);
+    EXPECT_EQ(high, drawnHigh);
     const std::vector<float> positions = Get(*gp, Layout::Quads2D).positions;
     for (size_t i = 0; i < positions.size(); i += 2) {
       EXPECT_GE(positions[i], low.x - 1);

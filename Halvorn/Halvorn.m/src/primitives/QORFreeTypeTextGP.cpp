@@ -173,8 +173,9 @@ void QORFreeTypeTextGP::GetBoundingBox(QORMathPointf& minimum, QORMathPointf& ma
   if (_basePoints && _format->GetFace()) {
     const QORFreeTypeFace& face = *_format->GetFace();
     const QORFreeType::PenPoint& end = _basePoints[static_cast<size_t>(text.GetLengthInChar())];
-    width = static_cast<float>(end.x / face.GetHorizontalSubpixels() >> 6);
-    height = static_cast<float>(metrics.height + (end.y / face.GetVerticalSubpixels() >> 6));
+    constexpr float Unit = 1 / 64.f;  // as the format measures
+    width = static_cast<float>(end.x / face.GetHorizontalSubpixels()) * Unit;
+    height = static_cast<float>(metrics.height) + static_cast<float>(end.y) * Unit;
   } else {
     _format->GetStringSize(text, &width, &height, _orientation);
   }
