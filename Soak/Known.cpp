@@ -79,6 +79,7 @@ const std::vector<KnownDifference> knownDifferences = {
     {"elsewhere", "clippingbox", "it stays where it is"},
     {"elsewhere", "kind=fixed_reference_plane", "its bounds leave out its label"},
     {"elsewhere", "kind=point", "at the rim it ends a pixel before its symbol does"},
+    {"elsewhere", "kind=scale_plane planes", "the line in its middle may lie on one of them"},
     {"elsewhere", "worldscale", "it scales the way, too"},
     {"files", "decal", "they don't hold it"},
     {"files", "mapping=operator", "operators are an application's code"},

@@ -109,6 +109,8 @@ Calls ReadCalls(const std::string& text) {
 
 Scene::Scene(const Calls& calls) {
   stage.GetSupport().SetCullingPrecision(2);  // as in a new one
+  QOR3DViewpoint& viewpoint = stage.GetViewpoint();
+  if (isSeenFromBeside) viewpoint.SetEyePosition(viewpoint.GetEyePosition() + QORMathVector(0.007, 0.004, 0));
   QOR3DBagRep* const root = QOR3DBagRep::CreateRep();
   stage.Add(root);
   _nodes[0] = {root, root};

@@ -30,6 +30,8 @@ class Scene {
  public:
   explicit Scene(const Calls& calls);
   ~Scene();
+  // Whether new scenes are looked at from part of a pixel beside the usual place.
+  static inline bool isSeenFromBeside = false;
 
   void Play(const Call& call);
   // An empty scene that is looked at in the same way.

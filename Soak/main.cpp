@@ -77,6 +77,10 @@ bool IsDifference(int status) {
 
 Answer Ask(const std::string& question, const Calls& calls) {
   Answer answer = Question::GetAll().at(question)(calls);
+  // What rounding alone decides is another thing from beside.
+  Scene::isSeenFromBeside = !answer.pictures.empty();
+  if (Scene::isSeenFromBeside) answer = Question::GetAll().at(question)(calls);
+  Scene::isSeenFromBeside = false;
   if (answer.difference.empty() && __lsan_do_recoverable_leak_check && __lsan_do_recoverable_leak_check())
     answer.difference = "memory is lost";
   return answer;

@@ -65,8 +65,9 @@ TEST(PathElementReps, EndAPathThatLeadsBackToThem) {
   EXPECT_NE(stage.At(100, 75) >> 8, 0u);
 }
 
-// A selected part may be taken out of its bag, come back or end; its siblings never look selected.
-TEST(PathElementReps, ShowNothingOnceTheirPartIsGone) {
+// A selected part may be taken out of its bag, come back, come to hang deeper, or end; its siblings never
+// look selected.
+TEST(PathElementReps, GoWithTheirPart) {
   for (const Road road : {DisplayLists, DrawInformation, Engine}) {
     SCOPED_TRACE(roadNames[road]);
     Stage stage;
@@ -79,9 +80,12 @@ TEST(PathElementReps, ShowNothingOnceTheirPartIsGone) {
     auto* const mark = new QORVizBasePathElementRep(MakePath({root, selected}).get(), 1);
     mark->SetHighlightMode(1, 0);
     stage.GetViewpoint().AddRepForHighlight(mark);
-    const auto countSelected = [&] {
+    const auto countSelected = [&](int right = Stage::Width) {
       stage.Draw();
-      return std::ranges::count_if(stage.GetPixels(), [](uint32_t color) { return color >> 24 != 0; });
+      int count = 0;
+      for (int y = 0; y < Stage::Height; ++y)
+        for (int x = 0; x < right; ++x) count += stage.At(x, y) >> 24 != 0;
+      return count;
     };
     const auto whole = countSelected();
     EXPECT_GT(whole, 100);
@@ -90,6 +94,10 @@ TEST(PathElementReps, ShowNothingOnceTheirPartIsGone) {
     root->AddChild(*selected);
     EXPECT_EQ(countSelected(), whole);
     root->RemoveChild(*selected);
+    QOR3DBagRep* const lower = MakeBag(QOR4x4Matrix(QORMathVectorf(-1, 0, 0)), selected);
+    root->AddChild(*lower);
+    EXPECT_EQ(countSelected(75), whole);
+    lower->RemoveChild(*selected);
     selected->Destroy();
     EXPECT_EQ(countSelected(), 0);
   }

@@ -54,16 +54,17 @@ bool QORBagChildren::IsChildOf(const QORRep& rep, QORRep& bag) {
   return false;
 }
 
-bool QORBagChildren::IsBelow(const QORRep& bag, QORRep& rep) {
+QORRep* QORBagChildren::FindBranch(QORRep& rep, const QORRep& below) {
   const list<QORRep>* const children = rep.GetChildren();
-  if (!children || children->Size() == 0) return false;
+  if (!children || children->Size() == 0) return nullptr;
   const QORParentsLock lock;
-  const QORRep* node = &bag;
+  const QORRep* node = &below;
   while (node->GetNbParents() == 1) {
-    node = node->GetRepParents(0);
-    if (node == &rep) return true;
+    const QORRep* const parent = node->GetRepParents(0);
+    if (parent == &rep) return const_cast<QORRep*>(node);
+    node = parent;
   }
-  if (node->GetNbParents() == 0) return false;
+  if (node->GetNbParents() == 0) return nullptr;
   // Above here the graph branches.
   std::vector<const QORRep*> pending{node};
   std::unordered_set<const QORRep*> seen{node};
@@ -71,11 +72,11 @@ bool QORBagChildren::IsBelow(const QORRep& bag, QORRep& rep) {
     node = pending.back();
     pending.pop_back();
     for (int i = 0; const QORRep* const parent = node->GetRepParents(i); ++i) {
-      if (parent == &rep) return true;
+      if (parent == &rep) return const_cast<QORRep*>(node);
       if (seen.insert(parent).second) pending.push_back(parent);
     }
   }
-  return false;
+  return nullptr;
 }
 
 void QORBagChildren::Empty(QORRep& bag, list<QORRep>& children) {

@@ -11,7 +11,9 @@ struct QORBagChildren {
   // Whether the bag holds the rep itself.
   static bool IsChildOf(const QORRep& rep, QORRep& bag);
   // Whether the bag lies somewhere below the rep.
-  static bool IsBelow(const QORRep& bag, QORRep& rep);
+  static bool IsBelow(const QORRep& bag, QORRep& rep) { return FindBranch(rep, bag) != nullptr; }
+  // The child of the first one that is the other, or has it somewhere below; else null.
+  static QORRep* FindBranch(QORRep& rep, const QORRep& below);
   static void Empty(QORRep& bag, list<QORRep>& children);
   // Whoever holds a child besides this bag keeps it; all others end here.
   static void Destroy(QORRep& bag, list<QORRep>& children);

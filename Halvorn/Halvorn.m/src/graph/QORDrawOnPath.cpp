@@ -9,9 +9,32 @@ QORRepPath QORSelectAllHere(const QORRepPath& path) {
   return all;
 }
 
-// A host may leave out bags that add nothing.
+// Null once that rep is gone, or hangs elsewhere.
+static QORRep* FindBranch(QORRep& bag, QORRep* next) {
+  if (!next || QORBagChildren::IsChildOf(*next, bag)) return next;
+  return QORBagChildren::FindBranch(bag, *next);
+}
+
 bool QORIsPathIntact(QORRep& bag, const QORRepPath& path) {
-  if (QORIsEndOfPath(path)) return true;
-  const QORRep* const next = path[path.GetCursorPosition() + 1];
-  return next && (QORBagChildren::IsChildOf(*next, bag) || QORBagChildren::IsBelow(*next, bag));
+  return QORIsEndOfPath(path) || FindBranch(bag, path[path.GetCursorPosition() + 1]);
+}
+
+QORRep* QORFollowPath(QORRep& bag, QORRepPath& path) {
+  if (QORIsEndOfPath(path)) return nullptr;
+  QORRep* const next = path[path.GetCursorPosition() + 1];
+  QORRep* const branch = FindBranch(bag, next);
+  return branch == next ? path.NextChildRep() : branch;
+}
+
+std::vector<QORRep*> QORListBagsOnPath(const QORRepPath& path) {
+  std::vector<QORRep*> bags;
+  for (int i = 0; i + 1 < path.Size(); ++i) {
+    QORRep* const next = path[i + 1];
+    QORRep* bag = path[i];
+    do {
+      bags.push_back(bag);
+      bag = bag ? FindBranch(*bag, next) : nullptr;
+    } while (bag && bag != next);
+  }
+  return bags;
 }

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <vector>
+
 #include "graph/QORRep.h"
 #include "graph/QORRepPath.h"
 #include "graph/QORVizElementType.h"
@@ -9,9 +11,14 @@ inline bool QORIsEndOfPath(const QORRepPath& path) {
   return path.GetCursorPosition() + 1 >= path.Size();
 }
 
-// Whether a path ends at the bag that it has led to, or goes on to something in it. What was selected may
+// Whether a path ends at the bag that it has led to, or goes on to something below it. What was selected may
 // have been destroyed since, or be elsewhere.
 bool QORIsPathIntact(QORRep& bag, const QORRepPath& path);
+// The child of the bag that an intact path goes on through, or null where it ends. A path may leave out bags,
+// also since what it leads to has come to hang deeper: they place it like any others.
+QORRep* QORFollowPath(QORRep& bag, QORRepPath& path);
+// All above the end of a path, from the top down; null for those that are gone.
+std::vector<QORRep*> QORListBagsOnPath(const QORRepPath& path);
 // The same selection, but of all that the rep has which the path has led to.
 QORRepPath QORSelectAllHere(const QORRepPath& path);
 

@@ -148,7 +148,7 @@ void QOR3DBagRep::DrawChildrenOnPath(QORRender& render, int inside, QORRepPath& 
     if (!child || !render.IsDrawable(attributes, GetBoundsFor(render), *this, nullptr)) return;
     VisitInside(render, [&](QORRender& target) { QORDrawOnPath(*child, target, inside, path); });
   };
-  if (QORRep* const next = path.NextChildRep()) {
+  if (QORRep* const next = QORFollowPath(*this, path)) {
     drawChild(next);
   } else {
     shuffle.Visit(_children.Size(), [&](int i) { drawChild(_children[i]); });

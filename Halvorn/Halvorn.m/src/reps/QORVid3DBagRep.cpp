@@ -147,7 +147,7 @@ void QORVid3DBagRep::DrawShading(QORRender& render, int inside) {
 
 void QORVid3DBagRep::DrawPath(QORRender& render, int inside, QORRepPath& path) {
   if (!render.IsTraverseDrawPath() || !QORIsPathIntact(*this, path)) return;
-  QORRep* const next = path.NextChildRep();
+  QORRep* const next = QORFollowPath(*this, path);
   if (!next) return Draw(render, inside);
   void* context = nullptr;
   if (render.DrawRepresentation(*this, inside, context))

@@ -1,11 +1,12 @@
 #include "reps/QORVizBasePathElementRep.h"
 
 #include <algorithm>
+#include <ranges>
 
 #include "ambiance/QORVisHighlightRenderingData.h"
 #include "geometry/QOR3x3Matrix.h"
 #include "geometry/QOR4x4Matrix.h"
-#include "graph/QORRepPath.h"
+#include "graph/QORDrawOnPath.h"
 #include "graph/QORVizElementType.h"
 #include "render/QORRepRender.h"
 #include "reps/QOR3DBagRep.h"
@@ -53,8 +54,9 @@ bool Place(QOR3DBoundingSphere& sphere, QORRep* parent) {
 QOR3DBoundingSphere GetSphereOf(const QORRepPath& path) {
   QORRep* const leaf = path[path.Size() - 1];
   QOR3DBoundingSphere sphere = GetSphereOf(leaf);
-  for (int i = path.Size() - 2; leaf && i >= 0; --i) {
-    if (Place(sphere, path[i])) continue;
+  if (!leaf) return sphere;
+  for (QORRep* const parent : QORListBagsOnPath(path) | std::views::reverse) {
+    if (Place(sphere, parent)) continue;
     sphere.SetInfinite();
     break;
   }

@@ -216,7 +216,7 @@ void QOR2DBagRep::DrawPath(QORRender& render, int inside, QORRepPath& path) {
   if (OkToDraw(render, wholeInside)) {
     const int inheritance = GetPathInheritance();
     render.InheritAttributes(&GetRepGAS(), inheritance);
-    if (QORRep* const next = path.NextChildRep()) {
+    if (QORRep* const next = QORFollowPath(*this, path)) {
       DrawChildOnPath(render, wholeInside, path, *next);
     } else {
       for (int i = 0; QORRep* const child = _children[i]; ++i)

@@ -1,6 +1,8 @@
 #include "twod/QORVizBasePathElement2DRep.h"
 
-#include "graph/QORRepPath.h"
+#include <ranges>
+
+#include "graph/QORDrawOnPath.h"
 #include "graph/QORVizElementType.h"
 #include "render/QORRender.h"
 #include "twod/QOR2DBagRep.h"
@@ -16,8 +18,9 @@ QOR2DBoundingBox GetBoxOf(const QORRepPath& path) {
   box.SetInfinite();
   auto* const leaf = QORSysDynamicCast<QOR2DRep>(path[path.Size() - 1]);
   if (leaf) box = leaf->GetBoundsOf(QORContent::Whole);
-  for (int i = path.Size() - 2; leaf && i >= 0; --i) {
-    const auto* const bag = QORSysDynamicCast<QOR2DBagRep>(path[i]);
+  if (!leaf) return box;
+  for (QORRep* const parent : QORListBagsOnPath(path) | std::views::reverse) {
+    const auto* const bag = QORSysDynamicCast<QOR2DBagRep>(parent);
     if (bag && bag->GetMatrix()) box *= *bag->GetMatrix();
   }
   return box;
