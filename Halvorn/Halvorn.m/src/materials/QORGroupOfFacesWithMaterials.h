@@ -42,6 +42,7 @@ class QOR_EXPORT QORGroupOfFacesWithMaterials {
   }
   unsigned GetNumberOfMaterialApplication() const { return _materials.GetNumberOfMaterialApplication(); }
   QORMaterialApplication* GetMaterialApplication() const { return _materials.GetMaterialApplication(); }
+  // Whoever edits them by this calls their TellHolder, so that the rep shows it.
   QORVisAppliedMaterial& GetMaterials() { return _materials; }
 
   // The owner's, which may note a subscription here.

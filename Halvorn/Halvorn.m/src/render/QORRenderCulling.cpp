@@ -173,7 +173,9 @@ float QORRender::GetSphereSize(const QOR3DBoundingSphere& sphere) const {
 
 int QORRender::IsToSmall(const QOR3DBoundingSphere& sphere) {
   if (_modelCulling == 0) return 0;
-  const float size = GetSphereSize(sphere);
+  // What keeps its size on the screen is no larger for lying in a flattened frame.
+  float size = sphere.GetRadius();
+  if (sphere.GetRadiusMM() != 0) size += GetMMFromModelRatio(sphere.GetCenter()) * sphere.GetRadiusMM();
   if (size == 0 || !HasFiniteBoundsOnly(sphere)) return 0;
   static const bool cleverCulling = QORGetEnv("QOR_ENABLE_CLEVER_PIXEL_CULLING") != nullptr;
   if (cleverCulling && _first3DRep) {
