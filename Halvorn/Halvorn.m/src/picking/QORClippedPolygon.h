@@ -1,5 +1,6 @@
 #pragma once
 
+#include <algorithm>
 #include <array>
 #include <utility>
 
@@ -37,10 +38,14 @@ class QORClippedPolygon {
   static constexpr int MaxCorners = 3 + 2 * QOR3DViewport::MaxPlanes;
 
   void Clip(const QORMathVector& normal, double offset) {
+    const auto side = [&](const QORMathPoint& p) { return normal * QORMathVector(p) + offset; };
+    const auto end = _corners.begin() + _count;
+    // Most planes cut nothing away.
+    if (std::none_of(_corners.begin(), end, [&](const QORMathPoint& p) { return side(p) > 0; })) return;
     const auto corners = _corners;
     const size_t count = static_cast<size_t>(std::exchange(_count, 0));
     VisPolygonAlgorithms::AppendCut(
-        corners, count, [&](const QORMathPoint& p) { return normal * QORMathVector(p) + offset; },
+        corners, count, side,
         [](const QORMathPoint& p, const QORMathPoint& q, double t) { return p + (q - p) * t; },
         // Rounding may make the polygon hollow, and add corners where none can be.
         [this](const QORMathPoint& p) {

@@ -4,9 +4,9 @@
 #include <algorithm>
 #include <cmath>
 #include <map>
+#include <optional>
 #include <ranges>
 #include <tuple>
-#include <unordered_map>
 #include <vector>
 
 #include "System/QORHolder.h"
@@ -23,18 +23,15 @@ class QORPickingNeighbourhoodRender::Confirmation {
         _window(render._pickWindow),
         _viewpoints(viewpoints),
         _paths(render._pickPathList.GetPickPathList().begin(), render._pickPathList.GetPickPathList().end()),
-        _extents(_paths.size()),
         _thinnestFirst(!render._support->ViewMode(QORViewFaces) && render._support->ViewMode(QORViewEdges)) {
-    std::unordered_map<const QORPickPath*, Extent> extents;
-    for (const auto& [path, extent] : render._candidates) extents[path.get()] = extent;
-    render._candidates.clear();
-    std::map<std::vector<const QORRep*>, int> ways;
+    // Both lists are in the order of the hits, and caps are no candidates.
+    auto candidates = std::exchange(render._candidates, {});
+    auto next = candidates.begin();
+    _places.reserve(_paths.size());
     for (size_t i = 0; i < _paths.size(); ++i) {
-      if (const auto found = extents.find(_paths[i]); found != extents.end()) _extents[i] = found->second;
-      std::vector<const QORRep*> way;
-      if (_paths[i]->IsOnTop()) way.push_back(nullptr);
-      for (int k = 0; k < _paths[i]->Size(); ++k) way.push_back((*_paths[i])[k]);
-      _ways.push_back(ways.try_emplace(std::move(way), static_cast<int>(ways.size())).first->second);
+      if (i == 0 || !IsSameWay(*_paths[i - 1], *_paths[i])) ++_wayCount;
+      Place& place = _places.emplace_back(_paths[i]->GetViewpoint(), _wayCount - 1);
+      if (next != candidates.end() && next->path.get() == _paths[i]) place.extent = next++->extent;
     }
   }
 
@@ -70,6 +67,24 @@ class QORPickingNeighbourhoodRender::Confirmation {
   using Hits = std::vector<Hit>;
   static constexpr QORVizPickPathHiddenMode NotHidden{0}, HiddenByOthers{1}, OutOfQuestion{2};
 
+  struct Place {
+    const QORViewpoint* viewpoint;
+    size_t way;  // equal for the elements of one rep in one place, which are hit one after the other
+    Extent extent;
+  };
+  // What another look at a rep finds.
+  struct Seen {
+    int element;
+    Key key;
+    float distance;
+  };
+
+  static bool IsSameWay(const QORPickPath& a, const QORPickPath& b) {
+    if (a.Size() != b.Size() || a.IsOnTop() != b.IsOnTop()) return false;
+    int i = a.Size();
+    while (i > 0 && a[i - 1] == b[i - 1]) --i;
+    return i == 0;
+  }
   static Indices Join(Indices first, const Indices& second) {
     first.insert(first.end(), second.begin(), second.end());
     return first;
@@ -85,7 +100,7 @@ class QORPickingNeighbourhoodRender::Confirmation {
       if (!_paths[i]->GetZBuffer()) _others.push_back(i);
     for (QORViewpoint* const viewpoint : _viewpoints)
       for (int i = 0; i < count; ++i)
-        if (_paths[i]->GetZBuffer() && _paths[i]->GetViewpoint() == viewpoint) _sorted.push_back(i);
+        if (_paths[i]->GetZBuffer() && _places[i].viewpoint == viewpoint) _sorted.push_back(i);
   }
 
   void GetPickPathesByType() {
@@ -186,30 +201,23 @@ class QORPickingNeighbourhoodRender::Confirmation {
   Hits PickOnIntersection(const Pixel& pixel, const Indices& candidates, float radius) {
     constexpr double Rounding = 0.1;
     Hits found;
-    QORPickPathList& hits = _render._pickPathList;
     _render._pickWindow = {pixel.first, radius, pixel.second, radius};
     const auto look = [&](QORViewpoint& viewpoint, bool isOnTop) {
       const auto isHere = [&](int i) {
-        return _extents[i].IsNear({pixel.first, pixel.second}, radius + Rounding) &&
-               _paths[i]->GetViewpoint() == &viewpoint && _paths[i]->IsOnTop() == isOnTop;
+        return _places[i].extent.IsNear({pixel.first, pixel.second}, radius + Rounding) &&
+               _places[i].viewpoint == &viewpoint && _paths[i]->IsOnTop() == isOnTop;
       };
       if (std::ranges::none_of(candidates, isHere)) return;
       _render._showSpace = viewpoint.IsShowSpace();
       isOnTop ? _render.BeginDrawOnTop(viewpoint) : _render.BeginDraw(viewpoint, 0);
       // One look at a rep finds all its elements.
-      std::map<int, std::multimap<int, std::pair<Key, float>>> seen;
+      std::vector<std::optional<std::vector<Seen>>> looks(_wayCount);
       for (const int i : candidates) {
         if (!isHere(i)) continue;
-        const auto [way, isNew] = seen.try_emplace(_ways[i]);
-        if (isNew) {
-          _render.DrawAgain(*_paths[i]);
-          for (const QORPickPath* const hit : hits.GetPickPathList())
-            way->second.emplace(hit->GetCurrentSubElement(), std::pair(GetKey(*hit), hit->GetDistance()));
-          hits.Reset();
-          _render._candidates.clear();
-        }
-        const auto [first, last] = way->second.equal_range(_paths[i]->GetCurrentSubElement());
-        for (const auto& [key, distance] : std::ranges::subrange(first, last) | std::views::values)
+        std::optional<std::vector<Seen>>& seen = looks[_places[i].way];
+        if (!seen) seen = LookAgain(*_paths[i]);
+        const int element = _paths[i]->GetCurrentSubElement();
+        for (const auto& [_, key, distance] : std::ranges::equal_range(*seen, element, {}, &Seen::element))
           found.push_back({key, i, distance});
       }
       isOnTop ? _render.EndDrawOnTop() : _render.EndDraw(viewpoint);
@@ -217,6 +225,18 @@ class QORPickingNeighbourhoodRender::Confirmation {
     for (QORViewpoint* const viewpoint : _viewpoints) look(*viewpoint, false), look(*viewpoint, true);
     std::ranges::stable_sort(found, {}, &Hit::key);
     return found;
+  }
+
+  // Sorted by the element.
+  std::vector<Seen> LookAgain(QORPickPath& path) {
+    std::vector<Seen> seen;
+    _render.DrawAgain(path);
+    for (const QORPickPath* const hit : _render._pickPathList.GetPickPathList())
+      seen.push_back({hit->GetCurrentSubElement(), GetKey(*hit), hit->GetDistance()});
+    _render._pickPathList.Reset();
+    _render._candidates.clear();
+    if (!std::ranges::is_sorted(seen, {}, &Seen::element)) std::ranges::stable_sort(seen, {}, &Seen::element);
+    return seen;
   }
 
   // At one depth points come before lines, and these before faces.
@@ -249,8 +269,8 @@ class QORPickingNeighbourhoodRender::Confirmation {
   const PickWindow _window;
   list<QORViewpoint>& _viewpoints;
   std::vector<QORPickPath*> _paths;
-  std::vector<Extent> _extents;
-  std::vector<int> _ways;  // equal for the elements of one rep in one place
+  std::vector<Place> _places;  // of the paths
+  size_t _wayCount = 0;
   const bool _thinnestFirst;
   Indices _sorted, _others;
   Indices _points, _lines, _faces;

@@ -32,6 +32,7 @@ QORPickingNeighbourhoodRender::QORPickingNeighbourhoodRender(const QORPickingNei
 
 void QORPickingNeighbourhoodRender::Draw(list<QORViewpoint>& viewpoints, int stereoMode, float stereoValue) {
   if (_pickPathList.GetPathCount() > 0) return;
+  _candidates.clear();
   QORPickingDistanceRender::Draw(viewpoints, stereoMode, stereoValue);
   ConfirmPickPath(viewpoints);
 }
@@ -242,17 +243,21 @@ int QORPickingNeighbourhoodRender::PickTriangle3D(const float* a, const float* b
   QORClippedPolygon polygon(p, q, r);
   polygon.Clip(trap.window);
   polygon.ClipByPlanes(trap.clipping);
+  if (polygon.GetCount() == 0) return 0;
   Nearest nearest{std::numeric_limits<double>::max(), 0, {}};
   int side = 0;
+  const QORMathPoint2D first = Project(polygon[0]);
+  QORMathPoint2D from = first;
   for (int i = 0; i < polygon.GetCount(); ++i) {
-    const QORMathPoint2D corner = Project(polygon[i]);
-    _extent.Add(corner);
-    const Nearest next = FindNearest(GetPixel(), corner, Project(polygon[i + 1]));
-    if (!(next.distance < nearest.distance)) continue;
-    nearest = next;
-    side = i;
+    const QORMathPoint2D to = i + 1 < polygon.GetCount() ? Project(polygon[i + 1]) : first;
+    _extent.Add(from);
+    if (const Nearest next = FindNearest(GetPixel(), from, to); next.distance < nearest.distance) {
+      nearest = next;
+      side = i;
+    }
+    from = to;
   }
-  if (polygon.GetCount() == 0) return 0;
+  if (trap.clipping.IsOnlyPlanes() && !IsInRange(nearest.distance)) return 0;
   QORMathPoint hit = FindPointAt(nearest.pixel, polygon[side], polygon[side + 1], false);
   if (!trap.clipping.IsOnlyPlanes()) nearest.distance = FindKept(polygon, hit);
   return IsInRange(nearest.distance) && Store(hit, normal, 2, id, nearest.distance, fromBehind);
