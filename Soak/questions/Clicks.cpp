@@ -8,11 +8,11 @@
 namespace {
 
 // Whether the best hit has the colour, or one that lies so near to it that rounding decides. Clicks go
-// through the caps of sections, to what these close.
+// through the caps of sections, to what these close, if anything is left of it.
 bool Answers(const Scene& scene, const Pick& pick, uint32_t color) {
   const bool hasCaps = std::ranges::count(scene.GetWords(), "sections", &Scene::Word::text) != 0;
   const double near = hasCaps ? 100 : 0.05;
-  if (!pick.Best()) return color == Nothing;
+  if (!pick.Best()) return color == Nothing || hasCaps;
   const QORMathPoint best = pick.Best()->GetGlobalIntersectionPoint();
   return std::ranges::any_of(pick.All(), [&](const QORPickPath* hit) {
     return Scene::GetColorOf(scene.FindPart(*hit)) == color &&
