@@ -18,6 +18,7 @@
 #include "primitives/QOR3DLineGP.h"
 #include "primitives/QOR3DMarkerGP.h"
 #include "reps/QOR3DBagRep.h"
+#include "reps/QOR3DSemanticBagRep.h"
 #include "shapes/QOR3DCylinderGP.h"
 #include "support/Held.h"
 #include "surfacic/QORSurfacicRep.h"
@@ -359,6 +360,23 @@ TEST(PickedAssembly, EitherTheBackgroundOrTheRestMayBePicked) {
     const Pick pick = PickAt(stage, 0.1f, 0);
     ASSERT_EQ(pick.Count(), 1);
     EXPECT_EQ(GetLeaf(*pick.Best()), rep);
+  }
+}
+
+TEST(PickedAssembly, LinesThatAFaintBackgroundHidesAreNotHit) {
+  for (const bool isWire : {false, true}) {
+    Stage stage;
+    stage.GetViewpoint().SetMain3DViewpoint(1);
+    stage.GetSupport().SetBackground3DViewMode(16);
+    QOR3DSemanticBagRep* const bag = QOR3DSemanticBagRep::CreateRep(isWire ? QOR3DSemanticBagRep::Wires : 0);
+    bag->AddChild(*MakeSquare(0, 0, 0, 1, Red));
+    stage.Add(bag);
+    for (const bool isFaint : {true, false}) {
+      bag->SetIn3DBackground(isFaint);
+      stage.Draw();
+      EXPECT_EQ(stage.At(100, 75) != Black, !isWire || !isFaint);
+      EXPECT_EQ(PickAt(stage, 0.1f, 0).Count(), !isWire || !isFaint);
+    }
   }
 }
 

@@ -28,6 +28,8 @@ constexpr int NothingPickable = 4;  // a pick mode of reps
 constexpr int ForbidPicking = 0x100, AllowPicking = 0x200;
 // Bits of the background view mode: the 3D background can't be picked, or nothing else can.
 constexpr int OnlyForeground = 4, OnlyBackground = 32;
+// The 3D background is faint, or with OnlyBackground all others.
+constexpr int FaintParts = 16;
 constexpr int TopPriority = 0x10000;  // an inheritance mode
 
 // A full list keeps the best hits, rather than the first ones.
@@ -214,6 +216,8 @@ void QORPickingRender::BeginDraw(QORViewpoint& viewpoint) {
     for (int i = 0; i < 4; ++i) _cornerRays[i] = ComputeRay(viewpoint, corners[i][0], corners[i][1]);
   }
 
+  _hasFaintParts = IsMain(viewpoint) && _background3DViewMode & FaintParts;
+  if (_hasFaintParts && !(_background3DViewMode & OnlyBackground)) NestInFaint(1);
   _window = _supportPlanesViewport = QOR3DViewport();
   _supportClipping.Clear();
   if (IsMain(viewpoint)) {
@@ -256,6 +260,7 @@ void QORPickingRender::EndDraw(QORViewpoint& viewpoint) {
   LeaveFrame();
   if (IsMain(viewpoint) && (_background3DViewMode & (OnlyForeground | OnlyBackground)) == OnlyForeground)
     InheritAttributes(nullptr, AllowPicking);
+  if (_hasFaintParts && !(_background3DViewMode & OnlyBackground)) NestInFaint(-1);
 }
 
 void QORPickingRender::DrawOnTopReps(QORViewpoint& viewpoint) {
@@ -321,10 +326,23 @@ void QORPickingRender::WidenWindow(const QORRep& rep, float sign) {
 
 // Some views let only the 3D background be picked, or only what doesn't belong to it.
 void QORPickingRender::EnterBackground(const QORRep& rep, bool enter) {
-  if (!(_background3DViewMode & OnlyForeground) || rep.IsIn3DBackground()) return;
+  if (!(_background3DViewMode & (OnlyForeground | FaintParts)) || rep.IsIn3DBackground()) return;
   const bool forbids = (_background3DViewMode & OnlyBackground) != 0;
+  if (_hasFaintParts) NestInFaint(forbids == enter ? 1 : -1);
+  if (!(_background3DViewMode & OnlyForeground)) return;
   const QORGraphicAttributeSet defaults;
   InheritAttributes(&defaults, forbids == enter ? ForbidPicking : AllowPicking);
+}
+
+// Lines that frames don't show there can't be hit.
+void QORPickingRender::NestInFaint(int step) {
+  const bool wasFaint = _faintDepth > 0;
+  _faintDepth += step;
+  if (wasFaint == _faintDepth > 0) return;
+  constexpr int Lines = QORViewWithoutWires | QORViewWithoutAxes | QORViewWithoutPoints;
+  if (!wasFaint) _linesBeforeFaint = ViewMode(Lines);
+  SetViewMode(Lines, 0);
+  SetViewMode(wasFaint ? _linesBeforeFaint : Lines, 1);
 }
 
 void QORPickingRender::InheritAttributes(const QORGraphicAttributeSet* attributes, int flags) {

@@ -35,9 +35,12 @@ struct QORPickingRenderState {
 
   int _ignoreNoPickFlag = 0;
   int _noPickDepth = 0;
-  bool _isBesideView = false;  // the viewpoint has a part of the picture that the window doesn't reach
-  int _pickingEnabled = 1;     // 0 beside the view and while the depth is above 0: nothing is recorded
-  int _skipDepth = 0;          // reps entered since one that is too small: only markers are tested
+  bool _hasFaintParts = false;  // the background or the rest, which frames show without lines
+  int _faintDepth = 0;          // above 0 in such a part
+  int _linesBeforeFaint = 0;    // the view mode's bits that leave lines out
+  bool _isBesideView = false;   // the viewpoint has a part of the picture that the window doesn't reach
+  int _pickingEnabled = 1;      // 0 beside the view and while the depth is above 0: nothing is recorded
+  int _skipDepth = 0;           // reps entered since one that is too small: only markers are tested
   int _stopAfterFirstPick = 0;
   int _subSubElementsMode = 0;
   int _useWindowSizeForFaces = 0;
@@ -499,6 +502,7 @@ class QOR_EXPORT QORPickingRender : public QORCutReceiver<QORPickingRender, QORR
   bool HasSensibleWindow() const;
   void UpdatePickingEnabled();
   void EnterBackground(const QORRep& rep, bool enter);
+  void NestInFaint(int step);
   int ComputePriority(int kind) const;
   bool ApplyInMode(const QORGraphicAttributeSet& attributes, int mode);
   bool IsPixelClipped(const QORMathPoint2Df& pixel) const;
