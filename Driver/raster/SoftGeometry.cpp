@@ -285,7 +285,6 @@ void SoftGeometry::DrawTriangles(const QORViz3DFaceView& face, const SoftShader*
   const QORVizFaceVertices vertices(face, {_points, 3 * _pointCount}, GetNormals());
   const bool isSmooth = vertices.HasNormals() && !vertices.GetFaceNormal();
   const float* const normal = FindPaint(face.normal, isSmooth);
-  _look.lineStyle.phase = 0;  // of outlines
   if (!shader) return face.ForEachTriangle([this](size_t a, size_t b, size_t c) { DrawTriangle(a, b, c); });
   ShadedFace shaded(*this, *shader, normal);
   face.ForEachTriangle([&](uint32_t a, uint32_t b, uint32_t c) {
@@ -323,9 +322,9 @@ inline void SoftGeometry::DrawTriangle(size_t a, size_t b, size_t c) {
   const Vertex& cornerC = GetVertex(c);
   if (cornerA.codes & cornerB.codes & cornerC.codes & SoftProjection::Sides) return;
   if (_look.isOutlined) {
-    DrawSegment(a, b);
-    DrawSegment(b, c);
-    DrawSegment(c, a);
+    DrawSide(a, b);
+    DrawSide(b, c);
+    DrawSide(c, a);
     return;
   }
   if (_paintsEachTriangle && !_paint.painter) {
@@ -376,6 +375,14 @@ void SoftGeometry::DrawSegment(size_t a, size_t b) {
   if (!(codes & SoftProjection::NeedsCut)) return EmitLine(from.raster, to.raster);
   CutVertex ends[MaxCutVertices] = {GetCutVertex(a), GetCutVertex(b)};
   if (Cut(ends, 2, codes)) EmitLine(Finish(ends[0]), Finish(ends[1]));
+}
+
+// Both triangles at a side dash it alike, however they go around.
+void SoftGeometry::DrawSide(size_t a, size_t b) {
+  const SoftRaster::Vertex &from = GetVertex(a).raster, &to = GetVertex(b).raster;
+  if (std::pair(to.x, to.y) < std::pair(from.x, from.y)) std::swap(a, b);
+  _look.lineStyle.phase = 0;
+  DrawSegment(a, b);
 }
 
 void SoftGeometry::EmitLine(const SoftRaster::Vertex& a, const SoftRaster::Vertex& b) {

@@ -257,6 +257,7 @@ class SoftGeometry {
     }
   }
   void DrawSegment(size_t a, size_t b);
+  void DrawSide(size_t a, size_t b);
   void EmitLine(const SoftRaster::Vertex& a, const SoftRaster::Vertex& b);
   CutVertex GetCutVertex(size_t index) const;
   // Keeps what lies within the view and on the kept side of the planes; answers the number of vertices, which

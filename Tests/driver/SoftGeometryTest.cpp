@@ -100,3 +100,14 @@ TEST_F(Geometry, WhatIsNoNumberIsBlack) {
   geometry.DrawTriangle(a, b, c);
   EXPECT_EQ(At(60, 40), Black);
 }
+
+TEST_F(Geometry, DashesSidesAlikeWhicheverWayTrianglesGoAround) {
+  geometry.SetOutlined(true);
+  geometry.SetLineStyle({.pattern = 0x00FF});
+  const float a[] = {-2, -2, -3}, b[] = {2, -1, -3}, c[] = {0, 2, -3};
+  geometry.DrawTriangle(a, b, c);
+  const std::vector<uint32_t> first(raster.GetColors(), raster.GetColors() + Size * Size);
+  EXPECT_GT(std::ranges::count(first, White), 50);
+  geometry.DrawTriangle(b, a, c);
+  EXPECT_TRUE(std::ranges::equal(first, std::span(raster.GetColors(), Size * Size)));
+}
