@@ -76,11 +76,16 @@ bool IsDifference(int status) {
 }
 
 Answer Ask(const std::string& question, const Calls& calls) {
-  Answer answer = Question::GetAll().at(question)(calls);
-  // What rounding alone decides is another thing from beside.
-  Scene::isSeenFromBeside = !answer.pictures.empty();
-  if (Scene::isSeenFromBeside) answer = Question::GetAll().at(question)(calls);
-  Scene::isSeenFromBeside = false;
+  const Question::Ask ask = Question::GetAll().at(question);
+  const auto differs = [&](bool fromBeside) {
+    Scene::isSeenFromBeside = fromBeside;
+    const bool isOther = !ask(calls).difference.empty();
+    Scene::isSeenFromBeside = false;
+    return isOther;
+  };
+  Answer answer = ask(calls);
+  // What rounding alone decides is there each time, but not from beside.
+  if (!answer.pictures.empty() && !differs(true) && differs(false)) answer = Answer();
   if (answer.difference.empty() && __lsan_do_recoverable_leak_check && __lsan_do_recoverable_leak_check())
     answer.difference = "memory is lost";
   return answer;
