@@ -1,7 +1,6 @@
 #pragma once
 
 #include <algorithm>
-#include <array>
 #include <utility>
 
 #include "filters/QORCuts.h"
@@ -12,8 +11,9 @@
 // What planes keep of a flat, convex polygon. It begins as a triangle.
 class QORClippedPolygon {
  public:
-  QORClippedPolygon(const QORMathPoint& a, const QORMathPoint& b, const QORMathPoint& c)
-      : _corners{a, b, c}, _count(3) {}
+  QORClippedPolygon(const QORMathPoint& a, const QORMathPoint& b, const QORMathPoint& c) : _count(3) {
+    _corners[0] = Corner(a), _corners[1] = Corner(b), _corners[2] = Corner(c);
+  }
 
   void Clip(const QOR3DViewport& planes) {
     double a[QOR3DViewport::MaxPlanes], b[QOR3DViewport::MaxPlanes], c[QOR3DViewport::MaxPlanes],
@@ -27,32 +27,40 @@ class QORClippedPolygon {
   }
 
   void Move(const QOR4x4Matrix& matrix) {
-    for (int i = 0; i < _count; ++i) _corners[i] = matrix * _corners[i];
+    for (int i = 0; i < _count; ++i) _corners[i] = Corner(matrix * _corners[i]);
   }
 
   int GetCount() const { return _count; }
-  const QORMathPoint& operator[](int i) const { return _corners[i % _count]; }
+  QORMathPoint operator[](int i) const { return _corners[i % _count]; }
 
  private:
+  // Only those in use are ever set.
+  struct Corner {
+    Corner() {}
+    explicit Corner(const QORMathPoint& p) : x(p.x), y(p.y), z(p.z) {}
+    operator QORMathPoint() const { return {x, y, z}; }
+
+    double x, y, z;
+  };
   // A plane adds one corner at most.
   static constexpr int MaxCorners = 3 + 2 * QOR3DViewport::MaxPlanes;
 
   void Clip(const QORMathVector& normal, double offset) {
     const auto side = [&](const QORMathPoint& p) { return normal * QORMathVector(p) + offset; };
-    const auto end = _corners.begin() + _count;
     // Most planes cut nothing away.
-    if (std::none_of(_corners.begin(), end, [&](const QORMathPoint& p) { return side(p) > 0; })) return;
-    const auto corners = _corners;
+    if (std::none_of(_corners, _corners + _count, [&](const Corner& p) { return side(p) > 0; })) return;
+    Corner corners[MaxCorners];
     const size_t count = static_cast<size_t>(std::exchange(_count, 0));
+    std::copy_n(_corners, count, corners);
     VisPolygonAlgorithms::AppendCut(
         corners, count, side,
         [](const QORMathPoint& p, const QORMathPoint& q, double t) { return p + (q - p) * t; },
         // Rounding may make the polygon hollow, and add corners where none can be.
         [this](const QORMathPoint& p) {
-          if (_count < MaxCorners) _corners[_count++] = p;
+          if (_count < MaxCorners) _corners[_count++] = Corner(p);
         });
   }
 
-  std::array<QORMathPoint, MaxCorners> _corners;
+  Corner _corners[MaxCorners];
   int _count;
 };

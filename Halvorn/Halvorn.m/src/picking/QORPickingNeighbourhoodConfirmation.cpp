@@ -119,12 +119,14 @@ class QORPickingNeighbourhoodRender::Confirmation {
     const auto keep = [this](int face) {
       if (!Has(_faces, face)) _faces.push_back(face);
     };
+    _render._looksOnlyAtFaces = true;
     for (const Pixel& sample : GetSamples()) {
       const Hits found = PickOnIntersection(sample, all, Reach);
       if (!found.empty()) keep(found[0].path);
       const auto there = std::ranges::find(found, 0, &Hit::distance);
       if (there != found.end()) keep(there->path);
     }
+    _render._looksOnlyAtFaces = false;
   }
 
   // The middle of the disc, and a grid over the part of it that lies in the picture, wider in large ones.

@@ -8,6 +8,7 @@
 #include "geometry/QOR2DViewport.h"
 #include "geometry/QOR3DBoundingSphere.h"
 #include "geometry/QORIntersections.h"
+#include "mesh/QORVizFaceTree.h"
 #include "picking/QORClippedPolygon.h"
 #include "picking/QORPickPathList.h"
 #include "viewpoint/QOR2DViewpoint.h"
@@ -127,6 +128,10 @@ void QORPickingNeighbourhoodRender::SetCurrentAttribute(const QORGraphicAttribut
   _extent = {};  // another element begins
 }
 
+void QORPickingNeighbourhoodRender::DrawQORViz3DEdge(QORViz3DEdge* edge) {
+  if (!_looksOnlyAtFaces) QORPickingDistanceRender::DrawQORViz3DEdge(edge);
+}
+
 void QORPickingNeighbourhoodRender::Extent::Add(const QORMathPoint2D& pixel) {
   low = {std::min(low.x, pixel.x), std::min(low.y, pixel.y)};
   high = {std::max(high.x, pixel.x), std::max(high.y, pixel.y)};
@@ -219,6 +224,36 @@ int QORPickingNeighbourhoodRender::PickLine3D(const float* a, const float* b, fl
          Store(FindPointAt(nearest.pixel, from, to, isEndless), normal, dimension, id, nearest.distance);
 }
 
+std::optional<QORMathPoint> QORPickingNeighbourhoodRender::FindUnderPixel(
+    const QORMathPoint& corner, const QORMathVector& toSecond, const QORMathVector& toThird) const {
+  const Trap& trap = GetTrap();
+  const auto crossing = Intersect(trap._pickOrigin, trap._pickRay, corner, toSecond, toThird);
+  if (!crossing) return {};
+  const QORMathPoint hit = corner + toSecond * crossing->u + toThird * crossing->v;
+  float depth;
+  if (!trap.clipping.Keeps(hit) || !GetDepth(hit, depth)) return {};
+  return hit;
+}
+
+bool QORPickingNeighbourhoodRender::FindTriangles(const Mesh& mesh, std::vector<unsigned>& found) {
+  const Trap& trap = GetTrap();
+  const bool isForNearest = !_stopAfterFirstPick && !(_subSubElementsMode & Triangles);
+  if (isForNearest && !trap.flattening && trap.window.GetNbPlanes() >= 6) {
+    FindMet(mesh, found);
+    const auto isHit = [&](unsigned number) {
+      const auto [a, b, c] = mesh.tree->GetCorners(mesh.view, number);
+      const float *const p = mesh.vertices + a, *const q = mesh.vertices + b, *const r = mesh.vertices + c;
+      const QORMathPoint corner(p);
+      const QORMathVector toSecond = QORMathPoint(q) - corner, toThird = QORMathPoint(r) - corner;
+      return trap.window.IsInsideTriangle(p, q, r) && !IsEdgeOn(toSecond ^ toThird) &&
+             FindUnderPixel(corner, toSecond, toThird);
+    };
+    if (std::ranges::any_of(found, isHit)) return true;
+    found.clear();
+  }
+  return QORPickingDistanceRender::FindTriangles(mesh, found);
+}
+
 int QORPickingNeighbourhoodRender::PickTriangle3D(const float* a, const float* b, const float* c,
                                                   const float* normal, int id) {
   if (!a || !b || !c || IsOnSheet() || !GetOuterViewpoint()) return 0;
@@ -233,13 +268,12 @@ int QORPickingNeighbourhoodRender::PickTriangle3D(const float* a, const float* b
   const float* const direction = normal && !trap.flattening ? normal : &across.x;
   const bool fromBehind = QORMathVector(direction) * trap._pickRay > 0;
 
-  if (const auto crossing = Intersect(trap._pickOrigin, trap._pickRay, p, pq, pr)) {
-    const QORMathPoint hit = p + pq * crossing->u + pr * crossing->v;
-    if (trap.clipping.Keeps(hit) && Store(hit, direction, 2, id, 0, fromBehind)) {
-      _extent.AddAll();
-      return 1;
-    }
+  // Nothing is nearer than what the pixel shows.
+  if (const auto hit = FindUnderPixel(p, pq, pr)) {
+    _extent.AddAll();
+    return Store(*hit, direction, 2, id, 0, fromBehind);
   }
+  if (GetCurrentPath().GetDistance() == 0) return _extent.AddAll(), 0;
   QORClippedPolygon polygon(p, q, r);
   polygon.Clip(trap.window);
   polygon.ClipByPlanes(trap.clipping);

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <limits>
+#include <optional>
 
 #include "System/QORHolder.h"
 #include "picking/QORPickingDistanceRender.h"
@@ -40,6 +41,7 @@ class QOR_EXPORT QORPickingNeighbourhoodRender : public QORPickingDistanceRender
   void AddPickPath(int kind) override;
   using QORPickingDistanceRender::SetCurrentAttribute;
   void SetCurrentAttribute(const QORGraphicAttributeSet& attributes, int mode) override;
+  void DrawQORViz3DEdge(QORViz3DEdge* edge) override;
 
  protected:
   using QORPickingDistanceRender::PickLine2D;
@@ -56,6 +58,7 @@ class QOR_EXPORT QORPickingNeighbourhoodRender : public QORPickingDistanceRender
   int PickPoint2D(const float* point, float dimension) override;
   int PickLine2D(const float* a, const float* b, float dimension) override;
   int PickTriangle2D(const float* a, const float* b, const float* c, int edgesFirst) override;
+  bool FindTriangles(const Mesh& mesh, std::vector<unsigned>& found) override;
 
  private:
   class Confirmation;
@@ -74,6 +77,9 @@ class QOR_EXPORT QORPickingNeighbourhoodRender : public QORPickingDistanceRender
   QORMathPoint2D Project(const QORMathPoint& point) const;
   QORMathPoint FindPointAt(const QORMathPoint2D& pixel, const QORMathPoint& from, const QORMathPoint& to,
                            bool isEndless) const;
+  // Where the pixel shows the triangle with a corner and the ways to the others.
+  std::optional<QORMathPoint> FindUnderPixel(const QORMathPoint& corner, const QORMathVector& toSecond,
+                                             const QORMathVector& toThird) const;
   double FindKept(const QORClippedPolygon& polygon, QORMathPoint& nearest) const;
   int Store(const QORMathPoint& point, const float* normal, float dimension, int id, double distance,
             bool fromBehind = false);
@@ -100,4 +106,5 @@ class QOR_EXPORT QORPickingNeighbourhoodRender : public QORPickingDistanceRender
   QORMathPoint _squareCorners[2];      // in the frame of the root
   Extent _extent;                      // of the element under test
   std::vector<Candidate> _candidates;  // for the confirmation
+  bool _looksOnlyAtFaces = false;
 };

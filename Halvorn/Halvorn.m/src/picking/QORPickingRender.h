@@ -303,6 +303,8 @@ class QOR_EXPORT QORPickingRender : public QORCutReceiver<QORPickingRender, QORR
     const QORVizFaceTree* tree = nullptr;  // as well
   };
   void PickFace(const Mesh& mesh);
+  // Of the triangles in a tree, those that the ray meets, once it has been moved here.
+  void FindMet(const Mesh& mesh, std::vector<unsigned>& found) const;
   int Accept(const QORGraphicAttributeSet& attributes, const QORRep& rep);
   bool IsOutsideSupportPlanes(const QOR3DBoundingSphere& sphere) const;
   // Whether nothing is in force that plain reps would have to be asked for, but for cuts.
@@ -483,8 +485,6 @@ class QOR_EXPORT QORPickingRender : public QORCutReceiver<QORPickingRender, QORR
   void PassPlainBag(QOR3DBagRep& bag);
   void EnterPlainBags(PlainBag* innermost);
   bool IsMissed(const QOR3DCustomRep& part);
-  // What the ray meets, while it has been moved here.
-  void FindMet(const Mesh& mesh, std::vector<unsigned>& found) const;
   bool MeetsNone(const Mesh& mesh) const;
   bool Meets(const float* vertices, size_t a, size_t b, size_t c) const {
     const QORMathPoint corner(vertices + a);

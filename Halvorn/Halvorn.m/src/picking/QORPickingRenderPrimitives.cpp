@@ -203,8 +203,9 @@ void QORPickingRender::PickPolyline(int count, bool closed, GetPoint getPoint) {
   };
   std::optional<QORWindowReach> window = GetSegmentReach();
   bool hit = false;
-  for (int i = 0; i < segments; ++i) {
-    const float *const a = getPoint(i), *const b = neighbour(i + 1);
+  const float *a = segments > 0 ? getPoint(0) : nullptr, *b;
+  for (int i = 0; i < segments; ++i, a = b) {
+    b = neighbour(i + 1);
     if (!a || !b || (window && window->IsOutside(a, b)) || !PickLine3D(a, b, 1, nullptr, 0)) continue;
     hit = true;
     if (TestsAllElements()) continue;
