@@ -286,9 +286,11 @@ class SoftShading::Coat final : public SoftShader {
 
   bool IsNeeded() const { return _layer.IsNeeded() || _surface || _lightMap || !_decals.empty(); }
   void Shade(const SoftTriangle& triangle, int x, int y, int count, uint32_t* colors) const override;
+  bool IsNeededEverywhere() const override {
+    return _surface || !_decals.empty() || !_layer.NeedsLitColors();
+  }
   bool IsNeededAt(size_t vertex) const override {
-    return _surface || !_decals.empty() || _layer.IsNeededAt(vertex) ||
-           (_lightMap && _lightMapMapping.HasPlace(vertex));
+    return _layer.IsNeededAt(vertex) || (_lightMap && _lightMapMapping.HasPlace(vertex));
   }
   bool IsSolid() const override { return _isSolid; }
 

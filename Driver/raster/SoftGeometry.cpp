@@ -287,8 +287,9 @@ void SoftGeometry::DrawTriangles(const QORViz3DFaceView& face, const SoftShader*
   const float* const normal = FindPaint(face.normal, isSmooth);
   if (!shader) return face.ForEachTriangle([this](size_t a, size_t b, size_t c) { DrawTriangle(a, b, c); });
   ShadedFace shaded(*this, *shader, normal);
+  const bool isNeeded = shader->IsNeededEverywhere();
   face.ForEachTriangle([&](uint32_t a, uint32_t b, uint32_t c) {
-    _paint.painter = a >= _pointCount || shader->IsNeededAt(a) ? &shaded : nullptr;
+    _paint.painter = isNeeded || a >= _pointCount || shader->IsNeededAt(a) ? &shaded : nullptr;
     shaded.Begin({{a, b, c}, isSmooth});
     DrawTriangle(a, b, c);
   });

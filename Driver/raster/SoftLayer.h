@@ -19,7 +19,7 @@ class SoftLayer {
 
   // False when it has nothing to add to the lit colours of the faces.
   bool IsNeeded() const { return _physical || _textured; }
-  bool IsNeededAt(size_t vertex) const { return _physical || (_textured && _textured->IsNeededAt(vertex)); }
+  bool IsNeededAt(size_t vertex) const { return _textured && _textured->IsNeededAt(vertex); }
   // Whether it starts from those colours.
   bool NeedsLitColors() const { return !_physical; }
   // The light map, which may be null, has a factor in linear light for each pixel.

@@ -573,20 +573,18 @@ void SoftRaster::Span(int y, int left, int right, const Setup& s, Painter* paint
   const auto getDepth = [&](int x, float push) {
     return z + s.zX * static_cast<float>(x - s.left) + (push - s.pushed);
   };
-  const auto passes = [&](int x) {
-    const float push = s.GetPush(x, y);
+  const auto passes = [&](int x, float& push) {
+    push = s.GetPush(x, y);
     return Passes(row + x, getDepth(x, push), push);
   };
   uint32_t colors[Painter::MostPixels];
+  float pushes[Painter::MostPixels];
   for (int x = left; x < right;) {
     int count = 0;
-    while (count < Painter::MostPixels && x + count < right && passes(x + count)) ++count;
+    while (count < Painter::MostPixels && x + count < right && passes(x + count, pushes[count])) ++count;
     if (count != 0) painter->GetColors(x, y, count, colors);
-    for (int i = 0; i < count; ++i) {
-      if (!(colors[i] & Opaque)) continue;
-      const float push = s.GetPush(x + i, y);
-      Write(row + x + i, getDepth(x + i, push), colors[i], push);
-    }
+    for (int i = 0; i < count; ++i)
+      if (colors[i] & Opaque) Write(row + x + i, getDepth(x + i, pushes[i]), colors[i], pushes[i]);
     x += std::max(count, 1);
   }
 }

@@ -67,7 +67,8 @@ class SoftShader {
   // The pixels from (x, y) to the right, as many as a painter is asked for. Those that get an alpha of 0 are
   // left out, with their depth.
   virtual void Shade(const SoftTriangle& triangle, int x, int y, int count, uint32_t* colors) const = 0;
-  // False only when the triangles at the vertex keep the colours that they have without it.
+  // False only when triangles may keep the colours that they have without it: those at some vertices.
+  virtual bool IsNeededEverywhere() const { return true; }
   virtual bool IsNeededAt(size_t) const { return true; }
   // True only when it never leaves out a pixel.
   virtual bool IsSolid() const { return false; }
