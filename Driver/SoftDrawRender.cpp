@@ -72,8 +72,9 @@ void SoftDrawRender::DrawFog(QOR3DViewpoint& viewpoint) {
   _raster.SetDepthTest(SoftRaster::DepthTest::None, false);
   for (int y = _area.top; y < _area.bottom; ++y)
     for (int x = _area.left; x < _area.right; ++x) {
-      const float z = _raster.GetDepths()[static_cast<size_t>(y) * _raster.GetWidth() + x];
-      if (!(z < 1)) continue;
+      const float depth = _raster.GetDepths()[static_cast<size_t>(y) * _raster.GetWidth() + x];
+      if (depth == SoftRaster::Nowhere) continue;
+      const float z = std::min(depth, 1.f);
       const float distance = isPerspective ? nearPlane * farPlane / (farPlane - z * (farPlane - nearPlane))
                                            : nearPlane + z * (farPlane - nearPlane),
                   fog = (distance - front) / (back - front);

@@ -158,6 +158,7 @@ void Copy(const SoftRaster& raster, const Pixel* plane, int x, int y, int width,
 void CopyDepths(const SoftRaster& raster, int x, int y, int width, int height, float* depths) {
   std::fill_n(depths, static_cast<size_t>(width) * height, 1.f);
   Copy(raster, raster.GetDepths(), x, y, width, height, depths);
+  for (float& depth : std::span(depths, static_cast<size_t>(width) * height)) depth = std::min(depth, 1.f);
 }
 
 }  // namespace

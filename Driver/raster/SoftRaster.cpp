@@ -168,7 +168,7 @@ void SoftRaster::Clear(uint32_t color) {
   FinishWaiting();
   const size_t count = static_cast<size_t>(_width) * _height;
   std::fill_n(_colors.get(), count, color);
-  std::fill_n(_depths.get(), count, 1.0f);
+  std::fill_n(_depths.get(), count, Nowhere);
 }
 
 void SoftRaster::ClearDepth(const Rectangle& area) {
@@ -176,7 +176,7 @@ void SoftRaster::ClearDepth(const Rectangle& area) {
   const int left = std::clamp(area.left, 0, _width);
   const int right = std::clamp(area.right, left, _width);
   for (int y = std::max(area.top, 0); y < std::min(area.bottom, _height); ++y)
-    std::fill_n(&_depths[static_cast<size_t>(y) * _width + left], right - left, 1.0f);
+    std::fill_n(&_depths[static_cast<size_t>(y) * _width + left], right - left, Nowhere);
 }
 
 void SoftRaster::SetClip(const Rectangle& clip) {
@@ -431,9 +431,7 @@ void SoftRaster::Triangle(const Vertex& a, const Vertex& b, const Vertex& c, con
     // Slivers have a slope without limit, but no more depth than lies between their corners.
     const double farthest = std::max({zB, zC, 0.0}), range = farthest - std::min({zB, zC, 0.0});
     const double step = std::min(std::max(std::fabs(zX), std::fabs(zY)), range) + LeastPush;
-    const double room = std::max(1 - farthest - a.z, 0.0);  // in the picture
-    const double whole = std::min(faceOffset * step, room);
-    const double pushed = whole - paint.nearer * (faceOffset > 0 ? whole / faceOffset : step);
+    const double pushed = (faceOffset - paint.nearer) * step;
     z += pushed;
     s.pushed = static_cast<float>(pushed);
   }

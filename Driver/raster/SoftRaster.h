@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cstdint>
+#include <limits>
 #include <memory>
 #include <vector>
 
@@ -119,7 +120,9 @@ class SoftRaster {
   int GetWidth() const { return _width; }
   int GetHeight() const { return _height; }
   const uint32_t* GetColors() const { return _colors.get(); }
+  // From 0 to 1, but for faces that were pushed beyond that, and for what is empty.
   const float* GetDepths() const { return _depths.get(); }
+  static constexpr float Nowhere = std::numeric_limits<float>::max();
   // For a rectangle that counts from the lower left corner.
   Rectangle FromBottom(int x, int y, int width, int height) const {
     return {x, _height - y - height, x + width, _height - y};

@@ -2,6 +2,7 @@
 #include <cmath>
 #include <gtest/gtest.h>
 
+#include "primitives/QORGPTypes.h"
 #include "raster/SoftGeometry.h"
 
 namespace {
@@ -110,4 +111,17 @@ TEST_F(Geometry, DashesSidesAlikeWhicheverWayTrianglesGoAround) {
   EXPECT_GT(std::ranges::count(first, White), 50);
   geometry.DrawTriangle(b, a, c);
   EXPECT_TRUE(std::ranges::equal(first, std::span(raster.GetColors(), Size * Size)));
+}
+
+TEST_F(Geometry, ShowsLinesOnFacesThatTheFarPlaneCuts) {
+  raster.SetFaceOffset(1);
+  geometry.SetFaceColor(Black);
+  const float a[] = {-1, -1, -2}, b[] = {9, -9, -20}, c[] = {50, 200, -300};
+  geometry.DrawTriangle(a, b, c);
+  const float along[] = {4, -5, -11, 50, 200, -300};
+  geometry.DrawLine(along, 2, QORLineOpen);
+  int seen = 0;
+  for (int y = 0; y < Size; ++y)
+    seen += std::count(&raster.GetColors()[y * Size], &raster.GetColors()[(y + 1) * Size], White) != 0;
+  EXPECT_GT(seen, 50);
 }
