@@ -267,6 +267,7 @@ void QORCullingRender::BeginDraw3D(QOR3DViewpoint& viewpoint) {
   const bool main = viewpoint.IsMain3DViewpoint();
   if (main && _background3DViewMode & BackgroundModes) {
     _nestsInBackground = true;
+    _viewModeOverBackground = _viewMode;
     if (!(_background3DViewMode & InvertedBackground)) InheritAttributes(&DefaultAttributes, PushBackground);
   }
   if (main && QORGetAllZBufferElementMode() && !_support->GetLetter().IsAlgoActivated(11)) {
@@ -376,6 +377,7 @@ void QORCullingRender::TakeViewMode(QORRep& rep) {
     return;
   if (viewMode == QORViewPolygons) viewMode |= QORViewFaces;
   _viewMode = (_viewMode & ~replaced) | (viewMode & replaced);
+  _ownedViewBits = replaced;
   if (_displayList) _displayList->SetRepViewMode(viewMode);
   if (viewMode & QORViewPolygons) RecordPolygonMode(1);
 }
@@ -385,6 +387,7 @@ void QORCullingRender::GiveViewModeBack() {
   if (_viewMode & ~_viewModeBeforeOwner & QORViewPolygons) RecordPolygonMode(0);
   _viewMode = _viewModeBeforeOwner;
   _inheritedViewModeOwner = nullptr;
+  _ownedViewBits = 0;
 }
 
 void QORCullingRender::RecordPolygonMode(int on) {

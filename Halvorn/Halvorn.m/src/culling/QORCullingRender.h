@@ -35,12 +35,13 @@ struct QORCullingRenderState {
   int _keptOut = QORInheritNothing;  // impositions
   // Below a rep that doesn't belong to the 3D background, which may be shown in a mode of its own.
   int _backgroundNesting = 0;
-  int _savedViewMode = 0;
+  int _viewModeOverBackground = 0;
   bool _nestsInBackground = false;
 
   QORRep* _inheritedMaterialOwner = nullptr;
   QORRep* _inheritedViewModeOwner = nullptr;
   int _viewModeBeforeOwner = 0;
+  int _ownedViewBits = 0;
   const VisMaterialApplication* _materialApplication = nullptr;
 
   int _filterCount = 0;  // in force, but for clipping planes

@@ -168,8 +168,9 @@ void QORCullingRender::ChangeBackgroundNesting(bool enter) {
   if (_backgroundNesting != (enter ? 1 : 0)) return;
   _currentAttribute = {0, 255};  // the same may belong into another list now
   if (!(_background3DViewMode & 16)) return;
-  if (enter) _savedViewMode = _viewMode;
-  _viewMode = enter ? (_viewMode & ~0x5046) | 0xE8000 : _savedViewMode;
+  constexpr int LeftOut = 0x5046, Added = 0xE8000;
+  const int changed = (LeftOut | Added) & ~_ownedViewBits;  // a rep's own mode also holds there
+  _viewMode = (_viewMode & ~changed) | ((enter ? Added : _viewModeOverBackground) & changed);
 }
 
 void QORCullingRender::ImpositionsChanged() {
