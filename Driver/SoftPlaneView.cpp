@@ -29,6 +29,7 @@ QORGraphicAttributeSet GetLook(QORGraphicAttributeSet own, const QORGraphicAttri
   if (imposed & QORInheritThickness) own.TakeThickness(instance.GetThickness());
   if (imposed & QORInheritLineType) own.SetLineType(instance.GetLineType());
   own.SetType(QORTypeEdge);
+  own.SetShowMode(0);  // bodies don't hide single elements
   return own;
 }
 

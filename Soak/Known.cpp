@@ -174,6 +174,8 @@ const std::vector<KnownDifference> knownDifferences = {
     {"spaces", "light", "hidden ones are off"},
     {"spaces", "mode=forceShow", "it concerns hidden parts only"},
     {"spaces", "ontop", "it stands beside the model, too"},
+    {"spaces", "sections turning frame=far",
+     "depths are too coarse to cut well where it may turn so far away"},
     {"spaces", "select", "highlights also show what is hidden"},
     {"spaces", "share", "one place may be hidden, and another one not"},
     {"windows", "curves", "what they leave of a face may have no corner"},

@@ -16,6 +16,7 @@
 #include "filters/QORVisClippingFilter.h"
 #include "filters/QORVisPolygonalScissorFilter.h"
 #include "filters/VisClipPlaneDesc.h"
+#include "primitives/QOR3DEdgeGP.h"
 #include "primitives/QOR3DFaceGP.h"
 #include "primitives/QOR3DLineGP.h"
 #include "primitives/QOR3DMarkerGP.h"
@@ -544,6 +545,24 @@ TEST(HiddenLines, AFrameShowsThemAndSymbolsAsTheyAre) {
   stage.GetViewpoint().SetWorldScale(QORMathVector(1, 2, 1));
   stage.Draw();
   EXPECT_EQ(look(40, 25), 0x00FF00FF);
+}
+
+// As any other view: what the looks of single elements of a body hide is shown.
+TEST(HiddenLines, AHiddenEdgeLeavesTheOutlinesOfItsBody) {
+  const float corners[] = {-1, -1, 0, 1, -1, 0, 1, 1, 0, -1, 1, 0}, normal[] = {0, 0, 1};
+  const int ends[] = {0, 3};
+  QORGraphicAttributeSet look = LineLook(0xFF0000FF);
+  look.SetShowMode(1);
+  QORSurfacicRep* const body = QORSurfacicRep::CreateRep();
+  QOR3DFaceGP* const face = MakeFlatFace(corners, normal);
+  body->AddGeomFace(face, QORAllocateAttributes(FaceLook(0x00FF00FF)));
+  body->AddGeomElt(QORBoundaryEdge, new QOR3DEdgeGP(face, nullptr, ends, 2), QORAllocateAttributes(look));
+  Stage stage;
+  stage.GetViewpoint().SetMain3DViewpoint(1);
+  stage.GetSupport().SetViewMode(QORViewHiddenLines, 1);
+  stage.Add(body);
+  stage.Draw();
+  EXPECT_GT(std::ranges::count(stage.GetPixels(), 0xFF0000FF), 350);
 }
 
 }  // namespace
