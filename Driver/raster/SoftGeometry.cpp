@@ -287,12 +287,18 @@ void SoftGeometry::DrawTriangles(const QORViz3DFaceView& face, const SoftShader*
   const float* const normal = FindPaint(face.normal, isSmooth);
   if (!shader) return face.ForEachTriangle([this](size_t a, size_t b, size_t c) { DrawTriangle(a, b, c); });
   ShadedFace shaded(*this, *shader, normal);
-  const bool isNeeded = shader->IsNeededEverywhere();
-  face.ForEachTriangle([&](uint32_t a, uint32_t b, uint32_t c) {
-    _paint.painter = isNeeded || a >= _pointCount || shader->IsNeededAt(a) ? &shaded : nullptr;
+  const auto draw = [&](uint32_t a, uint32_t b, uint32_t c) {
     shaded.Begin({{a, b, c}, isSmooth});
     DrawTriangle(a, b, c);
-  });
+  };
+  _paint.painter = &shaded;
+  if (shader->IsNeededEverywhere())
+    face.ForEachTriangle(draw);
+  else
+    face.ForEachTriangle([&](uint32_t a, uint32_t b, uint32_t c) {
+      _paint.painter = a >= _pointCount || shader->IsNeededAt(a) ? &shaded : nullptr;
+      draw(a, b, c);
+    });
   _paint.painter = nullptr;
 }
 

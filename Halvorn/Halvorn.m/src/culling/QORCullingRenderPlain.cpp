@@ -18,6 +18,7 @@
 #include "geometry/QOR3DViewport.h"
 #include "graph/QORBagNesting.h"
 #include "materials/QORGraphicMaterial.h"
+#include "primitives/QOR3DEdgeGP.h"
 #include "primitives/QOR3DFaceGP.h"
 #include "primitives/QOR3DLineGP.h"
 #include "reps/QOR3DBagRep.h"
@@ -244,8 +245,9 @@ void QORCullingRender::DrawPlainPart(const QOR3DCustomRep& part) {
     const QORGraphicAttributeSet attributes = slots[i].attributes;
     QORGraphicPrimitive& gp = *slots[i].gp;
     if (!IsDrawable(attributes, static_cast<int>(i)) || attributes.GetShowMode()) continue;
-    // Only transparent faces ask where they are.
-    if (!QORIsExactly<QOR3DFaceGP>(gp) || _currentElementType == QORVizTransparentElements) EnterMatrices();
+    // Of faces and edges, only transparent ones ask where they are.
+    const bool isShape = QORIsExactly<QOR3DFaceGP>(gp) || QORIsExactly<QOR3DEdgeGP>(gp);
+    if (!isShape || _currentElementType == QORVizTransparentElements) EnterMatrices();
     gp.Draw(*this);
   }
 }

@@ -15,6 +15,7 @@
 #include "primitives/QOR3DLineGP.h"
 #include "primitives/QOR3DPlanarFaceGP.h"
 #include "reps/QOR3DRep.h"
+#include "reps/QORPlainReps.h"
 #include "shapes/QOR3DCanonicalRep.h"
 #include "shapes/QOR3DCurvedPipeGP.h"
 #include "shapes/QOR3DCylinderGP.h"
@@ -131,7 +132,7 @@ void QORCullingRender::Draw3DBufferedIndexedLine(QOR3DIndexedLineGPVBO& gp) {
 void QORCullingRender::Draw3DEdge(QOR3DEdgeGP& gp) {
   if (Has(NoLineicElements)) return;
   SetCurrentVertexBuffer(gp.GetVertexBuffer());
-  SetApart(gp);
+  if (!QORIsExactly<QOR3DEdgeGP>(gp)) SetApart(gp);
   Record(&gp, Code::Edge3D);
 }
 
@@ -154,7 +155,7 @@ void QORCullingRender::Draw3DFace(QOR3DFaceGP& gp) {
   const bool feedsShader = _currentMaterial && _currentVertexBuffer &&
                            _currentVertexBuffer->GetTexturesReadOnly() &&
                            _currentVertexBuffer->GetUVReadOnly();
-  SetApart(gp);
+  if (!QORIsExactly<QOR3DFaceGP>(gp)) SetApart(gp);
   RecordFace(&gp, Code::Face3D + GetTextureDimension(feedsShader ? 2 : 0), gp.GetSphereCenter());
 }
 

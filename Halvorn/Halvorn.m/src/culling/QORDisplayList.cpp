@@ -299,8 +299,12 @@ void QORDisplayList::RecordStates(List& list) {
   constexpr int Opcodes[SharedStateCount] = {
       QORDLOpcode::VertexBuffer, QORDLOpcode::PolygonMode, QORDLOpcode::Inside, QORDLOpcode::GeomIndex,
       QORDLOpcode::Refinement,   QORDLOpcode::Quality,     QORDLOpcode::OnPath};
-  for (int i = 0; i < SharedStateCount; ++i) {
-    if (_sharedStates[i].stamp > list._stamp) Append(list, _sharedStates[i].value, Opcodes[i]);
+  // Each change has a stamp of its own, and most are those of the first state.
+  unsigned changes = _stamp - list._stamp;
+  for (int i = 0; changes > 0 && i < SharedStateCount; ++i) {
+    if (_sharedStates[i].stamp <= list._stamp) continue;
+    Append(list, _sharedStates[i].value, Opcodes[i]);
+    --changes;
   }
   list._stamp = _stamp;
 }
@@ -446,8 +450,7 @@ void QORDisplayList::BeginPassage(const QORDisplayList& whole) {
 }
 
 void QORDisplayList::BeginPassage() {
-  ++_stamp;
-  for (const SharedState state : PassageStates) _sharedStates[state].stamp = _stamp;
+  for (const SharedState state : PassageStates) _sharedStates[state].stamp = ++_stamp;
   for (List& list : _lists) {
     list._passage = list._count;
     list._geometry = 0;
