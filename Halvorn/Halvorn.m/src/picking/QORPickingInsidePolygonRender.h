@@ -28,7 +28,7 @@ class QOR_EXPORT QORPickingInsidePolygonRender : public QORPickingInsideRender {
   int DrawRepresentation(QORRep& rep, int mode, void*& data) override;
 
  protected:
-  bool IsWindowWhole() const override { return false; }
+  unsigned PlaceBoxInWindow(const QORBoxTree::Box& box) const override;
   unsigned PlacePoint(const QORMathPoint& point) const override;
   unsigned PlaceSegment(const QORMathPoint& a, const QORMathPoint& b) const override;
   unsigned PlaceTriangle(const QORMathPoint& a, const QORMathPoint& b, const QORMathPoint& c) const override;

@@ -232,13 +232,14 @@ bool QORPickingSelectionRender::FindTriangles(const Mesh& mesh, std::vector<unsi
   if (IsOnSheet() || trap.flattening || trap.window.GetNbPlanes() != 6 || _isBesideView || MayCut())
     return false;
   const QORWindowReach window(trap.window);
-  const bool isWhole = IsWindowWhole();
   mesh.tree->GetBoxes().Find(
       [&](const QORBoxTree::Box& box) {
         if (IsDecided()) return false;
-        const bool isOutside = window.IsOutside(box);
-        if (!isOutside && !(isWhole && window.IsInside(box))) return true;
-        Note(isOutside ? Outside : Inside);
+        const unsigned places = window.IsOutside(box)  ? Outside
+                                : window.IsInside(box) ? PlaceBoxInWindow(box)
+                                                       : Inside | Outside;
+        if (places == (Inside | Outside)) return true;
+        Note(places);
         return false;
       },
       found);

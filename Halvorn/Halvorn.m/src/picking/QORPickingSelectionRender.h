@@ -1,5 +1,6 @@
 #pragma once
 
+#include "geometry/QORBoxTree.h"
 #include "picking/QORPickingRender.h"
 
 class QOR3DBagRep;
@@ -82,8 +83,8 @@ class QOR_EXPORT QORPickingSelectionRender : public QORPickingRender {
   // Where something within these bounds may lie.
   virtual unsigned PlaceSphere(const QOR3DBoundingSphere& sphere);
   virtual unsigned PlaceBox(const QOR2DBoundingBox& box);
-  // Whether everything within the window lies inside.
-  virtual bool IsWindowWhole() const { return true; }
+  // Where the points in a box lie, all of which is in the window; on both sides when that isn't known.
+  virtual unsigned PlaceBoxInWindow(const QORBoxTree::Box&) const { return Inside; }
   // From a point of the element, of two numbers or three.
   QORMathPoint Locate(const float* point, int dimension) const;
 
