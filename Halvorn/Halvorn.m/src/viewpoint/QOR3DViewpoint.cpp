@@ -433,18 +433,17 @@ HRESULT QOR3DViewpoint::ComputeBoundingElement(QORVisRepresentationRole role) {
 }
 
 QOR3DBoundingSphere QOR3DViewpoint::GetBoundingSphere() {
-  const QORContent content = GetDrawnContent();
+  return GetSphereOf(GetDrawnContent());
+}
+
+QOR3DBoundingSphere QOR3DViewpoint::GetSphereOf(QORContent content) {
   auto sphere = QORMeasureLayers<QOR3DBoundingSphere>(*this, content);
   ScaleWithWorld(sphere, content);
   return sphere;
 }
 
 QOR3DBoundingSphere QOR3DViewpoint::GetShownSphere() {
-  if (IsShowSpace()) {
-    auto shown = QORMeasureLayers<QOR3DBoundingSphere>(*this, QORContent::Shown);
-    ScaleWithWorld(shown, QORContent::Shown);
-    return shown;
-  }
+  if (IsShowSpace()) return GetSphereOf(QORContent::Shown);
   QORHiddenBounds<QOR3DRep, QOR3DBoundingSphere> hidden([](QOR3DRep& bag, QOR3DBoundingSphere& sphere) {
     if (auto* const withLevels = QORSysDynamicCast<QOR3DLodBagRep>(&bag))
       for (QOR3DRep* const level : withLevels->GetLevels().GetReps())

@@ -267,6 +267,7 @@ class QOR_EXPORT QOR3DViewpoint : public QORViewpoint {
   void CopyCamera(const QOR3DViewpoint& source);
   QORRep* GetSceneBag() const;
   void ScaleWithWorld(QOR3DBoundingSphere& sphere, QORContent content) const;
+  QOR3DBoundingSphere GetSphereOf(QORContent content);
   // Of what the space of the view shows.
   QOR3DBoundingSphere GetShownSphere();
 
