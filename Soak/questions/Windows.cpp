@@ -47,8 +47,10 @@ const Question windows("windows", [](const Calls& calls) {
   for (const uint32_t color : seenInside)
     if (!touching.contains(color) && !seenOutside.contains(color))
       return tell(color, " is seen only in the window, and not selected");
-  for (const uint32_t color : within)
+  for (const uint32_t color : within) {
     if (seenOutside.contains(color)) return tell(color, " is selected as inside, and seen outside");
+    if (!touching.contains(color)) return tell(color, " is selected as inside, and shows nothing there");
+  }
   return Answer();
 });
 

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
+#include <functional>
 #include <gtest/gtest.h>
 #include <optional>
 #include <random>
@@ -30,9 +31,12 @@
 #include "reps/QOR3DLodRep.h"
 #include "reps/VisPickingAlgorithm.h"
 #include "reps/VisPrimitiveGroupRep.h"
+#include "shapes/QOR3DSimpleShapeReps.h"
 #include "support/EnginePrimitives.h"
 #include "support/Held.h"
 #include "support/HelperReps.h"
+#include "surfacic/QORGeomGPSet.h"
+#include "surfacic/QORMonoWireRep.h"
 #include "twod/QOR2DBagRep.h"
 #include "twod/QOR2DLineGP.h"
 #include "twod/QOR2DMarkerGP.h"
@@ -418,6 +422,32 @@ TEST(Selection, LeavesOutWhatAPlaneCutsAway) {
 }
 
 // Lines, markers and areas, below a matrix; every other sheet shows only a part of itself.
+// By their bounds they lie in the window.
+TEST(Selection, LeavesOutWhatHasNothingToShowThere) {
+  const float line[] = {-1, 0, 0, 1, 0, 0};
+  const float points[] = {0.4f, 0, 0, -9, 0, 0, 0, 9, 0, 0, -9, 0, 0, 0, 9, 0, 0, -9},
+              outwards[] = {1, 0, 0, -1, 0, 0, 0, 1, 0, 0, -1, 0, 0, 0, 1, 0, 0, -1};
+  QORMonoWireRep* const wire = QORMonoWireRep::CreateRep();
+  wire->AddGeomElt(QORWireEdge, new QOR3DLineGP(line, 2, QORLineOpen, QORCopyPoints),
+                   QORAllocateAttributes(LineLook(Red)));
+  QOR3DRep* const cone = QOR3DSimpleConeRep::CreateRep({}, {0, 0, 1}, 0.5f, 12);
+  const std::pair<QOR3DRep*, std::function<void(QORSupport&)>> cases[] = {
+      {wire, [](QORSupport& support) { support.SetViewMode(QORViewWithoutWires, 1); }},
+      {cone, [=](QORSupport&) { cone->SetRepPickMode(QORViewEdges, 1); }},
+      {MakeSquare(1, 0, 0, 0.5f, Red),
+       [&](QORSupport& support) { support.SetBoxPointAndNormal(6, points, outwards); }}};
+  for (const auto& [rep, hide] : cases) {
+    SCOPED_TRACE(rep->IsA());
+    Stage stage;
+    stage.GetViewpoint().SetMain3DViewpoint(1);
+    stage.Add(rep);
+    const Window window{Stage::Width / 2, Stage::Height / 2, Stage::Width / 2, Stage::Height / 2};
+    EXPECT_EQ(Select<QORPickingInsideRender>(stage.GetSupport(), window).size(), 1u);
+    hide(stage.GetSupport());
+    EXPECT_EQ(Select<QORPickingInsideRender>(stage.GetSupport(), window).size(), 0u);
+  }
+}
+
 TEST(Selection, OnSheets) {
   std::array<size_t, 4> selected{};
   const PlaneFigure part = PlaneFigure::MakeRectangle(130, 75, 40, 50);

@@ -307,6 +307,7 @@ class QOR_EXPORT QORPickingRender : public QORCutReceiver<QORPickingRender, QORR
   void FindMet(const Mesh& mesh, std::vector<unsigned>& found) const;
   int Accept(const QORGraphicAttributeSet& attributes, const QORRep& rep);
   bool IsOutsideSupportPlanes(const QOR3DBoundingSphere& sphere) const;
+  bool IsInsideSupportPlanes(const QOR3DBoundingSphere& sphere) const;
   // Whether nothing is in force that plain reps would have to be asked for, but for cuts.
   bool TakesPlainReps() const;
   // Whether something may cut away a part of what lies in space. The trap isn't moved for the answer.

@@ -188,11 +188,15 @@ bool QORPickingRender::IsOutsideSupportPlanes(const QOR3DBoundingSphere& sphere)
   return planes.IsOutside(QORMathPoint(sphere.GetCenter()), sphere.GetRadius());
 }
 
-int QORPickingRender::IsInside(const QOR3DBoundingSphere& sphere) {
-  if (!IsInside3DViewport(sphere)) return 0;
+bool QORPickingRender::IsInsideSupportPlanes(const QOR3DBoundingSphere& sphere) const {
+  if (_supportPlanesViewport.GetNbPlanes() == 0) return true;
   double radius;
   const QORMathPoint center = MapToOuterFrame(sphere, radius);
   return _supportPlanesViewport.IsInside(center, radius);
+}
+
+int QORPickingRender::IsInside(const QOR3DBoundingSphere& sphere) {
+  return IsInside3DViewport(sphere) && IsInsideSupportPlanes(sphere);
 }
 
 int QORPickingRender::IsOutside(float x, float y, float z) {

@@ -77,15 +77,14 @@ int QORPickingSelectionRender::Visit(const QORGraphicAttributeSet& attributes, c
                                      const QORBoundingElement& bounds, unsigned places) {
   if (_leaf != &rep && _leaf) {
     Accept(attributes, rep);
-    const bool isSettled =
-        places == Outside || places == Clipped || (places == Inside && _verdict.trustsBounds);
+    const bool isSettled = places == Outside || places == Clipped || (places == Inside && TrustsBounds());
     if (isSettled) Note(places);
     return !isSettled && !IsDecided();
   }
   const bool isEndless = bounds.IsInfinite() && _verdict.vetoing & Outside;
   if (isEndless || !(places & _verdict.wanted)) return 0;
   Accept(attributes, rep);
-  const bool isSettled = places == _verdict.wanted && _verdict.trustsBounds;
+  const bool isSettled = places == _verdict.wanted && TrustsBounds();
   _isLeafInside = places == Inside;
   if (!isSettled || const_cast<QORRep&>(rep).GetChildren()) return 1;
   _places = places;
@@ -190,7 +189,7 @@ unsigned QORPickingSelectionRender::PlaceSphere(const QOR3DBoundingSphere& spher
   const unsigned places = _isBesideView || IsOutside3DViewport(sphere) ? Outside
                           : IsInside3DViewport(sphere)                 ? Inside
                                                                        : Inside | Outside;
-  return MayCut() ? PlaceCut(places) : places;
+  return MayCut() || !IsInsideSupportPlanes(sphere) ? PlaceCut(places) : places;
 }
 
 unsigned QORPickingSelectionRender::PlaceBox(const QOR2DBoundingBox& box) {

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "geometry/QORBoxTree.h"
+#include "graph/QORSupportTypes.h"
 #include "picking/QORPickingRender.h"
 
 class QOR3DBagRep;
@@ -70,6 +71,11 @@ class QOR_EXPORT QORPickingSelectionRender : public QORPickingRender {
                             QORPickPathList& hits, const Verdict& verdict);
 
   bool IsSelected() const { return _places & _verdict.wanted && !(_places & _verdict.vetoing); }
+  // Not where the view leaves out some kind of element: then a rep may have nothing that is shown.
+  bool TrustsBounds() const {
+    constexpr int LeftOut = QORViewWithoutWires | QORViewWithoutAxes | QORViewWithoutPoints;
+    return _verdict.trustsBounds && (_viewMode & (QORViewFaces | LeftOut)) == QORViewFaces;
+  }
   // No further part of the rep can change the answer.
   bool IsDecided() const { return _places & (_verdict.vetoing ? _verdict.vetoing : _verdict.wanted); }
   void Note(unsigned places) { _places |= places; }

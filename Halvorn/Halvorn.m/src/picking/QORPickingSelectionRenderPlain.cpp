@@ -1,7 +1,6 @@
 // The short way of most of a scene into a selection.
 
 #include "graph/QORBagNesting.h"
-#include "graph/QORSupportTypes.h"
 #include "picking/QORPickingInsidePolygonRender.h"
 #include "picking/QORPickingNoInsideRender.h"
 #include "picking/QORPickingNoOutsideRender.h"
@@ -43,8 +42,7 @@ bool QORPickingSelectionRender::SelectPlain(QORRep& rep, unsigned places) {
   if (places != Inside && places != Outside) return false;
   if (places != _verdict.wanted) return true;
   Accept(part.GetRepGAS(), rep);
-  if (!isBag && !_verdict.trustsBounds && !(isPart && ShowsFace(static_cast<QOR3DCustomRep&>(part))))
-    return false;
+  if (!isBag && !TrustsBounds() && !(isPart && ShowsFace(static_cast<QOR3DCustomRep&>(part)))) return false;
   if (isBag)
     SelectPlainIn(static_cast<QOR3DBagRep&>(part), places);
   else
@@ -74,7 +72,8 @@ bool QORPickingSelectionRender::ShowsFace(const QOR3DCustomRep& part) {
   _leaf = &part;
   _isLeafInside = true;
   _places = 0;
-  for (size_t i = 0; i < part.GetSlots().size() && ViewMode(QORViewFaces) && !IsDecided(); ++i) {
+  for (size_t i = 0; i < part.GetSlots().size() && ViewMode(QORViewFaces | QORViewEdges) && !IsDecided();
+       ++i) {
     const QORGraphicAttributeSet attributes = part.GetSlots()[i].attributes;
     QORGraphicPrimitive& gp = *part.GetSlots()[i].gp;
     const bool isShown = !attributes.GetShowMode() && !IsRefused(attributes);
