@@ -126,21 +126,23 @@ TEST_F(QOREventSubscriberTest, PublisherMayDieDuringTheDispatch) {
 }
 
 TEST_F(QOREventSubscriberTest, WhoLeavesWaitsForItsCallsOnOtherThreads) {
-  std::atomic<bool> isCalled, hasLeft;
+  std::atomic<bool> isCalled, mayLeave, hasLeft;
   a.reaction = [&](int) {
     isCalled = true;
     isCalled.notify_all();
+    mayLeave.wait(false);
     std::this_thread::sleep_for(std::chrono::milliseconds(20));
     hasLeft = true;
   };
   for (const bool byId : {true, false}) {
-    isCalled = hasLeft = false;
+    isCalled = mayLeave = hasLeft = false;
     const int id = AddCallback(&a, publisher, "Moved", &Listener::On);
     const int other = AddCallback(&a, publisher, "Turned", &Listener::On);
     const std::jthread thread([&] { Dispatch("Moved"); });
     isCalled.wait(false);
-    RemoveCallback(publisher, other);
-    EXPECT_FALSE(hasLeft);
+    RemoveCallback(publisher, other);  // doesn't wait
+    mayLeave = true;
+    mayLeave.notify_all();
     byId ? RemoveCallback(publisher, id) : RemoveSubscriberCallbacks(&a, publisher);
     EXPECT_TRUE(hasLeft);
   }
