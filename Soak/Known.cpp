@@ -134,6 +134,8 @@ const std::vector<KnownDifference> knownDifferences = {
     {"packages", "letters", "they hold no texts"},
     {"packages", "levelbag", "they hold no levels of detail"},
     {"packages", "levels", "they hold no levels of detail"},
+    {"packages", "lines=faintSmoothEdges what=assemblyColor",
+     "these edges take the colour of the assembly, and lines of packages are black on it"},
     {"packages", "lines=monochrome", "what comes as a body has an outline"},
     {"packages", "look.dashed", "they hold no line types"},
     {"packages", "lowlight", "packages don't hold it"},
