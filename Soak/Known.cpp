@@ -194,6 +194,8 @@ const std::vector<KnownDifference> knownDifferences = {
     {"windows", "spheres", "what they leave of a face may have no corner"},
     {"windows", "symbol clippingbox", "a symbol shows as long as some of it lies in the box"},
     {"windows", "volumes", "what they leave of a face may have no corner"},
+    {"worldScale", "class=scaled frame=thousandth",
+     "it is so much larger than the view that near and far planes cut it"},
     {"worldScale", "helper", "they keep their size in a scaled world"},
     {"worldScale", "label", "it keeps its size in a scaled world"},
     {"worldScale", "letters", "they keep their size in a scaled world"},
