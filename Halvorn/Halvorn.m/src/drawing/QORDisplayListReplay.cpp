@@ -556,8 +556,8 @@ void QORDisplayListReplay::SetRepViewMode(int mode) {
   QORDrawRender& render = Current();
   const int shown = mode < 0 ? _viewMode : mode;
   render._viewMode = (render._viewMode & ~Shown) | (shown & Shown);
-  render.ForgetToldLook();
   render.SetRepViewMode(_type, mode);
+  render.TellLook();  // the next element may have the same attributes
 }
 
 void QORDisplayListReplay::SetMaterial(void* value) {
