@@ -67,8 +67,12 @@ void SoftHiddenLines::Prepare(SoftRaster& picture, const QOR3DViewpoint& viewpoi
   picture.SetFaceOffset(1);
 }
 
-SoftHiddenLines::SoftHiddenLines(SoftRaster& picture, QOR3DViewpoint& viewpoint, const Screen& screen)
-    : QORCutReceiver(QORFallbackSupport::GetInstance()), _raster(picture), _viewedFrom(viewpoint) {
+SoftHiddenLines::SoftHiddenLines(SoftRaster& picture, QOR3DViewpoint& viewpoint, const Screen& screen,
+                                 const QORMathPoint& origin)
+    : QORCutReceiver(QORFallbackSupport::GetInstance()),
+      _raster(picture),
+      _viewedFrom(viewpoint),
+      _origin(origin) {
   const SoftRaster::Rectangle whole{0, 0, _raster.GetWidth(), _raster.GetHeight()};
   const SoftView view(viewpoint, whole,
                       {screen.width, screen.height, GetMMInSupportUnit(), screen.pixelRatio});
@@ -427,7 +431,7 @@ void SoftHiddenLines::Follow(const Vertex& a, const Vertex& b) {
 }
 
 void SoftHiddenLines::Extend(const QORMathPoint& point) {
-  for (int axis = 0; axis < 3; ++axis) _piece.push_back(static_cast<float>(point[axis]));
+  for (int axis = 0; axis < 3; ++axis) _piece.push_back(static_cast<float>(point[axis] - _origin[axis]));
 }
 
 void SoftHiddenLines::EndPiece() {

@@ -22,7 +22,7 @@ class SoftHiddenLines : public QORCutReceiver<SoftHiddenLines, QORRepRender> {
   struct Piece {
     QORGraphicAttributeSet look;
     int kind;                   // a QORLineKind
-    std::vector<float> points;  // in the frame of the viewpoint
+    std::vector<float> points;  // in the frame of the viewpoint, from the origin of the lines on
   };
 
   // The size of the picture that the lines are for, in pixels.
@@ -31,7 +31,8 @@ class SoftHiddenLines : public QORCutReceiver<SoftHiddenLines, QORRepRender> {
   };
   // Makes a depth picture ready for what the viewpoint shows, which may fill a part of the screen.
   static void Prepare(SoftRaster& picture, const QOR3DViewpoint& viewpoint, const Screen& screen);
-  SoftHiddenLines(SoftRaster& picture, QOR3DViewpoint& viewpoint, const Screen& screen);
+  SoftHiddenLines(SoftRaster& picture, QOR3DViewpoint& viewpoint, const Screen& screen,
+                  const QORMathPoint& origin);
   ~SoftHiddenLines() override;
   void SetTaker(SoftGeometry::Taker* taker) { _geometry.SetTaker(taker); }
 
@@ -97,6 +98,7 @@ class SoftHiddenLines : public QORCutReceiver<SoftHiddenLines, QORRepRender> {
   SoftGeometry _geometry{_raster};
   SoftCuts _cuts{_raster, _geometry};
   QOR3DViewpoint& _viewedFrom;
+  const QORMathPoint _origin;
   std::vector<QORHandler<QORVisHLRClippingVolume>> _volumes;
   std::vector<QORHolder<QORVisFilter>> _volumeFilters;
   std::vector<VisClipPlaneDesc> _planes;

@@ -54,6 +54,10 @@ class SoftPlaneView final : public QORHLRPlaneView {
     QORHLRPlaneView::SetViewPoint(viewpoint);
     _viewpoint = viewpoint;
   }
+  bool SetOrigin(const QORMathPoint& origin) override {
+    _origin = origin;
+    return true;
+  }
 
  private:
   using Pieces = std::vector<SoftHiddenLines::Piece>;
@@ -83,7 +87,7 @@ class SoftPlaneView final : public QORHLRPlaneView {
     const size_t workerCount =
         std::clamp<size_t>(shared.size() / LeastInstances, 1, tbb::this_task_arena::max_concurrency());
     std::list<SoftHiddenLines> workers;
-    for (size_t i = 0; i < workerCount; ++i) workers.emplace_back(picture, *_viewpoint, screen);
+    for (size_t i = 0; i < workerCount; ++i) workers.emplace_back(picture, *_viewpoint, screen, _origin);
     SortByDepth(shared);
     AddFaces(shared, workers, picture);
     SoftHiddenLines& lines = workers.front();
@@ -167,6 +171,7 @@ class SoftPlaneView final : public QORHLRPlaneView {
   }
 
   QOR3DViewpoint* _viewpoint = nullptr;
+  QORMathPoint _origin;
 };
 
 class SoftPlaneViewMaker final : public QORProtocolHLRPlaneView {

@@ -565,4 +565,17 @@ TEST(HiddenLines, AHiddenEdgeLeavesTheOutlinesOfItsBody) {
   EXPECT_GT(std::ranges::count(stage.GetPixels(), 0xFF0000FF), 350);
 }
 
+// A unit is 50 pixels, and floats are half a unit apart there.
+TEST(HiddenLines, LieOnTheirPartsFarFromTheOrigin) {
+  const QOR4x4Matrix way({1, 0, 0}, {0, 1, 0}, {0, 0, 1}, QORMathVector((1 << 22) + 0.25, 0, 0));
+  Stage stage;
+  stage.GetViewpoint().SetMain3DViewpoint(1);
+  stage.GetViewpoint() *= way;
+  stage.GetSupport().SetViewMode(QORViewHiddenLines, 1);
+  stage.Add(MakeBag(way, MakeSquare(0, 0, 0, 1, 0xFF0000FF)));
+  stage.Draw();
+  for (const int x : {50, 150})
+    EXPECT_NE(std::max({stage.At(x - 1, 75), stage.At(x, 75), stage.At(x + 1, 75)}) >> 8, 0u) << x;
+}
+
 }  // namespace

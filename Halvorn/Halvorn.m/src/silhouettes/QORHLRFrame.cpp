@@ -4,6 +4,7 @@
 
 #include "base/QORVisSceneGraphCompatibility.h"
 #include "culling/QORPooledDisplayList.h"
+#include "geometry/QOR4x4Matrix.h"
 #include "graph/QORSupportTypes.h"
 #include "reps/QOR3DBagRepWithToleranceScale.h"
 #include "silhouettes/QORHLRCullingRender.h"
@@ -88,6 +89,9 @@ void QORHLRFrame::CullWithout(QORHLRCullingRender& render, QORHLRVisuOutputMaker
   maker.SetAssociatedHandledRep(bags[0]);
   maker.SetAssociatedNotHandledRep(bags[1]);
   planeView.SetViewPoint(&viewpoint);
+  const QORMathPoint target = viewpoint.GetTargetPosition();
+  if (planeView.SetOrigin(target))
+    bags[0]->SetMatrix({{1, 0, 0}, {0, 1, 0}, {0, 0, 1}, target - QORMathPoint()});
   planeView.SetSceneToleranceScale(render.GetSceneToleranceScale());
   planeView.ComputeHLR();
   bags[0]->SetBoundingElement(viewpoint.GetBoundingSphere());

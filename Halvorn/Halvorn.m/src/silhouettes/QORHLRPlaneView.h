@@ -38,6 +38,9 @@ class QOR_EXPORT QORHLRPlaneView {
   void SetViewMode(int mode) { _viewMode = mode; }
   // Lines of the tessellation do in place of exact curves.
   void ForcePolyhedralHLRMode() { _isPolyhedral = true; }
+  // From now on the points of lines are relative to this one, as far from the origin floats are coarse. False
+  // for a computation that doesn't do so.
+  virtual bool SetOrigin(const QORMathPoint&) { return false; }
 
  protected:
   virtual void DoComputeHLR() = 0;
