@@ -16,6 +16,8 @@ class QORClippedPolygon {
   }
 
   void Clip(const QOR3DViewport& planes) {
+    const auto isInside = [&](const Corner& p) { return planes.IsInside(QORMathPoint(p), 0) != 0; };
+    if (std::all_of(_corners, _corners + _count, isInside)) return;
     double a[QOR3DViewport::MaxPlanes], b[QOR3DViewport::MaxPlanes], c[QOR3DViewport::MaxPlanes],
         d[QOR3DViewport::MaxPlanes];
     int count = QOR3DViewport::MaxPlanes;

@@ -3,6 +3,8 @@
 
 #include <algorithm>
 #include <cmath>
+#include <iterator>
+#include <limits>
 #include <map>
 #include <optional>
 #include <ranges>
@@ -209,19 +211,33 @@ class QORPickingNeighbourhoodRender::Confirmation {
         return _places[i].extent.IsNear({pixel.first, pixel.second}, radius + Rounding) &&
                _places[i].viewpoint == &viewpoint && _paths[i]->IsOnTop() == isOnTop;
       };
-      if (std::ranges::none_of(candidates, isHere)) return;
+      Indices here;
+      std::ranges::copy_if(candidates, std::back_inserter(here), isHere);
+      if (here.empty()) return;
       _render._showSpace = viewpoint.IsShowSpace();
       isOnTop ? _render.BeginDrawOnTop(viewpoint) : _render.BeginDraw(viewpoint, 0);
       // One look at a rep finds all its elements.
       std::vector<std::optional<std::vector<Seen>>> looks(_wayCount);
-      for (const int i : candidates) {
-        if (!isHere(i)) continue;
+      const auto getHits = [&](int i) {
+        return std::ranges::equal_range(*looks[_places[i].way], _paths[i]->GetCurrentSubElement(), {},
+                                        &Seen::element);
+      };
+      // What lies in front hides most of the others as a whole.
+      Indices nearestFirst = here;
+      std::ranges::stable_sort(nearestFirst, {}, [&](int i) { return _paths[i]->GetDeep(); });
+      float cover = std::numeric_limits<float>::max();
+      for (const int i : nearestFirst) {
         std::optional<std::vector<Seen>>& seen = looks[_places[i].way];
         if (!seen) seen = LookAgain(*_paths[i]);
-        const int element = _paths[i]->GetCurrentSubElement();
-        for (const auto& [_, key, distance] : std::ranges::equal_range(*seen, element, {}, &Seen::element))
-          found.push_back({key, i, distance});
+        if (!IsFace(i) || _thinnestFirst) continue;
+        for (const auto& [_, key, distance] : getHits(i)) {
+          const float depth = std::get<1>(key);
+          if (depth < cover && (distance == 0 || !_render._looksOnlyAtFaces)) _render.SetCover(cover = depth);
+        }
       }
+      _render._cover.reset();
+      for (const int i : here)
+        for (const auto& [_, key, distance] : getHits(i)) found.push_back({key, i, distance});
       isOnTop ? _render.EndDrawOnTop() : _render.EndDraw(viewpoint);
     };
     for (QORViewpoint* const viewpoint : _viewpoints) look(*viewpoint, false), look(*viewpoint, true);
@@ -286,6 +302,14 @@ void QORPickingNeighbourhoodRender::DrawAgain(QORPickPath& path) {
   if (QORRep* const top = path.NextElement()) QORDrawOnPath(*top, *this, 0, path);
   SetTraverseDrawPath(false);
   if (furtive) SetFurtive(0);
+}
+
+void QORPickingNeighbourhoodRender::SetCover(float depth) {
+  constexpr double Margin = 1e-4;  // points and lines come before the faces around them
+  const Ray ray = ComputeRay(*GetOuterViewpoint(), _pickWindow.x, _pickWindow.y);
+  const QORMathVector sight = ray.end - ray.begin;
+  if (sight.SquareNorm() > 0)
+    _cover = QORMathPlane(ray.begin + sight * (depth + Margin), QORMathDirection(sight));
 }
 
 void QORPickingNeighbourhoodRender::ConfirmPickPath(list<QORViewpoint>& viewpoints) {

@@ -88,6 +88,15 @@ int QORPickingNeighbourhoodRender::IsCursorOutsideClippedViewport() {
   return !(overlaps(x, dx, a.x, b.x) && overlaps(y, dy, a.y, b.y));
 }
 
+int QORPickingNeighbourhoodRender::IsOutside3DViewport(const QOR3DBoundingSphere& sphere) {
+  if (QORPickingDistanceRender::IsOutside3DViewport(sphere)) return 1;
+  if (!_cover || sphere.IsInfinite() || sphere.IsContain() || sphere.GetRadiusMM() != 0 || IsFlattened())
+    return 0;
+  double radius;
+  const QORMathPoint center = MapToOuterFrame(sphere, radius);
+  return (center - _cover->GetOrigin()) * _cover->GetNormal() > radius;
+}
+
 // Large parts that have all but vanished in the distance are passed over.
 int QORPickingNeighbourhoodRender::IsToSmall(const QOR3DBoundingSphere& sphere) {
   constexpr float LargeRadius = 5;
@@ -291,7 +300,11 @@ int QORPickingNeighbourhoodRender::PickTriangle3D(const float* a, const float* b
     }
     from = to;
   }
-  if (trap.clipping.IsOnlyPlanes() && !IsInRange(nearest.distance)) return 0;
+  if (trap.clipping.IsOnlyPlanes()) {
+    if (!IsInRange(nearest.distance)) return 0;
+    if (static_cast<float>(nearest.distance) > GetCurrentPath().GetDistance())
+      return 1;  // a nearer one is hit
+  }
   QORMathPoint hit = FindPointAt(nearest.pixel, polygon[side], polygon[side + 1], false);
   if (!trap.clipping.IsOnlyPlanes()) nearest.distance = FindKept(polygon, hit);
   return IsInRange(nearest.distance) && Store(hit, normal, 2, id, nearest.distance, fromBehind);

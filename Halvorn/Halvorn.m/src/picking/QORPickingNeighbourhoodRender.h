@@ -3,6 +3,7 @@
 #include <limits>
 #include <optional>
 
+#include "Math/QORMathPlane.h"
 #include "System/QORHolder.h"
 #include "picking/QORPickingDistanceRender.h"
 
@@ -30,6 +31,8 @@ class QOR_EXPORT QORPickingNeighbourhoodRender : public QORPickingDistanceRender
   using QORPickingDistanceRender::BeginDraw;
   void BeginDraw(QORViewpoint& viewpoint) override;
 
+  using QORPickingDistanceRender::IsOutside3DViewport;
+  int IsOutside3DViewport(const QOR3DBoundingSphere& sphere) override;
   using QORPickingDistanceRender::IsToSmall;
   int IsToSmall(const QOR3DBoundingSphere& sphere) override;
   // Two opposite corners of the window in the current frame.
@@ -101,10 +104,13 @@ class QOR_EXPORT QORPickingNeighbourhoodRender : public QORPickingDistanceRender
   // From the frame of the root to the current one.
   QORMathPoint ToFrame(const QORMathPoint& point) const;
   void DrawAgain(QORPickPath& path);
+  void SetCover(float depth);
   void ConfirmPickPath(list<QORViewpoint>& viewpoints);
 
   QORMathPoint _squareCorners[2];      // in the frame of the root
   Extent _extent;                      // of the element under test
   std::vector<Candidate> _candidates;  // for the confirmation
+  // What the confirmation looks for.
   bool _looksOnlyAtFaces = false;
+  std::optional<QORMathPlane> _cover;  // in the frame of the root; nothing wholly behind it counts
 };
