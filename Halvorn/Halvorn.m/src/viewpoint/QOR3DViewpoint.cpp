@@ -10,6 +10,7 @@
 #include "render/QORWorldScale.h"
 #include "reps/QOR3DLodBagRep.h"
 #include "reps/QORSorted3DBagRep.h"
+#include "reps/Vis3DFixedSizeNodeGroupRep.h"
 #include "scenegraph/QORSceneGraph.h"
 #include "scenegraph/QORSceneGraphImpl.h"
 #include "settings/QORVisualizationSettings.h"
@@ -464,6 +465,13 @@ QOR3DBoundingSphere QOR3DViewpoint::GetShownSphere() {
   return sphere;
 }
 
+// Then its own bounds tell how large its content is drawn.
+static bool HasFixedSize(QOR3DRep& bag) {
+  float millimetres;
+  return QORSysDynamicCast<Vis3DFixedSizeNodeGroupRep>(&bag) ||
+         SUCCEEDED(bag.GetAttribute(VisAttributeID_FixedSize, VisDataType_Float, &millimetres));
+}
+
 // Adds the bounds that a bag has in a scaled world. What keeps its size there only moves with the origin of
 // its frame; bags that hold such reps have infinite bounds besides their sphere.
 static void AddScaled(QOR3DRep& bag, const QOR4x4Matrix& toRoot, const QOR4x4Matrix& scaling,
@@ -481,7 +489,7 @@ static void AddScaled(QOR3DRep& bag, const QOR4x4Matrix& toRoot, const QOR4x4Mat
     const QORBagNesting nesting;
     if (!rep.IsWorldScalable())
       unscaled += bounds;
-    else if (bounds.IsContain() && rep.GetChildren() && !nesting.IsTooDeep())
+    else if (bounds.IsContain() && rep.GetChildren() && !HasFixedSize(rep) && !nesting.IsTooDeep())
       AddScaled(rep, frame, scaling, content, sphere);
     else
       scaled += bounds;
