@@ -27,13 +27,14 @@ const Question windows("windows", [](const Calls& calls) {
   Scene scene(calls);
   scene.ColorParts();
   scene.stage.Draw();
-  std::set<uint32_t> seenInside, seenOutside;
+  std::set<uint32_t> seenInside, seenOutside, perhapsOutside;
   for (int y = 2; y < Stage::Height - 2; ++y)
     for (int x = 2; x < Stage::Width - 2; ++x) {
-      const uint32_t color = GetPlainColor(scene.stage, x, y);
-      if (scene.FindPart(color) == 0) continue;
       const bool isInside = x > Left + 2 && x < Right - 2 && y > Top + 2 && y < Bottom - 2,
                  isOutside = x < Left - 2 || x > Right + 2 || y < Top - 2 || y > Bottom + 2;
+      if (!isInside) perhapsOutside.insert(scene.stage.At(x, y));
+      const uint32_t color = GetPlainColor(scene.stage, x, y);
+      if (scene.FindPart(color) == 0) continue;
       if (isInside) seenInside.insert(color);
       if (isOutside) seenOutside.insert(color);
     }
@@ -45,7 +46,7 @@ const Question windows("windows", [](const Calls& calls) {
                            within = Select<QORPickingInsideRender>(scene);
   // A face whose corners lie outside isn't touched.
   for (const uint32_t color : seenInside)
-    if (!touching.contains(color) && !seenOutside.contains(color))
+    if (!touching.contains(color) && !perhapsOutside.contains(color))
       return tell(color, " is seen only in the window, and not selected");
   for (const uint32_t color : within) {
     if (seenOutside.contains(color)) return tell(color, " is selected as inside, and seen outside");
