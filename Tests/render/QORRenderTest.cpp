@@ -95,6 +95,8 @@ TEST_F(RenderAttributes, TheMode2DSuspendsWhatIsImposed) {
   Impose(blue, QOREndInheritance(QORInherit2DMode));
   EXPECT_EQ(Words{"index 251"}, Current(red));
   Impose(Make(4, Set::Lowlighted), QORInherit2DMode);
+  EXPECT_EQ(Words(), Current(red)) << "what is selected shows that";
+  Impose(red, QOREndInheritance(QORInheritHighlight));
   EXPECT_EQ(Words{"index 252"}, Current(red));
 }
 

@@ -52,7 +52,8 @@ Set QORImposedLook::Apply(const Set& own, bool isEdgeOnFaces) const {
     Take(kinds & ~Colors, attributes, shown);
     return shown;
   }
-  if (kinds & QORInherit2DMode) {
+  // What is selected shows that beside the plane of the 2D mode, too.
+  if (kinds & QORInherit2DMode && !(kinds & QORInheritHighlight)) {
     shown.SetLowlightMode(1);
     shown.SetHighlightMode(0);
   } else {
