@@ -1,12 +1,24 @@
-// What is seen at a pixel is found by a cursor that snaps to what is near.
+// What is seen at a pixel, or a little beside it, is found by a cursor that snaps to what is near.
 
 #include <algorithm>
+#include <set>
 
 #include "Question.h"
 #include "picking/PickSupport.h"
 #include "picking/QORPickingNeighbourhoodRender.h"
 
 namespace {
+
+// The parts that are seen within five pixels.
+std::set<uint32_t> LookAround(const Scene& scene, int x, int y) {
+  constexpr int Near = 5;
+  std::set<uint32_t> colors;
+  for (int j = -Near; j <= Near; ++j)
+    for (int i = -Near; i <= Near; ++i)
+      if (i * i + j * j <= Near * Near) colors.insert(GetPlainColor(scene.stage, x + i, y + j));
+  std::erase_if(colors, [&](uint32_t color) { return scene.FindPart(color) == 0; });
+  return colors;
+}
 
 const Question near("near", [](const Calls& calls) {
   Scene scene(calls);
@@ -30,6 +42,21 @@ const Question near("near", [](const Calls& calls) {
       if (std::ranges::any_of(hits.GetPickPathList(), isShown)) continue;
       return Answer{"part " + std::to_string(scene.FindPart(shown)) + " is seen at " + std::to_string(x) +
                         ", " + std::to_string(y) + ", but not found near there",
+                    {{"picture", scene.stage.GetPixels()}}};
+    }
+  for (int y = 12; y < Stage::Height - 12; y += 16)
+    for (int x = 12; x < Stage::Width - 12; x += 16) {
+      std::set<uint32_t> colors = LookAround(scene, x, y);
+      if (colors.empty()) continue;
+      QORPickPathList hits;
+      QORPickingNeighbourhoodRender(support, static_cast<float>(x) + 0.5f, static_cast<float>(y) + 0.5f, 8,
+                                    hits)
+          .Draw(support.GetListOfViewpoint(), 0, 0);
+      for (const QORPickPath* const hit : hits.GetPickPathList())
+        colors.erase(Scene::GetColorOf(scene.FindPart(*hit)));
+      if (colors.empty()) continue;
+      return Answer{"part " + std::to_string(scene.FindPart(*colors.begin())) + " is seen near " +
+                        std::to_string(x) + ", " + std::to_string(y) + ", but not found",
                     {{"picture", scene.stage.GetPixels()}}};
     }
   return Answer();

@@ -5,7 +5,8 @@
 #include "render/QORRepRender.h"
 
 bool QORRep::HighlightsHidden(const QORRender& render) {
-  return render.IsHighlightOnHiddenObj() || render.IsPreHighlightOnHiddenObj();
+  return render.IsHighlightOnHiddenObj() || render.IsPreHighlightOnHiddenObj() ||
+         (render.IsTraverseDrawPath() && ShowsHiddenByAnnotation(render));  // it has been hit before
 }
 
 bool QORRep::ShowsHiddenByAnnotation(const QORRender& render) {

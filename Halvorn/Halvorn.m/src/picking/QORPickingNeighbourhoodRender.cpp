@@ -189,8 +189,10 @@ QORMathPoint QORPickingNeighbourhoodRender::FindPointAt(const QORMathPoint2D& pi
 
 int QORPickingNeighbourhoodRender::Store(const QORMathPoint& point, const float* normal, float dimension,
                                          int id, double distance, bool fromBehind) {
-  float depth;
-  if (!GetDepth(point, depth)) return 0;
+  // Whatever lies in the window is between its planes, also where the ray ends a little before them.
+  float depth = std::numeric_limits<float>::quiet_NaN();
+  GetDepth(point, depth);
+  if (std::isnan(depth)) return 0;
   const QORMathDirectionf direction =
       normal ? QORMathDirectionf(normal) : QORMathDirectionf(QORMathDirection(point - GetTrap()._pickOrigin));
   if (SetPickPath(point, direction, depth, dimension, id, static_cast<float>(distance)))
@@ -229,8 +231,10 @@ int QORPickingNeighbourhoodRender::PickLine3D(const float* a, const float* b, fl
       isEndless ? FindNearest(GetPixel(), start, end, -Far, Far) : FindNearest(GetPixel(), start, end);
   _extent.Add(start), _extent.Add(end);
   if (isEndless) _extent.AddAll();
-  return IsInRange(nearest.distance) &&
-         Store(FindPointAt(nearest.pixel, from, to, isEndless), normal, dimension, id, nearest.distance);
+  if (!IsInRange(nearest.distance)) return 0;
+  const QORMathPoint hit = FindPointAt(nearest.pixel, from, to, isEndless);
+  float depth;
+  return (!isEndless || GetDepth(hit, depth)) && Store(hit, normal, dimension, id, nearest.distance);
 }
 
 std::optional<QORMathPoint> QORPickingNeighbourhoodRender::FindUnderPixel(

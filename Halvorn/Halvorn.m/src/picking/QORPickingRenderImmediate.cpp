@@ -270,7 +270,16 @@ bool QORPickingRender::PickPolygon(const float* points, int count) {
   for (int i = 0; IsOnSheet() && i < count && goesOn(); ++i)
     hit |= PickLine2D(corner(i), corner(i + 1), 2) != 0;
   const bool testsCorners = !IsOnSheet() && JudgesWholeElements();
-  if (!goesOn() || !(testsCorners || IsCursorInPolygon(points, count))) return hit;
+  if (!goesOn()) return hit;
+  if (!testsCorners && !IsCursorInPolygon(points, count)) {
+    // Who looks for what is near finds an area from beside, too.
+    for (int i = 0; !IsOnSheet() && TestsAllElements() && i < count; ++i) {
+      const float *const from = corner(i), *const to = corner(i + 1);
+      const float side[] = {from[0], from[1], 0, to[0], to[1], 0};
+      hit |= PickLine3D(side, side + 3, 2, nullptr, 0) != 0;
+    }
+    return hit;
+  }
   for (int i = 2; i < count && goesOn(); ++i) hit |= PickTriangle2D(points, corner(i - 1), corner(i), 1) != 0;
   return hit;
 }
