@@ -114,6 +114,7 @@ const std::vector<KnownDifference> knownDifferences = {
     {"near", "context.noFaces", "what can be picked of a part is a mode of its own"},
     {"near", "kind=ground", "from below one sees and clicks through it"},
     {"near", "kind=point", "points are picked in their middle"},
+    {"near", "kind=points reshape", "points are picked in their middle"},
     {"near", "kind=scale_plane", "it can't be picked"},
     {"near", "kind=zoomable_axis_system clippingbox", "it shows as long as some of it lies in the box"},
     {"near", "label", "texts are picked as rectangles"},

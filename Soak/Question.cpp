@@ -65,10 +65,10 @@ Answer Compare(const NamedPicture& a, const NamedPicture& b, const std::string& 
   return Answer{std::to_string(strange) + " pixels differ" + where, {a, b}};
 }
 
-uint32_t GetPlainColor(const Stage& stage, int x, int y) {
+uint32_t GetPlainColor(const Stage& stage, int x, int y, int reach) {
   const uint32_t color = stage.At(x, y);
-  for (int i = -2; i <= 2; ++i)
-    for (int j = -2; j <= 2; ++j)
+  for (int i = -reach; i <= reach; ++i)
+    for (int j = -reach; j <= reach; ++j)
       if (stage.At(x + i, y + j) != color) return 0;
   return color;
 }

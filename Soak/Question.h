@@ -37,7 +37,7 @@ inline constexpr int StrangeAtMost = 8;
 Answer Compare(const NamedPicture& a, const NamedPicture& b, const std::string& where = "", int width = 1);
 
 // The colour that a pixel and those around it have, 0 for several.
-uint32_t GetPlainColor(const Stage& stage, int x, int y);
+uint32_t GetPlainColor(const Stage& stage, int x, int y, int reach = 2);
 // That of the background, and of what belongs to no part.
 inline constexpr uint32_t Nothing = 0xFF;
 

@@ -11,11 +11,11 @@ namespace {
 
 // The parts that are seen within five pixels.
 std::set<uint32_t> LookAround(const Scene& scene, int x, int y) {
-  constexpr int Near = 5;
+  constexpr int Near = 5, Reach = 3;  // such a cursor looks every five pixels, and steep faces begin one late
   std::set<uint32_t> colors;
   for (int j = -Near; j <= Near; ++j)
     for (int i = -Near; i <= Near; ++i)
-      if (i * i + j * j <= Near * Near) colors.insert(GetPlainColor(scene.stage, x + i, y + j));
+      if (i * i + j * j <= Near * Near) colors.insert(GetPlainColor(scene.stage, x + i, y + j, Reach));
   std::erase_if(colors, [&](uint32_t color) { return scene.FindPart(color) == 0; });
   return colors;
 }

@@ -38,10 +38,6 @@ bool KeepsBestHits() {
   return keeps;
 }
 
-bool IsMain(QORViewpoint& viewpoint) {
-  return viewpoint.Is3D() && static_cast<QOR3DViewpoint&>(viewpoint).IsMain3DViewpoint();
-}
-
 QOR3x3Matrix ToPlane(const QOR4x4Matrix& matrix) {
   QORMathVectorf u, v, w;
   QORMathPointf origin;
@@ -216,11 +212,11 @@ void QORPickingRender::BeginDraw(QORViewpoint& viewpoint) {
     for (int i = 0; i < 4; ++i) _cornerRays[i] = ComputeRay(viewpoint, corners[i][0], corners[i][1]);
   }
 
-  _hasFaintParts = IsMain(viewpoint) && _background3DViewMode & FaintParts;
+  _hasFaintParts = IsMain3D(viewpoint) && _background3DViewMode & FaintParts;
   if (_hasFaintParts && !(_background3DViewMode & OnlyBackground)) NestInFaint(1);
   _window = _supportPlanesViewport = QOR3DViewport();
   _supportClipping.Clear();
-  if (IsMain(viewpoint)) {
+  if (IsMain3D(viewpoint)) {
     if ((_background3DViewMode & (OnlyForeground | OnlyBackground)) == OnlyForeground)
       InheritAttributes(nullptr, ForbidPicking);
     if (_support->GetBoxNbPlane() == 6) {
@@ -258,7 +254,7 @@ void QORPickingRender::EndDraw(QORViewpoint& viewpoint) {
   _skipDepth = 0;
   _pickWindow = _savedPickWindow;
   LeaveFrame();
-  if (IsMain(viewpoint) && (_background3DViewMode & (OnlyForeground | OnlyBackground)) == OnlyForeground)
+  if (IsMain3D(viewpoint) && (_background3DViewMode & (OnlyForeground | OnlyBackground)) == OnlyForeground)
     InheritAttributes(nullptr, AllowPicking);
   if (_hasFaintParts && !(_background3DViewMode & OnlyBackground)) NestInFaint(-1);
 }
@@ -338,7 +334,7 @@ void QORPickingRender::EnterBackground(const QORRep& rep, bool enter) {
 void QORPickingRender::NestInFaint(int step) {
   const bool wasFaint = _faintDepth > 0;
   _faintDepth += step;
-  if (wasFaint == _faintDepth > 0) return;
+  if (wasFaint == (_faintDepth > 0)) return;
   constexpr int Lines = QORViewWithoutWires | QORViewWithoutAxes | QORViewWithoutPoints;
   if (!wasFaint) _linesBeforeFaint = ViewMode(Lines);
   SetViewMode(Lines, 0);

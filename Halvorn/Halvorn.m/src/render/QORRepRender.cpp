@@ -430,6 +430,11 @@ QORViewpoint* QORRepRender::GetOuterViewpoint() const {
   return _depth ? _levels[0]->outerViewpoint : GetUnmovedViewpoint();
 }
 
+bool QORRepRender::IsInMain3D() const {
+  QORViewpoint* const viewpoint = GetOuterViewpoint();
+  return viewpoint && IsMain3D(*viewpoint);
+}
+
 const QORGraphicAttributeSet& QORRepRender::GetTopAttribute() const {
   return _depth ? _levels[_depth - 1]->attribute : _currentAttribute;
 }
@@ -505,9 +510,7 @@ QORMathPoint QORRepRender::MapToOuterFrame(const QOR3DBoundingSphere& sphere, do
 
 bool QORRepRender::IsBehindSeeThruPlane(const QOR3DBoundingSphere& sphere) const {
   const QORMathPlane* const plane = _support->GetSeeThruMode() ? _support->GetSeeThruPlane() : nullptr;
-  const QORViewpoint* const viewpoint = GetOuterViewpoint();
-  if (!plane || !viewpoint || !viewpoint->Is3D()) return false;
-  if (!static_cast<const QOR3DViewpoint*>(viewpoint)->IsMain3DViewpoint()) return false;
+  if (!plane || !IsInMain3D()) return false;
   double radius;
   const QORMathPoint center = MapToOuterFrame(sphere, radius);
   return (center - plane->GetOrigin()) * plane->GetNormal() < -radius;

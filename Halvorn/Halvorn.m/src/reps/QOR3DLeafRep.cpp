@@ -18,7 +18,8 @@
 bool QORHasClippingBox(const QORRender& render) {
   const QORSupport* const support = render.GetSupport();
   return support && support->GetBoxNbPlane() == 6 &&
-         render.GetMetaObject()->IsAKindOf(QORRepRender::MetaObject());
+         render.GetMetaObject()->IsAKindOf(QORRepRender::MetaObject()) &&
+         static_cast<const QORRepRender&>(render).IsInMain3D();
 }
 
 bool QORIsClippedAway(QORRender& render, const QOR3DBoundingSphere& sphere, QORGraphicPrimitive& gp) {

@@ -40,7 +40,7 @@ class QOR_EXPORT QOR3DLeafRep : public QOR3DRep {
   QORGraphicPrimitive* _gp = nullptr;
 };
 
-// Whether the support of the render has a clipping box, which primitives are tested against one by one.
+// Whether the render looks through a clipping box, which primitives are tested against one by one.
 bool QORHasClippingBox(const QORRender& render);
 // Computes the bounds anew when the points of a line or marker were moved out of them.
 void QORFollowPoints(QOR3DRep& rep, const QORGraphicPrimitive* gp);
