@@ -181,6 +181,7 @@ const std::vector<KnownDifference> knownDifferences = {
     {"panned", "kind=scale_plane", "it follows the view"},
     {"panned", "label fixedsize", "the bounds that its host sets leave out some of its text"},
     {"panned", "letters worldscale", "they keep their size in a scaled world"},
+    {"panned", "turning frame=far", "depths are too coarse for edges where it may turn so far away"},
     {"roads", "batch cylinder", "batches show the finest level of their parts"},
     {"roads", "batch levels.ofBody", "batches show the finest level of their parts"},
     {"roads", "kind=fixed_reference_plane", "display lists show its outline"},

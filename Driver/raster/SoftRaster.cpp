@@ -131,7 +131,7 @@ struct SoftRaster::Setup {
 
   template <class Visit>
   void ForEachRow(int x, Visit visit) const;
-  void BoundPush(int faceOffset);
+  void BoundPush(int faceOffset, float nearer);
   float GetPush(int x, int y) const {
     float push = pushed;
     for (const Bound& bound : std::span(bounds, boundCount))
@@ -352,7 +352,7 @@ void SoftRaster::FillRun(int x, int y, int count, float z, uint32_t color) {
   for (x = std::max(x, _clip.left); x < end; ++x) Write(static_cast<size_t>(y) * _width + x, z, color);
 }
 
-void SoftRaster::Setup::BoundPush(int faceOffset) {
+void SoftRaster::Setup::BoundPush(int faceOffset, float nearer) {
   // A line along the side is drawn beside it by as much.
   constexpr double LineError = 0.7;
   for (int i = 0; i < 3; ++i) {
@@ -361,7 +361,8 @@ void SoftRaster::Setup::BoundPush(int faceOffset) {
     if (!(outwards > 0)) continue;
     const double along = std::abs(zX * y - zY * x) / std::sqrt(square);
     const auto scale = [&](double push) { return static_cast<float>(faceOffset * push); };
-    bounds[boundCount++] = {scale(LeastPush + LineError * along + outwards * static_cast<double>(edge[i])),
+    const double least = (1 - nearer) * LeastPush;  // a highlight covers its part there, too
+    bounds[boundCount++] = {scale(least + LineError * along + outwards * static_cast<double>(edge[i])),
                             scale(outwards * x), scale(outwards * y)};
   }
 }
@@ -444,10 +445,10 @@ void SoftRaster::Triangle(const Vertex& a, const Vertex& b, const Vertex& c, con
     // Its own depths may be there already. Rounding can bring them before its nearest corner.
     const auto findDepths = [&s](int x, int y) {
       const Floats fromX = __builtin_convertvector(Lane + (x - s.left), Floats);
-      return s.z - s.pushed + s.zY * static_cast<float>(y - s.top) + s.zX * fromX;
+      return s.z - std::max(s.pushed, 0.f) + s.zY * static_cast<float>(y - s.top) + s.zX * fromX;
     };
     if (s.isTiny && !MayShow(s, findDepths)) return;
-    if (faceOffset > 0) s.BoundPush(faceOffset);
+    if (faceOffset > 0) s.BoundPush(faceOffset, paint.nearer);
     return Fill(s, paint.painter);
   }
   if (!paint.shades) {
