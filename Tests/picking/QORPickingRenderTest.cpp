@@ -304,6 +304,20 @@ TEST(QORPickingRender, KeepsTheBestHitOfTheDepth) {
   EXPECT_EQ(hits.GetPathCount(), 2) << "what depth sorts does not raise the limit";
 }
 
+// Rounding may take it a little beyond.
+TEST(QORPickingRender, TellsWhereItHitsTheFarPlane) {
+  Stage stage;
+  stage.GetViewpoint().SetClippingMode(3);
+  stage.GetViewpoint().SetClippingValue(8, 12);
+  const float corners[] = {-1, -1, -2.001f, 1, -1, -1.999f, 1, 1, -1.999f, -1, 1, -2.001f};
+  stage.Add(MakeRep(MakeFlatFace(corners, nullptr), FaceLook(0xFF0000FF)));
+  const Pick pick(stage.GetSupport(), 99.9f, 100, 0);
+  ASSERT_EQ(pick.Count(), 1);
+  const QORMathPoint hit = pick.Best()->GetGlobalIntersectionPoint();
+  EXPECT_NEAR(hit.y, -0.5, 1e-3);
+  EXPECT_NEAR(hit.z, -2, 1e-3);
+}
+
 TEST(QORPickingRender, BearsDegenerateInput) {
   const float nan = std::numeric_limits<float>::quiet_NaN(),
               infinity = std::numeric_limits<float>::infinity();

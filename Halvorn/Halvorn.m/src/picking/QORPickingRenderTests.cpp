@@ -54,9 +54,10 @@ bool QORPickingRender::GetDepth(const QORMathPoint& point, float& depth) const {
   const double square = ray.SquareNorm();
   if (square == 0) return false;
   const double position = ray * ((top ? *top * point : point) - _ray.begin) / square;
-  depth = static_cast<float>(position);
   const double tolerance = QORGetDefaultTolerance().GetEpsilon();
-  return position > -tolerance && position < 1 + tolerance;
+  const bool isInReach = position > -tolerance && position < 1 + tolerance;
+  depth = static_cast<float>(isInReach ? std::min(position, 1.0) : position);  // none is beyond a missing hit
+  return isInReach;
 }
 
 // In space.
