@@ -201,6 +201,8 @@ void QORDisplayListReplay::MoveTo(int index) {
 }
 
 bool QORDisplayListReplay::IsHidden(int opcode, const void* value) const {
+  // Nearly always; it counts for each record of a frame.
+  if (_dialog == 0 && !(_render._rayTracingHide | _render._rayTracingExclusive)) return false;
   if (_dialog != 0 && _render._dialogFilter && !(opcode == Opcode::Dialog && Int(value) == 0)) return true;
   if (_render._rayTracingExclusive && _render._rayTraced == QORDrawRenderState::RayTraced::States)
     return Traits[opcode] & (IsPrimitive | Suppressed);
@@ -529,7 +531,7 @@ void QORDisplayListReplay::PopMatrix() {
   QORAssertFatal(!renderStack.empty());
   Current().PopMatrix(render);
   // A copy may have learnt since what is imposed.
-  if (render != &Current() && _imposed) Current().SetImposedLook(*_imposed);
+  if (_imposed && render != &Current()) Current().SetImposedLook(*_imposed);
   if (_skipping && renderStack.size() == _skipDepth) _skipping = InOtherWindow;
 }
 
