@@ -14,14 +14,18 @@ const Question roads("roads", [](const Calls& calls) {
   for (const Road road : {DrawInformation, Engine}) {
     Take(scene.stage, road);
     scene.stage.Draw();
-    const Picture other = scene.stage.GetPixels();
+    Picture other = scene.stage.GetPixels();
     const std::string where = std::string(" by ") + roadNames[road];
     const Answer answer = Compare({"lists", expected}, {"other", other}, where);
     if (answer.difference.empty()) continue;
     if (road != Engine) return answer;
-    // It also shows what is smaller than the culling precision.
-    Take(scene.stage, DisplayLists);
+    // It also shows what is smaller than the culling precision, but doesn't mark that as selected.
     scene.stage.GetSupport().SetCullingPrecision(0);
+    if (!scene.marks.empty()) {
+      scene.stage.Draw();
+      other = scene.stage.GetPixels();
+    }
+    Take(scene.stage, DisplayLists);
     scene.stage.Draw();
     return Compare({"lists", scene.stage.GetPixels()}, {"other", other}, where);
   }
