@@ -37,9 +37,11 @@ int l_QORVisCuttingFilter::HandOver(std::span<const QORMathPoint> points, int co
 int l_QORVisCuttingFilter::IsFiltered(QORRep& rep, QORRender& render) {
   if (!rep.IsA3DRep() || !AsMeasuring(render)) return 0;
   const QOR3DBoundingSphere& sphere = static_cast<QOR3DRep&>(rep).GetBoundingElement();
+  // What keeps its size on the screen may reach farther: its elements tell.
+  if (sphere.IsInfinite() || sphere.GetRadiusMM() > 0) return 0;
   const QOR4x4Matrix matrix = GetCurrentMatrix(render);
-  return !sphere.IsInfinite() && IsSphereFiltered(matrix * QORMathPoint(sphere.GetCenter()),
-                                                  matrix.GetScaling() * sphere.GetRadius());
+  return IsSphereFiltered(matrix * QORMathPoint(sphere.GetCenter()),
+                          matrix.GetScaling() * sphere.GetRadius());
 }
 
 HRESULT l_QORVisCuttingFilter::IsFiltered(IVisSGNode& node, VisSGVisitor& visitor, int& filtered) {
