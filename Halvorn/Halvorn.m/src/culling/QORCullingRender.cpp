@@ -200,7 +200,7 @@ void QORCullingRender::BeginDraw(QORViewpoint& viewpoint, unsigned pass) {
     if (viewpoint.Is3D()) BeginDraw3D(static_cast<QOR3DViewpoint&>(viewpoint));
   }
   QORRepRender::BeginDraw(viewpoint);
-  if (!IsMain3D(viewpoint)) return;
+  if (!QOR3DViewpoint::AsMain(&viewpoint)) return;
   if (_clippingPlaneCount != 0) AddOwnClippingPlanes();
 }
 
@@ -222,7 +222,7 @@ void QORCullingRender::CreateViewport(QORViewpoint& viewpoint) {
   else
     CreateWholeViewport(viewpoint);
 
-  if (_isSlaveWindow && IsMain3D(viewpoint)) {
+  if (_isSlaveWindow && QOR3DViewpoint::AsMain(&viewpoint)) {
     QOR3DViewpoint& main = static_cast<QOR3DViewpoint&>(viewpoint);
     QORViewportServices::TransformToWidenViewport(main,
                                                   QORViewportServices::ComputeWidenRate(*_support, main));
@@ -235,7 +235,7 @@ void QORCullingRender::CreateViewport(QORViewpoint& viewpoint) {
     float xmin, xmax, ymin, ymax;
     viewport->GetParameter(&xmin, &xmax, &ymin, &ymax);
     viewport->SetParameter(xmin - margin, xmax + margin, ymin - margin, ymax + margin);
-  } else if (IsMain3D(viewpoint) && _support->GetBoxNbPlane() == 6) {
+  } else if (QOR3DViewpoint::AsMain(&viewpoint) && _support->GetBoxNbPlane() == 6) {
     QORMathPointf* points = nullptr;
     QORMathDirectionf* normals = nullptr;
     _support->GetBoxPointAndNormal(&points, &normals);
@@ -244,7 +244,7 @@ void QORCullingRender::CreateViewport(QORViewpoint& viewpoint) {
     QORMathPoint wide[6];
     std::copy_n(points, 6, wide);
     viewport->Set(6, wide, normals);
-  } else if (IsMain3D(viewpoint) && _scissorActive && !_isSlaveWindow) {
+  } else if (QOR3DViewpoint::AsMain(&viewpoint) && _scissorActive && !_isSlaveWindow) {
     // What lies beside the rectangle is out of view. Symbols and lines reach a little beyond their bounds.
     constexpr float Margin = 8;
     const float halfWidth = _scissor[2] / 2.f, halfHeight = _scissor[3] / 2.f;
@@ -301,7 +301,7 @@ void QORCullingRender::EndDraw(QORViewpoint& viewpoint) {
   _displayList = nullptr;
   viewpoint.AddFilledDisplayList(viewpoint.GetDisplayListToFill());
   viewpoint.SetDisplayListToFill(nullptr);
-  if (IsMain3D(viewpoint) && (_scissorActive || _support->GetBoxNbPlane() == 6))
+  if (QOR3DViewpoint::AsMain(&viewpoint) && (_scissorActive || _support->GetBoxNbPlane() == 6))
     CreateWholeViewport(viewpoint);
 }
 
@@ -314,7 +314,7 @@ void QORCullingRender::ChangeBackground(QORRep& rep, bool enter) {
 }
 
 void QORCullingRender::DrawViewpointReps(QORViewpoint& viewpoint) {
-  _marksRayTraced = IsMain3D(viewpoint) && _support->GetLetter().IsRayTracingActivated();
+  _marksRayTraced = QOR3DViewpoint::AsMain(&viewpoint) && _support->GetLetter().IsRayTracingActivated();
   QORRepRender::DrawViewpointReps(viewpoint);
   _marksRayTraced = false;
 }

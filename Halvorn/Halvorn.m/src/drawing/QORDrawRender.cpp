@@ -171,16 +171,15 @@ void QORDrawRender::BeginDraw(QORViewpoint& viewpoint, int stereoMode, float ste
   constexpr int Left = 1, Right = 2;
   _stereoActive = 0;
   const int eye = _eyeType;
-  if (stereoMode == 0 || (eye != Left && eye != Right) || !viewpoint.Is3D() ||
-      !static_cast<QOR3DViewpoint&>(viewpoint).IsMain3DViewpoint()) {
+  QOR3DViewpoint* const main = QOR3DViewpoint::AsMain(&viewpoint);
+  if (stereoMode == 0 || (eye != Left && eye != Right) || !main) {
     BeginDraw(viewpoint);
     return;
   }
   _drawingLeft = eye == Left;
   _stereoActive = 1;
   QOR3DViewpoint* const eyeViewpoint = new QOR3DViewpoint;
-  QORViewpointFactory::CreateStereoViewpoint(*eyeViewpoint, static_cast<QOR3DViewpoint&>(viewpoint), _eyeType,
-                                             stereoMode, stereoValue);
+  QORViewpointFactory::CreateStereoViewpoint(*eyeViewpoint, *main, _eyeType, stereoMode, stereoValue);
   BeginDraw(*eyeViewpoint);
   eyeViewpoint->Release();
 }
@@ -189,8 +188,8 @@ void QORDrawRender::BeginDraw(QORViewpoint& viewpoint) {
   viewpoint.GetFilledDisplayList();  // makes it when there is none
   _driverWord = 0;
   QORRender::BeginDraw(viewpoint);
-  const bool isMain = viewpoint.Is3D() && static_cast<QOR3DViewpoint&>(viewpoint).IsMain3DViewpoint();
-  _plmViewMode = _hasCustomStyle && isMain ? CustomStyleViewMode : viewpoint.GetPLMViewMode();
+  _plmViewMode = _hasCustomStyle && QOR3DViewpoint::AsMain(&viewpoint) ? CustomStyleViewMode
+                                                                       : viewpoint.GetPLMViewMode();
 }
 
 void QORDrawRender::DrawDLL(const list<QORPooledDisplayList>& displayLists, QORVizElementType type) {

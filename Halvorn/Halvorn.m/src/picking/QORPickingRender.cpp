@@ -212,11 +212,11 @@ void QORPickingRender::BeginDraw(QORViewpoint& viewpoint) {
     for (int i = 0; i < 4; ++i) _cornerRays[i] = ComputeRay(viewpoint, corners[i][0], corners[i][1]);
   }
 
-  _hasFaintParts = IsMain3D(viewpoint) && _background3DViewMode & FaintParts;
+  _hasFaintParts = QOR3DViewpoint::AsMain(&viewpoint) && _background3DViewMode & FaintParts;
   if (_hasFaintParts && !(_background3DViewMode & OnlyBackground)) NestInFaint(1);
   _window = _supportPlanesViewport = QOR3DViewport();
   _supportClipping.Clear();
-  if (IsMain3D(viewpoint)) {
+  if (QOR3DViewpoint::AsMain(&viewpoint)) {
     if ((_background3DViewMode & (OnlyForeground | OnlyBackground)) == OnlyForeground)
       InheritAttributes(nullptr, ForbidPicking);
     if (_support->GetBoxNbPlane() == 6) {
@@ -254,7 +254,8 @@ void QORPickingRender::EndDraw(QORViewpoint& viewpoint) {
   _skipDepth = 0;
   _pickWindow = _savedPickWindow;
   LeaveFrame();
-  if (IsMain3D(viewpoint) && (_background3DViewMode & (OnlyForeground | OnlyBackground)) == OnlyForeground)
+  if (QOR3DViewpoint::AsMain(&viewpoint) &&
+      (_background3DViewMode & (OnlyForeground | OnlyBackground)) == OnlyForeground)
     InheritAttributes(nullptr, AllowPicking);
   if (_hasFaintParts && !(_background3DViewMode & OnlyBackground)) NestInFaint(-1);
 }

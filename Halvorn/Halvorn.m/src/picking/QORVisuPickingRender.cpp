@@ -26,7 +26,7 @@ auto QORVisuPickingRender::PickByIdentifiers(QORViewpoint& viewpoint) -> VisGPUI
   using Manager = VisGPUIDManager;
   // The manager has no locks.
   if (QORThreads::GetCurrentThread() != QORThreads::GetMainThread()) return Manager::eFailure;
-  if (!IsMain3D(viewpoint)) return Manager::eFailure;
+  if (!QOR3DViewpoint::AsMain(&viewpoint)) return Manager::eFailure;
   constexpr float Far = 1e9f;
   const float window[] = {_pickWindow.x, _pickWindow.y, _pickWindow.dx, _pickWindow.dy};
   Manager* const manager = Manager::GetInstance();

@@ -125,10 +125,6 @@ void QORRepRender::CopyState(const QORRepRender& source) {
 
 // Traversals.
 
-bool QORRepRender::IsMain3D(QORViewpoint& viewpoint) {
-  return viewpoint.Is3D() && static_cast<QOR3DViewpoint&>(viewpoint).IsMain3DViewpoint();
-}
-
 void QORRepRender::Draw(list<QORViewpoint>& viewpoints, int, float) {
   const WatcherPause pause(*_support);
   for (int i = 0; QORViewpoint* const viewpoint = viewpoints[i]; ++i) {
@@ -168,10 +164,10 @@ void QORRepRender::DrawViewpoint(QORViewpoint* viewpoint) {
 
   DrawViewpointReps(*viewpoint);
   if (_support->IsHighlightPlain(false) && _support->GetHighlightRenderingData().multiColor &&
-      IsMain3D(*viewpoint))
+      QOR3DViewpoint::AsMain(viewpoint))
     DrawRepList(static_cast<QOR3DViewpoint*>(viewpoint)->GetMultiColorHighlightRepList());
   if (QORGetHighlightActivation() && !IsDisabled(Highlight) &&
-      !(IsDisabled(MainHighlight) && IsMain3D(*viewpoint))) {
+      !(IsDisabled(MainHighlight) && QOR3DViewpoint::AsMain(viewpoint))) {
     DrawHighLight();
     DrawRepList(viewpoint->GetHighlightRepList());
     EndDrawHighLight();
@@ -191,7 +187,7 @@ void QORRepRender::DrawFurtive(list<QORViewpoint>& viewpoints, int, float) {
 }
 
 void QORRepRender::DrawFurtiveViewpoint(QORViewpoint* viewpoint) {
-  if (!viewpoint || (IsDisabled(MainFurtive) && IsMain3D(*viewpoint))) return;
+  if (!viewpoint || (IsDisabled(MainFurtive) && QOR3DViewpoint::AsMain(viewpoint))) return;
   SetFurtive(1);
   _showSpace = viewpoint->IsShowSpace();
   BeginDraw(*viewpoint, 1);
@@ -245,7 +241,7 @@ void QORRepRender::BeginDraw(QORViewpoint& viewpoint, unsigned) {
 void QORRepRender::BeginDraw(QORViewpoint& viewpoint) {
   QORRender::BeginDraw(viewpoint);
   const VisMaterialApplication* const material = _support->GetLetter().GetDefaultMaterialApplication();
-  _defaultMaterialPushed = material && !_dialogMode && IsMain3D(viewpoint);
+  _defaultMaterialPushed = material && !_dialogMode && QOR3DViewpoint::AsMain(&viewpoint);
   if (_defaultMaterialPushed) PushDefaultMaterial(material);
   if (!IsDisabled(RenderingStyle)) BeginRenderingStyles(viewpoint);
   PushViewpointFilters(viewpoint);
@@ -430,11 +426,6 @@ QORViewpoint* QORRepRender::GetOuterViewpoint() const {
   return _depth ? _levels[0]->outerViewpoint : GetUnmovedViewpoint();
 }
 
-bool QORRepRender::IsInMain3D() const {
-  QORViewpoint* const viewpoint = GetOuterViewpoint();
-  return viewpoint && IsMain3D(*viewpoint);
-}
-
 const QORGraphicAttributeSet& QORRepRender::GetTopAttribute() const {
   return _depth ? _levels[_depth - 1]->attribute : _currentAttribute;
 }
@@ -510,7 +501,7 @@ QORMathPoint QORRepRender::MapToOuterFrame(const QOR3DBoundingSphere& sphere, do
 
 bool QORRepRender::IsBehindSeeThruPlane(const QOR3DBoundingSphere& sphere) const {
   const QORMathPlane* const plane = _support->GetSeeThruMode() ? _support->GetSeeThruPlane() : nullptr;
-  if (!plane || !IsInMain3D()) return false;
+  if (!plane || !QOR3DViewpoint::AsMain(GetOuterViewpoint())) return false;
   double radius;
   const QORMathPoint center = MapToOuterFrame(sphere, radius);
   return (center - plane->GetOrigin()) * plane->GetNormal() < -radius;

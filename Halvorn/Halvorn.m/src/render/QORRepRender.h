@@ -264,9 +264,6 @@ class QOR_EXPORT QORRepRender : public QORRender, protected QORRepRenderState {
   void SetPrimitiveCacheBehavior(VizPrimitiveCacheBehavior behavior) { _primitiveCacheBehavior = behavior; }
   // The viewpoint in the frame of its reps, before any matrix.
   QORViewpoint* GetOuterViewpoint() const;
-  // A support cuts only what stands in the main 3D viewpoint, and nothing of what shows on top of that.
-  static bool IsMain3D(QORViewpoint& viewpoint);
-  bool IsInMain3D() const;
 
   // Kept for their owners; the render does not look at them.
   int GetDrawId() const { return _drawId; }

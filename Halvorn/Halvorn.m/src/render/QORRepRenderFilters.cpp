@@ -12,6 +12,7 @@
 #include "occurrence/VisSGOccurrenceObserver.h"
 #include "reps/QOR3DFilterBagRep.h"
 #include "viewpoint/QOR2DViewpoint.h"
+#include "viewpoint/QOR3DViewpoint.h"
 
 namespace {
 
@@ -138,7 +139,7 @@ void QORRepRender::AddFilterForMainViewpoints(QORVisFilter* filter) {
 }
 
 void QORRepRender::PushViewpointFilters(QORViewpoint& viewpoint) {
-  if (IsMain3D(viewpoint)) {
+  if (QOR3DViewpoint::AsMain(&viewpoint)) {
     for (QORVisFilter* filter : _mainViewpointFilters) PushFilter(filter);
   } else if (!viewpoint.Is3D()) {
     for (QORVisFilter* filter : static_cast<QOR2DViewpoint&>(viewpoint).GetVisFilters()) PushFilter(filter);
@@ -147,7 +148,7 @@ void QORRepRender::PushViewpointFilters(QORViewpoint& viewpoint) {
 
 // The last one first: each puts back what it found.
 void QORRepRender::PopViewpointFilters(QORViewpoint& viewpoint) {
-  if (IsMain3D(viewpoint)) {
+  if (QOR3DViewpoint::AsMain(&viewpoint)) {
     for (size_t i = _mainViewpointFilters.size(); i-- > 0;) PopFilter(_mainViewpointFilters[i]);
   } else if (!viewpoint.Is3D()) {
     const list<QORVisFilter>& filters = static_cast<QOR2DViewpoint&>(viewpoint).GetVisFilters();

@@ -15,6 +15,7 @@
 #include "reps/QOR3DRep.h"
 #include "support/QORSupport.h"
 #include "support/l_QORSupport.h"
+#include "viewpoint/QOR3DViewpoint.h"
 #include "viewpoint/QORViewpoint.h"
 
 namespace {
@@ -355,7 +356,7 @@ void QORRepRender::PopDecal(const QORDecalProjector*) {}
 void QORRepRender::BeginRenderingStyles(QORViewpoint& viewpoint) {
   constexpr int CustomStyles = 4, KeptViewModes = 0x1E0000;
   _renderingStyleIndex =
-      _renderingStyleSet && IsMain3D(viewpoint) ? CustomStyles : viewpoint.GetPLMViewMode();
+      _renderingStyleSet && QOR3DViewpoint::AsMain(&viewpoint) ? CustomStyles : viewpoint.GetPLMViewMode();
   if (_renderingStyleIndex < 0) return;
   _viewModeBeforeStyles = _viewMode;
   if (!_isPicking) {

@@ -14,12 +14,14 @@
 #include "render/QORRepRender.h"
 #include "stream/QORStreamer.h"
 #include "support/QORSupport.h"
+#include "viewpoint/QOR3DViewpoint.h"
 
+// A support cuts nothing of what shows on top of its main 3D viewpoint.
 bool QORHasClippingBox(const QORRender& render) {
   const QORSupport* const support = render.GetSupport();
   return support && support->GetBoxNbPlane() == 6 &&
          render.GetMetaObject()->IsAKindOf(QORRepRender::MetaObject()) &&
-         static_cast<const QORRepRender&>(render).IsInMain3D();
+         QOR3DViewpoint::AsMain(static_cast<const QORRepRender&>(render).GetOuterViewpoint());
 }
 
 bool QORIsClippedAway(QORRender& render, const QOR3DBoundingSphere& sphere, QORGraphicPrimitive& gp) {
