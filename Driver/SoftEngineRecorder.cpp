@@ -160,8 +160,19 @@ void SoftEngineRecorder::DrawBelow(VisSGOccurrenceNode& node, Nodes units) {
   DrawInside(node, std::ref(drawSons));
 }
 
+// Those in which the observer follows nothing, so that it tells nothing of them either. A filter of theirs,
+// for one, may end while a block still refers to it.
+bool SoftEngineRecorder::ListEmptyBags(const VisSGOccurrenceNode& node) {
+  bool isEmpty = node.GetNodeIdSafe() == 0;
+  node.ForEachAliveSon([&](const VisSGOccurrenceNode& son) { isEmpty &= ListEmptyBags(son); });
+  if (isEmpty) _emptyBags.insert(node.GetSGNode());
+  return isEmpty;
+}
+
 void SoftEngineRecorder::DrawUnit(VisSGOccurrenceNode& node) {
   auto& rep = static_cast<QOR3DRep&>(*node.GetSGNode());
+  _emptyBags.clear();
+  if (node.HasSons()) ListEmptyBags(node);
   if (_identifiers) {
     const uint32_t id = node.GetNodeIdSafe() ? _identifiers->GetNodeId(_observer, &node) : 0;
     _displayList->SetSharedState(QORDisplayList::GeomIndex, QORDLValue::From(id));
@@ -228,7 +239,8 @@ float SoftEngineRecorder::Get3DModelSag(const QOR3DBoundingSphere& sphere) const
 
 int SoftEngineRecorder::DrawCompiledRep(QORRep& rep) {
   const vDrawableData* const data = rep.GetChildren() ? vImplDrawableUtils::GetRepDrawableData(rep) : nullptr;
-  if (_batchedDepth == 0 && !(data && data->IsCompilable())) return rep.IsObservable(*_observer);
+  if (_batchedDepth == 0 && !(data && data->IsCompilable()))
+    return rep.IsObservable(*_observer) && !_emptyBags.contains(&rep);
   return ++_batchedDepth;
 }
 

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <span>
+#include <unordered_set>
 #include <vector>
 
 #include "culling/VisSGOccurrenceRender.h"
@@ -51,7 +52,7 @@ class SoftEngineRecorder final : public VisSGOccurrenceRender {
   using VisSGOccurrenceRender::IsToSmall;
   int IsToSmall(const QOR3DBoundingSphere&) override { return 0; }
   float Get3DModelSag(const QOR3DBoundingSphere& sphere) const override;
-  // What no observer follows is left to the frame, but for the parts of a batched bag.
+  // Empty bags and what no observer follows are left to the frame, but for the parts of a batched bag.
   int DrawCompiledRep(QORRep& rep) override;
   void EndDrawCompiledRep(QORRep& rep) override;
   void SetVertexAssembly(const vIVertexAssembly* assembly) override;
@@ -60,6 +61,7 @@ class SoftEngineRecorder final : public VisSGOccurrenceRender {
  private:
   void DrawBelow(VisSGOccurrenceNode& node, Nodes units);
   void DrawUnit(VisSGOccurrenceNode& node);
+  bool ListEmptyBags(const VisSGOccurrenceNode& node);
   // False for what is no batched bag, or whose parts must be drawn one by one.
   bool DrawBatches(VisSGOccurrenceNode& node);
   void AddLevels(const QORRep& rep, const QOR3DBoundingSphere& sphere);
@@ -70,6 +72,7 @@ class SoftEngineRecorder final : public VisSGOccurrenceRender {
   const VisSGUniqueOccurrenceIDHandler* _identifiers = nullptr;
   QOR3DViewpoint* _viewpoint = nullptr;
   std::vector<const vIVertexAssembly*> _assemblies;  // that the blocks draw
+  std::unordered_set<const QORRep*> _emptyBags;      // of the current unit
   mutable float _sag = 0;                            // that the current unit was asked for
   int _batchedDepth = 0;                             // below a batched bag that is drawn part by part
   bool _drawsBatches = false;

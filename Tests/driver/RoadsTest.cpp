@@ -15,6 +15,7 @@
 #include "drawinfo/vImplDrawableUtils.h"
 #include "filters/QORVisAlphaFilter.h"
 #include "filters/QORVisClippingFilter.h"
+#include "filters/QORVisCurveClippingFilter.h"
 #include "filters/QORVisGASInheritFilter.h"
 #include "graph/QORVisRenderingStyleSet.h"
 #include "mesh/QORVizVertexBufferEditHelper.h"
@@ -25,6 +26,7 @@
 #include "primitives/QOR3DPlanarFaceGP.h"
 #include "primitives/QORFreeTypeTextGP.h"
 #include "render/QORWorldScale.h"
+#include "reps/QOR3DBagRepWithBox.h"
 #include "reps/QOR3DFilterBagRep.h"
 #include "reps/QOR3DPLMBagRep.h"
 #include "reps/QOR3DProjectionBagRep.h"
@@ -626,6 +628,25 @@ TEST(Engine, FollowsEditsThatEndBatches) {
   bag->SetHighlightMode(1, 0);
   EXPECT_EQ(vImplDrawableUtils::GetRepDrawInformation(*bag, 0), nullptr);
   shown.Compare("highlighted");
+}
+
+// Nobody tells of an edit that shows nowhere.
+TEST(Engine, ForgetsTheFiltersOfEmptyBags) {
+  FollowedScene shown;
+  QOR3DFilterBagRep* const cut = QOR3DFilterBagRep::CreateRep();
+  QOR3DBagRep* const bag = QOR3DBagRepWithBox::CreateRep();  // drawn as a whole
+  bag->AddChild(*QOR3DCanonicalSphereRep::CreateRep({}, 1));
+  bag->AddChild(*cut);
+  shown.Add(bag);
+  const unsigned count = 3;
+  const float corners[] = {-1, -1, 0, 1, -1, 0, 0, 1, 0}, sweep[] = {0, 0, 1};
+  cut->AddFilter(
+      Held<QORVisFilter>(QORVisCurveClippingFilter::Create(1, &count, corners, sweep, true, 0)).get());
+  shown.Compare("with a filter around nothing");
+  cut->EmptyFilters();
+  shown.Compare("without it");
+  cut->Destroy();
+  shown.Compare("without its bag");
 }
 
 // No observer tells of these.
