@@ -34,14 +34,17 @@ int l_QORVisCuttingFilter::HandOver(std::span<const QORMathPoint> points, int co
   return VisFilterResult_Cut;
 }
 
+// What keeps its size on the screen may reach farther than its sphere: its elements tell.
+bool l_QORVisCuttingFilter::IsWholeFiltered(const QOR3DBoundingSphere& bounds,
+                                            const QOR4x4Matrix& matrix) const {
+  return !bounds.IsInfinite() && bounds.GetRadiusMM() <= 0 &&
+         IsSphereFiltered(matrix * QORMathPoint(bounds.GetCenter()),
+                          matrix.GetScaling() * bounds.GetRadius());
+}
+
 int l_QORVisCuttingFilter::IsFiltered(QORRep& rep, QORRender& render) {
-  if (!rep.IsA3DRep() || !AsMeasuring(render)) return 0;
-  const QOR3DBoundingSphere& sphere = static_cast<QOR3DRep&>(rep).GetBoundingElement();
-  // What keeps its size on the screen may reach farther: its elements tell.
-  if (sphere.IsInfinite() || sphere.GetRadiusMM() > 0) return 0;
-  const QOR4x4Matrix matrix = GetCurrentMatrix(render);
-  return IsSphereFiltered(matrix * QORMathPoint(sphere.GetCenter()),
-                          matrix.GetScaling() * sphere.GetRadius());
+  return rep.IsA3DRep() && AsMeasuring(render) &&
+         IsWholeFiltered(static_cast<QOR3DRep&>(rep).GetBoundingElement(), GetCurrentMatrix(render));
 }
 
 HRESULT l_QORVisCuttingFilter::IsFiltered(IVisSGNode& node, VisSGVisitor& visitor, int& filtered) {
@@ -49,10 +52,8 @@ HRESULT l_QORVisCuttingFilter::IsFiltered(IVisSGNode& node, VisSGVisitor& visito
   if (FAILED(node.QueryInterface(IID_IVisSG3DNode, &found))) return S_OK;
   const QORHolder<IVisSG3DNode> node3D(static_cast<IVisSG3DNode*>(found));
   QOR3DBoundingSphere sphere;
-  const QOR4x4Matrix matrix = QORVisLocalToGlobal(visitor);
   filtered =
-      SUCCEEDED(node3D->GetBoundingElement(sphere)) && !sphere.IsInfinite() &&
-      IsSphereFiltered(matrix * QORMathPoint(sphere.GetCenter()), matrix.GetScaling() * sphere.GetRadius());
+      SUCCEEDED(node3D->GetBoundingElement(sphere)) && IsWholeFiltered(sphere, QORVisLocalToGlobal(visitor));
   return S_OK;
 }
 

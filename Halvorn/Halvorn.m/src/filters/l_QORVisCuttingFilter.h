@@ -8,6 +8,7 @@
 #include "filters/l_QORVisFilter.h"
 
 class QOR3DBoundingBoxRender;
+class QOR3DBoundingSphere;
 class QOR4x4Matrix;
 
 // Base of the letters that cut geometry themselves, for bounding-box renders and visitors. Their tests work
@@ -52,6 +53,7 @@ class QOR_EXPORT l_QORVisCuttingFilter : public l_QORVisFilter {
  private:
   const l_QORVisFilter* _placedLetter = nullptr;  // that this is a copy of
 
+  bool IsWholeFiltered(const QOR3DBoundingSphere& bounds, const QOR4x4Matrix& matrix) const;
   HRESULT TestElement(_VisDataType type, std::initializer_list<const void*> points, VisSGVisitor& visitor,
                       int& filtered) const;
 };
