@@ -192,6 +192,7 @@ const std::vector<KnownDifference> knownDifferences = {
     {"roads", "kind=fixed_reference_plane", "display lists show its outline"},
     {"roads", "kind=reference_plane", "display lists show its outline"},
     {"roads", "lowlight batch background", "batches forget that the colour below a lowlight was opaque"},
+    {"roads", "turning frame=far", "depths are coarse where a part may turn far away"},
     {"spaces", "elementlook.hidden", "elements that are hidden show with their hidden part"},
     {"spaces", "fixedsize", "its size depends on all that is in it"},
     {"spaces", "hiddenspace", "the question looks at both"},
