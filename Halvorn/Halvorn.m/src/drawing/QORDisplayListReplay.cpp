@@ -554,7 +554,7 @@ void QORDisplayListReplay::SkipSlaveWindow(bool begin, int window) {
 
 // What an assembly imposes on edges depends on the faces beside them.
 void QORDisplayListReplay::SetRepViewMode(int mode) {
-  constexpr int Shown = QORViewFaces | QORViewEdges | QORViewMonochromeFaces;
+  constexpr int Shown = QORViewFaces | QORViewEdges | QORViewMaterials | QORViewMonochromeFaces;
   QORDrawRender& render = Current();
   const int shown = mode < 0 ? _viewMode : mode;
   render._viewMode = (render._viewMode & ~Shown) | (shown & Shown);
