@@ -28,7 +28,8 @@ struct QORCullingRenderState {
 
   // 0: attributes and materials choose the element type. 2: priorities do. Others: it stays.
   int _elementTypeMode = 0;
-  int _outlineMode = 0;  // 1: the side lists get the matrices; 2: and the faces
+  bool _isAmongHighlighted = false;  // whatever the attributes say
+  int _outlineMode = 0;              // 1: the side lists get the matrices; 2: and the faces
   int _drawType = 0;
   int _cullingType = 0;
   unsigned _elementFlags = 0;

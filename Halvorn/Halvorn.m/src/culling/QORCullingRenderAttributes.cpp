@@ -126,6 +126,7 @@ void QORCullingRender::InheritElementType(int type, int mode) {
   const int furtive = _allElementInZMode ? QORVizFurtiveEdges : QORVizFurtiveElements;
 
   _elementTypeMode = mode;
+  if (type == QORVizHighlightedElements) _isAmongHighlighted = mode != 0;
   if (mode == 0) {
     if (is2D)
       type = _displayList->GetDefaultList(0);
@@ -149,7 +150,8 @@ void QORCullingRender::InheritElementType(int type, int mode) {
     else if (_allElementInZMode)
       type = QORVizEdges;
     else
-      type = !HighlightInheritance() || is2D ? _displayList->GetDefaultList(0) : QORVizHighlightedElements;
+      type = (HighlightInheritance() || _isAmongHighlighted) && !is2D ? QORVizHighlightedElements
+                                                                      : _displayList->GetDefaultList(0);
   }
   _currentElementType = type;
   _currentAttribute = {0, 0};
