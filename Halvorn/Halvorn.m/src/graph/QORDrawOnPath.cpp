@@ -1,6 +1,7 @@
 #include "graph/QORDrawOnPath.h"
 
 #include "graph/QORBagChildren.h"
+#include "render/QORRepRender.h"
 
 QORRepPath QORSelectAllHere(const QORRepPath& path) {
   QORRepPath all(path);
@@ -37,4 +38,13 @@ std::vector<QORRep*> QORListBagsOnPath(const QORRepPath& path) {
     } while (bag && bag != next);
   }
   return bags;
+}
+
+void QORDrawOnPath(QORRep& rep, QORRender& render, int inside, QORRepPath& path) {
+  if (render.IsTraverseDrawPath() && QORIsEndOfPath(path)) return rep.Draw(render, inside);
+  // Not every rep enters the render on its way.
+  const bool keepsSize = !rep.IsWorldScalable() && render.IsCurrentWorldScaled();
+  if (keepsSize) static_cast<QORRepRender&>(render).SuspendWorldScale(true);
+  rep.DrawPath(render, inside, path);
+  if (keepsSize) static_cast<QORRepRender&>(render).SuspendWorldScale(false);
 }

@@ -24,12 +24,7 @@ QORRepPath QORSelectAllHere(const QORRepPath& path);
 
 // Draws the rep that a path has just led to: as a highlight, or for renders that pick along paths, where the
 // path ends, as in any other pick.
-inline void QORDrawOnPath(QORRep& rep, QORRender& render, int inside, QORRepPath& path) {
-  if (render.IsTraverseDrawPath() && QORIsEndOfPath(path))
-    rep.Draw(render, inside);
-  else
-    rep.DrawPath(render, inside, path);
-}
+void QORDrawOnPath(QORRep& rep, QORRender& render, int inside, QORRepPath& path);
 
 // What is highlighted lies over everything. While this lives, the parts of a 3D rep hide each other as ever.
 class QORDepthOnPath {

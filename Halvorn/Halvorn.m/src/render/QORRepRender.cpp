@@ -300,7 +300,7 @@ int QORRepRender::DrawRepresentation(QORRep& rep, int mode, void*& data) {
     }
   }
   if (_worldScaled && !rep.IsWorldScalable()) {
-    SetWorldScale(QORNoWorldScale);
+    SuspendWorldScale(true);
     word |= WorldScaleCancelled;
   }
 
@@ -330,7 +330,7 @@ int QORRepRender::EndDrawRepresentation(QORRep& rep, void*& data) {
   FreeDrawData();
   if (entry.word & Filtered) return 1;
 
-  if (entry.word & WorldScaleCancelled) SetWorldScale(_worldScale);
+  if (entry.word & WorldScaleCancelled) SuspendWorldScale(false);
   if (entry.word & ScissorDrawn) EndDrawScissor();
   EndFilterRepresentation(rep);
   if (entry.word & HiddenRepCounted) --_hiddenRepCounter;
@@ -461,6 +461,10 @@ void QORRepRender::SetWorldScale(const QORMathVector& scale) {
     }
     _worldScaled = true;
   }
+}
+
+void QORRepRender::SuspendWorldScale(bool on) {
+  SetWorldScale(on ? QORNoWorldScale : _worldScale);
 }
 
 int QORRepRender::IsCurrentWorldScaled() {

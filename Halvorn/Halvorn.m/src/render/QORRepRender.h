@@ -156,6 +156,8 @@ class QOR_EXPORT QORRepRender : public QORRender, protected QORRepRenderState {
                          const QOR4x4Matrix& matrix, const float* placement);
   virtual void PopDecal(const QORDecalProjector* projector);
   virtual void SetWorldScale(const QORMathVector& scale);
+  // For a rep that keeps its size, while the world is scaled.
+  void SuspendWorldScale(bool on);
   virtual void AddClippingPlanes(float* planes);
   virtual void RemoveClippingPlanes(float* planes);
   virtual void AddClippingSpheres(l_QORVisClippingSphereFilter* filter);

@@ -20,8 +20,10 @@ QORImplementClass(QORVizBasePathElementRep, QOR3DRep);
 
 namespace {
 
+// Infinite for what a scaled world leaves as it is: where that lies depends on the view.
 QOR3DBoundingSphere GetSphereOf(QORRep* leaf) {
-  if (leaf && leaf->IsA3DRep()) return static_cast<QOR3DRep*>(leaf)->GetBoundsOf(QORContent::Whole);
+  if (leaf && leaf->IsA3DRep() && leaf->IsWorldScalable())
+    return static_cast<QOR3DRep*>(leaf)->GetBoundsOf(QORContent::Whole);
   if (auto* const flat = QORSysDynamicCast<QOR2DRep>(leaf))
     return QOR3DBoundingSphere(flat->GetBoundsOf(QORContent::Whole));
   QOR3DBoundingSphere sphere;
@@ -31,6 +33,7 @@ QOR3DBoundingSphere GetSphereOf(QORRep* leaf) {
 
 // False where a rep places its content in a way of its own, which may depend on the view.
 bool Place(QOR3DBoundingSphere& sphere, QORRep* parent) {
+  if (!parent || !parent->IsWorldScalable()) return false;
   if (const auto* const bag = QORSysDynamicCast<QOR3DBagRep>(parent)) {
     if (QORSysDynamicCast<Vis3DBillboardRep>(parent) || QORSysDynamicCast<Vis3DNodeGroupRep>(parent) ||
         QORSysDynamicCast<QOR3DProjectionBagRep>(parent))
