@@ -325,11 +325,8 @@ void StrovGeometryWriter::WriteAssembly(const Job& job, unsigned index, const st
                                                .m_Mode = drawModes[draw.range.primitive],
                                                .m_GeometricType = draw.kind});
     geometry.looks.push_back({LookOf(draw, job.info, job.rep), (draw.flags & DrawRecord::ImposedColor) != 0,
+                              (draw.flags & DrawRecord::AssemblyColor) != 0,
                               (draw.flags & DrawRecord::PartMaterial) != 0});
-    if (draw.flags & DrawRecord::AssemblyColor) {
-      QORGraphicAttributeSet& edges = geometry.looks.back().gas;
-      edges.SetColorRGBA(0, 0, 0, edges.GetAlpha());
-    }
   }
   if (geometry.looks.empty()) return;
   geometry.record.m_IndexBuffer = WriteIndices(vertexCount > UINT16_MAX);

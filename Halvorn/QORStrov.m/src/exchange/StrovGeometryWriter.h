@@ -12,8 +12,9 @@ class vIDrawInfoStream;
 class vIVertexAssembly;
 
 struct StrovLook : vGfxAttribMat {
-  bool isImposed;  // the colour comes from a rep above the part
-  bool isOfPart;   // the material isn't that of a face alone
+  bool isImposed;     // the colour comes from a rep above the part
+  bool isOfAssembly;  // and is that of an assembly
+  bool isOfPart;      // the material isn't that of a face alone
 };
 
 // A geometry whose buffers are written. Its groups still lack their materials, which depend on the path to

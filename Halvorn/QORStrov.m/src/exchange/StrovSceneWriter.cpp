@@ -40,6 +40,13 @@ bool IsTwoSided(const QORGraphicAttributeSet& attributes) {
   return attributes.GetType() == QORTypeSkin;
 }
 
+// What all above make of the look of a drawing group. Some of it may have been merged already.
+QORGraphicAttributeSet GetShownLook(const StrovGeometry& geometry, size_t group, QORImposedLook imposed) {
+  const StrovLook& look = geometry.looks[group];
+  if (look.isOfAssembly) imposed.Add(look.gas, QORInheritASMColor);
+  return imposed.Apply(look.gas, geometry.record.m_DrawingGroups[group].m_Mode == Lines);
+}
+
 // What a mesh hands down to its drawing groups, if anything.
 using HandedColor = std::optional<QORGraphicAttributeSet>;
 
@@ -79,10 +86,8 @@ class HandedColors {
 
  private:
   HandedColor ColorOf(const StrovGeometry& geometry, size_t group) const {
-    const QORGraphicAttributeSet look = _inherited.imposed.Apply(
-        geometry.looks[group].gas, geometry.record.m_DrawingGroups[group].m_Mode == Lines);
     QORImposedLook handed;
-    handed.Add(look, QORInheritColor | QORInheritAlpha);
+    handed.Add(GetShownLook(geometry, group, _inherited.imposed), QORInheritColor | QORInheritAlpha);
     return handed.Apply({});
   }
 
@@ -268,9 +273,8 @@ int SceneWriter::ExportGeometry(StrovGeometry& geometry, const Inherited& inheri
     const VisMaterialApplication* const material =
         look.isOfPart ? SerializerCtx::SelectMaterialApplication(look.GetMaterial(), above)
                       : VisMaterialApplication::ChooseForFace(look.GetMaterial(), above);
-    const int mode = geometry.record.m_DrawingGroups[i].m_Mode;
-    materials.push_back(
-        _context.WriteAttributeMaterial(inherited.imposed.Apply(look.gas, mode == Lines), mode));
+    materials.push_back(_context.WriteAttributeMaterial(GetShownLook(geometry, i, inherited.imposed),
+                                                        geometry.record.m_DrawingGroups[i].m_Mode));
     materials.push_back(material ? _context.WriteMaterialApplication(material, IsTwoSided(look.gas)) : -1);
   }
   const auto [place, isNew] = geometry.written.try_emplace(std::move(materials));
