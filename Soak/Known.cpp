@@ -10,6 +10,7 @@ const std::vector<KnownDifference> knownDifferences = {
     {"alone", "hiddenspace", "the question hides parts"},
     {"alone", "kind=reference_plane", "its label shows beside its bounds, as long as they are in view"},
     {"alone", "kind=scale_plane", "it follows the view"},
+    {"alone", "kind=zoomable_axis_system clippingbox", "it shows as long as some of it may lie in the box"},
     {"alone", "levelbag.coarse", "it stands for parts that the question hides"},
     {"alone", "light", "the question hides it, and what it shone on gets the usual light"},
     {"alone", "rebag class=group", "what gets a fixed size depends on all that is in it"},
