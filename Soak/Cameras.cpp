@@ -33,7 +33,7 @@ const States states = {
      [](Stage& stage, Dice& dice) {
        QOR3DViewpoint& viewpoint = stage.GetViewpoint();
        const bool isPerspective = viewpoint.GetProjectionType() == QORProjectionPerspective;
-       const float near = dice.Between("near", 1, 8, 5);
+       const float near = dice.Between("near", 1, 6, 5);  // cuts nothing
        const float size = isPerspective ? near / 10 : 1;
        viewpoint.SetFrustum(dice.Between("left", -3, -1, -2) * size, 2 * size,
                             dice.Between("bottom", -2, -1, -1.5f) * size, 1.5f * size, near, 30,
