@@ -171,7 +171,6 @@ bool SoftEngineRecorder::ListEmptyBags(const VisSGOccurrenceNode& node) {
 
 void SoftEngineRecorder::DrawUnit(VisSGOccurrenceNode& node) {
   auto& rep = static_cast<QOR3DRep&>(*node.GetSGNode());
-  _emptyBags.clear();
   if (node.HasSons()) ListEmptyBags(node);
   if (_identifiers) {
     const uint32_t id = node.GetNodeIdSafe() ? _identifiers->GetNodeId(_observer, &node) : 0;
@@ -179,6 +178,7 @@ void SoftEngineRecorder::DrawUnit(VisSGOccurrenceNode& node) {
   }
   _sag = 0;
   if (!DrawBatches(node)) rep.Draw(*this, 0);
+  if (!_emptyBags.empty()) _emptyBags = {};
   QOR3DBoundingSphere sphere = rep.GetBoundsFor(*this);
   if (const QOR4x4Matrix* const frame = GetTopMatrix()) sphere *= *frame;
   _block->sphere += sphere;

@@ -222,11 +222,10 @@ void QORCullingRender::CreateViewport(QORViewpoint& viewpoint) {
   else
     CreateWholeViewport(viewpoint);
 
-  if (_isSlaveWindow && QOR3DViewpoint::AsMain(&viewpoint)) {
-    QOR3DViewpoint& main = static_cast<QOR3DViewpoint&>(viewpoint);
-    QORViewportServices::TransformToWidenViewport(main,
-                                                  QORViewportServices::ComputeWidenRate(*_support, main));
-  }
+  QOR3DViewpoint* const main = QOR3DViewpoint::AsMain(&viewpoint);
+  if (_isSlaveWindow && main)
+    QORViewportServices::TransformToWidenViewport(*main,
+                                                  QORViewportServices::ComputeWidenRate(*_support, *main));
   if (!viewpoint.Is3D()) {
     // Nothing at the edge of the paper gets lost.
     QOR2DViewport* const viewport = static_cast<QOR2DViewport*>(viewpoint.GetViewport());
@@ -235,7 +234,7 @@ void QORCullingRender::CreateViewport(QORViewpoint& viewpoint) {
     float xmin, xmax, ymin, ymax;
     viewport->GetParameter(&xmin, &xmax, &ymin, &ymax);
     viewport->SetParameter(xmin - margin, xmax + margin, ymin - margin, ymax + margin);
-  } else if (QOR3DViewpoint::AsMain(&viewpoint) && _support->GetBoxNbPlane() == 6) {
+  } else if (main && _support->GetBoxNbPlane() == 6) {
     QORMathPointf* points = nullptr;
     QORMathDirectionf* normals = nullptr;
     _support->GetBoxPointAndNormal(&points, &normals);
@@ -244,7 +243,7 @@ void QORCullingRender::CreateViewport(QORViewpoint& viewpoint) {
     QORMathPoint wide[6];
     std::copy_n(points, 6, wide);
     viewport->Set(6, wide, normals);
-  } else if (QOR3DViewpoint::AsMain(&viewpoint) && _scissorActive && !_isSlaveWindow) {
+  } else if (main && _scissorActive && !_isSlaveWindow) {
     // What lies beside the rectangle is out of view. Symbols and lines reach a little beyond their bounds.
     constexpr float Margin = 8;
     const float halfWidth = _scissor[2] / 2.f, halfHeight = _scissor[3] / 2.f;

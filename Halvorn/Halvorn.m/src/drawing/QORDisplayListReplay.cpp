@@ -552,7 +552,7 @@ void QORDisplayListReplay::SkipSlaveWindow(bool begin, int window) {
   _skipDepth = renderStack.size();
 }
 
-// What an assembly imposes on edges depends on the faces beside them.
+// What an assembly imposes on edges depends on the faces beside them. Materials may come from above the rep.
 void QORDisplayListReplay::SetRepViewMode(int mode) {
   constexpr int Shown = QORViewFaces | QORViewEdges | QORViewMaterials | QORViewMonochromeFaces;
   QORDrawRender& render = Current();

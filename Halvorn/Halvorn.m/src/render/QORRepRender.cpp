@@ -163,11 +163,10 @@ void QORRepRender::DrawViewpoint(QORViewpoint* viewpoint) {
   if (transparent) ImposeTransparency(true);
 
   DrawViewpointReps(*viewpoint);
-  if (_support->IsHighlightPlain(false) && _support->GetHighlightRenderingData().multiColor &&
-      QOR3DViewpoint::AsMain(viewpoint))
-    DrawRepList(static_cast<QOR3DViewpoint*>(viewpoint)->GetMultiColorHighlightRepList());
-  if (QORGetHighlightActivation() && !IsDisabled(Highlight) &&
-      !(IsDisabled(MainHighlight) && QOR3DViewpoint::AsMain(viewpoint))) {
+  QOR3DViewpoint* const main = QOR3DViewpoint::AsMain(viewpoint);
+  if (main && _support->IsHighlightPlain(false) && _support->GetHighlightRenderingData().multiColor)
+    DrawRepList(main->GetMultiColorHighlightRepList());
+  if (QORGetHighlightActivation() && !IsDisabled(Highlight) && !(IsDisabled(MainHighlight) && main)) {
     DrawHighLight();
     DrawRepList(viewpoint->GetHighlightRepList());
     EndDrawHighLight();
