@@ -3,11 +3,14 @@
 #include <algorithm>
 #include <cerrno>
 #include <cstring>
+#include <fcntl.h>
 #include <new>
+#include <span>
 #include <sys/stat.h>
 #include <unistd.h>
 
 #include "System/QORFiles.h"
+#include "System/QORMappedFile.h"
 
 QORImplementInterface(QORILockBytes2, "{1DAC5A90-F45D-4D9F-8D7F-56D398C555A1}");
 
@@ -45,7 +48,14 @@ class FileLockBytes : public QORILockBytes2 {
 
 class MemoryLockBytes : public QORILockBytes2 {
  public:
-  explicit MemoryLockBytes(std::vector<char> content) : _content(std::move(content)) {}
+  explicit MemoryLockBytes(std::vector<char> content) : _own(std::move(content)), _content(_own) {}
+  // Nothing remains of a file that can't be mapped.
+  explicit MemoryLockBytes(FILE* file) {
+    posix_fadvise(fileno(file), 0, 0, POSIX_FADV_WILLNEED);
+    const std::span<const unsigned char> bytes = _mapping.Map(file);
+    _content = {reinterpret_cast<const char*>(bytes.data()), bytes.size()};
+  }
+  bool IsEmpty() const { return _content.empty(); }
 
   HRESULT ReadAt(uint64_t offset, void* block, size_t size, size_t* bytesRead) override {
     const size_t start = static_cast<size_t>(std::min<uint64_t>(offset, _content.size()));
@@ -62,7 +72,9 @@ class MemoryLockBytes : public QORILockBytes2 {
   }
 
  private:
-  std::vector<char> _content;
+  std::vector<char> _own;
+  QORMappedFile _mapping;
+  std::span<const char> _content;
 };
 
 }  // namespace
@@ -70,6 +82,14 @@ class MemoryLockBytes : public QORILockBytes2 {
 QORILockBytes2* QORCreateFileLockBytes(const QORUnicodeString& path) {
   FILE* stream = QOROpenFile(path, "r");
   return stream ? new FileLockBytes(stream) : nullptr;
+}
+
+QORILockBytes2* QORCreateMappedLockBytes(const QORUnicodeString& path) {
+  const QORFileHolder file(QOROpenFile(path, "r"));
+  auto* const store = file ? new MemoryLockBytes(file.get()) : nullptr;
+  if (!store || !store->IsEmpty()) return store;
+  store->Release();
+  return nullptr;
 }
 
 QORILockBytes2* QORCreateMemoryLockBytes(std::vector<char> content) {

@@ -26,6 +26,9 @@ class QOR_EXPORT QORILockBytes2 : public QORBaseUnknown {
 
 // A store over a file, or null when it can't be read. The file stays open as long as the store lives.
 QOR_EXPORT QORILockBytes2* QORCreateFileLockBytes(const QORUnicodeString& path);
+// Likewise, but whatever becomes of the name: a file that is replaced or deleted can still be read, without
+// being kept open. What somebody cuts off it reads as zeros.
+QOR_EXPORT QORILockBytes2* QORCreateMappedLockBytes(const QORUnicodeString& path);
 // A store over a block of memory.
 QOR_EXPORT QORILockBytes2* QORCreateMemoryLockBytes(std::vector<char> content);
 // All bytes of a store, opened and closed around it.

@@ -14,6 +14,8 @@ struct QORMappedFile::Region {
   static void Install();
   static void Handle(int signal, siginfo_t* info, void* context);
 
+  static constexpr int MostAtOnce = 10000;
+  static constinit inline std::atomic<int> mapped{0};
   static constinit inline std::atomic<Region*> first{nullptr};
   static inline struct sigaction before;
   static inline uintptr_t pageSize;
@@ -64,14 +66,20 @@ QORMappedFile::~QORMappedFile() {
   if (!_region) return;
   munmap(reinterpret_cast<void*>(_region->begin.exchange(0)), _region->size);
   _region->isTaken = false;
+  --Region::mapped;
 }
 
 std::span<const unsigned char> QORMappedFile::Map(FILE* stream) {
   struct stat info;
   if (_region || fstat(fileno(stream), &info) != 0 || !S_ISREG(info.st_mode) || info.st_size <= 0) return {};
   const auto size = static_cast<size_t>(info.st_size);
-  const void* const map = mmap(nullptr, size, PROT_READ, MAP_PRIVATE, fileno(stream), 0);
-  if (map == MAP_FAILED) return {};
+  const void* const map = ++Region::mapped <= Region::MostAtOnce
+                              ? mmap(nullptr, size, PROT_READ, MAP_PRIVATE, fileno(stream), 0)
+                              : MAP_FAILED;
+  if (map == MAP_FAILED) {
+    --Region::mapped;
+    return {};
+  }
   _region = Region::Take();
   _region->size = size;
   _region->begin = reinterpret_cast<uintptr_t>(map);

@@ -15,7 +15,8 @@ class QOR_EXPORT QORMappedFile {
   QORMappedFile(const QORMappedFile&) = delete;
   QORMappedFile& operator=(const QORMappedFile&) = delete;
 
-  // Once. Empty when that can't be done. The bytes outlast the stream, but not this object.
+  // Once. Empty when that can't be done, as with 10,000 at a time: memory needs mappings, too, of which a
+  // process has some 65,000. The bytes outlast the stream, but not this object.
   std::span<const unsigned char> Map(FILE* stream);
 
  private:

@@ -1,5 +1,7 @@
 // A file that was opened by its name, so that proxies stand in, shows what it holds, is edited as any scene,
-// is saved whole, and brings the full bodies.
+// is saved whole, and brings the full bodies, though another scene was saved in its place meanwhile.
+
+#include <algorithm>
 
 #include "Question.h"
 #include "format/QORQMVRep.h"
@@ -43,7 +45,7 @@ const Question opened("opened", [](const Calls& calls) {
   scene.stage.Draw();
   const TemporaryDirectory directory;
   const std::string path = directory.Path("scene.qmv");
-  const ReportCapture reports;
+  ReportCapture reports;
   const auto save = [&](QORRep& root) { return QORWriteQmv(&root, path.c_str(), 7, nullptr, 0) == 0; };
   // A window ends with what it shows.
   const auto show = [&](QORRep& root) {
@@ -74,8 +76,15 @@ const Question opened("opened", [](const Calls& calls) {
   };
   if (Answer answer = compare(" with proxies", window->stage.GetPixels()); !answer.difference.empty())
     return answer;
+  QOR3DBagRep* const other = QOR3DBagRep::CreateRep();
+  save(*other);
+  other->Destroy();
+  reports.Take();
   QORRep* const again = save(*file) ? read() : nullptr;
   if (!again) return Answer{"it can't be saved again", {{"picture", expected}}};
+  if (std::ranges::any_of(reports.Texts(),
+                          [](const std::string& text) { return text.find("light form") != text.npos; }))
+    return Answer{"it is saved without its full bodies", {{"picture", expected}}};
   if (Answer answer = compare(" saved again", show(*again)->stage.GetPixels()); !answer.difference.empty())
     return answer;
   if (FAILED(file->SwitchToFull())) return Answer{"the full bodies don't come", {{"picture", expected}}};

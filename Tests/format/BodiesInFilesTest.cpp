@@ -1,3 +1,4 @@
+#include <filesystem>
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 #include <random>
@@ -177,6 +178,57 @@ TEST(BodiesInFiles, WhatWasOpenedIsSavedWhole) {
   EXPECT_EQ(CountFaces(Child(*Root(Load(bytes).root), 1)), 3);
   QORRep* const full = static_cast<QORVizSurfacicRepProxy*>(moved)->SwitchToFull();
   EXPECT_TRUE(full == &Child(*scene, 1) && CountFaces(*full) == 3);
+}
+
+TEST(BodiesInFiles, ProxiesKeepTheFileThatTheyCameFrom) {
+  const TemporaryDirectory directory;
+  const std::string path = directory.Path("scene"), mine = directory.Path("mine");
+  const auto makeScene = [](std::initializer_list<double> places) {
+    QOR3DBagRep* const bag = MakeBag(QOR4x4Matrix(), MakeBody(*places.begin()));
+    for (const double x : std::span(places.begin(), places.size()).subspan(1)) bag->AddChild(*MakeBody(x));
+    return bag;
+  };
+  const Root original(makeScene({-1, 0, 1}));
+  const std::vector<uint32_t> picture = Draw(*original);
+  const auto save = [](QORRep& rep, const std::string& name) {
+    EXPECT_EQ(QORWriteQmv(&rep, name.c_str(), 7, nullptr, 0), 0);
+  };
+  const auto isWhole = [](QORRep& rep) {
+    return std::ranges::all_of(*rep.GetChildren(), [](QORRep* child) { return CountFaces(*child) == 3; });
+  };
+  const std::pair<const char*, std::function<void(QORQMVRep&)>> cases[] = {
+      {"it was deleted", [&](QORQMVRep&) { std::filesystem::remove(path); }},
+      {"others saved as many bodies in its place",
+       [&](QORQMVRep&) {
+         save(*Root(makeScene({2, 0.5, -2})), path);
+       }},
+      {"this scene was saved in its place, without a part that comes back",
+       [&](QORQMVRep& file) {
+         QORRep& part = *QORHold(&Child(file, 2)).release();
+         file.RemoveChild(part);
+         save(file, path);
+         file.AddChild(part);
+       }},
+      {"somebody wrote into it, and the same bodies lie elsewhere",
+       [&](QORQMVRep& file) {
+         save(*Root(makeScene({3, 1, -1, 0})), mine);
+         directory.Write("scene", "");
+         file.SetUrl(mine.c_str());
+       }},
+  };
+  for (const auto& [what, happens] : cases) {
+    SCOPED_TRACE(what);
+    save(*original, path);
+    QORQMVRep* const file = Open(path);
+    const Root owner(file);
+    happens(*file);
+    save(*file, directory.Path("saved"));
+    const Root saved(QORReadQmv(directory.Path("saved").c_str(), 7, QORQMVCompoundStorage));
+    ASSERT_TRUE(saved);
+    EXPECT_TRUE(isWhole(*saved) && Draw(*saved) == picture);
+    EXPECT_EQ(file->SwitchToFull(), S_OK);
+    EXPECT_TRUE(isWhole(*file) && Draw(*file) == picture);
+  }
 }
 
 TEST(BodiesInFiles, SavingTellsWhenTheFullRepsAreGone) {

@@ -296,6 +296,21 @@ TEST(ClassesInFiles, WhatOlderVersionsLoseIsTold) {
          lattice->SetShowMode(1, 0);
          return lattice;
        }},
+      {"lattice that imposes its look",
+       [] {
+         QOR3DRep* const lattice = HelperReps::MakeLattice();
+         lattice->SetInheritanceMode(QORInheritColor);
+         return lattice;
+       }},
+      {"plane that spares lines",
+       [&] {
+         const float origin[] = {}, normal[] = {1, 0, 0};
+         QOR3DFilterBagRep* const bag = QOR3DFilterBagRep::CreateRep();
+         bag->AddFilter(
+             Held<QORVisFilter>(QORVisClippingFilter::Create(1, origin, normal, nullptr, nullptr, 0)).get());
+         bag->AddChild(*line(new QOR3DLineGP(points, 3, 1, 1)));
+         return bag;
+       }},
       {"two materials", [&] {
          QOR3DRep* const rep = square();
          for (const unsigned layer : {0, 1})
@@ -326,6 +341,7 @@ TEST(ClassesInFiles, EachLossIsToldOnce) {
   struct Unknown : QORGraphicPrimitive {
     void Draw(QORRender&) override {}
   };
+  struct Bare : QOR3DRep {};  // it may draw by itself
   const auto filtered = [](QORVisFilter* filter) {
     QOR3DFilterBagRep* const bag = QOR3DFilterBagRep::CreateRep();
     bag->AddFilter(Held<QORVisFilter>(filter).get());
@@ -337,6 +353,7 @@ TEST(ClassesInFiles, EachLossIsToldOnce) {
     std::function<QORRep*()> make;
   } cases[] = {
       {"reps of this class", "QOR3DBagRep", [] { return new Shape; }},
+      {"reps of this class", "QOR3DBagRep", [] { return new Bare; }},
       {"reps of this class", "QOR3DBagRep", [] { return new QORVizBasePathElementRep(nullptr, 0); }},
       {"without their points", "QOR3DPointCloudRep", [] { return new Cloud; }},
       {"this primitive", "QOR3DCustomRep", [] { return MakeRep(new Unknown, {}); }},

@@ -116,6 +116,12 @@ TEST(MaterialDocuments, OfAllModelsReadBackEqual) {
       Sampler readSampler;
       read->GetParameterSampler(i, readSampler);
       EXPECT_TRUE(readSampler == sampler && GetDrawnTexture(*read, i) == textures[i / 2 % 2]) << i;
+      VisMaterialParameter parameter;
+      material->GetMaterialModel()->GetParameter(i, parameter);
+      float value[4] = {}, readValue[4] = {};
+      material->GetParameterValuesf(i, value, parameter.GetNumberOfElements());
+      read->GetParameterValuesf(i, readValue, parameter.GetNumberOfElements());
+      EXPECT_EQ(readValue[0], value[0]) << "below the texture " << i;
     }
     int id[4] = {};
     read->GetParameterValuesi(read->GetParameterIndex("PLMID"), id, 4);

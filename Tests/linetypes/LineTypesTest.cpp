@@ -69,7 +69,7 @@ TEST(QORJSON, ReadsCommentsOddNumbersAndWhatItCanOfFaults) {
   uint32_t ints[3];
   strict.GetFloatArray(strict.Root, "n", floats, 6);
   strict.GetIntArray(strict.Root, "n", ints, 3);
-  EXPECT_THAT(floats, ElementsAre(15, -300, 0.1234567890123f, INFINITY, 0, 0));
+  EXPECT_THAT(floats, ElementsAre(15, -300, 0.1234567890123f, 0, 0, 0));
   EXPECT_THAT(ints, ElementsAre(10, static_cast<uint32_t>(-300), 0));
 
   for (const char* const faulty : {R"({"a" 1})", R"({"a": 1x5})", "[1, 2", R"({"a": "b\)", "{1: 2}", "{/*"}) {

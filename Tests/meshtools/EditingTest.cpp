@@ -13,6 +13,7 @@
 #include "meshtools/QORRepMapping.h"
 #include "picking/QORPickPathAdjacency.h"
 #include "picking/QORPickPathList.h"
+#include "reps/QOR3DLodBagRep.h"
 #include "shapes/QOR3DSimpleShapeReps.h"
 #include "support/BoxBodies.h"
 #include "support/UVCylinder.h"
@@ -156,8 +157,12 @@ TEST(OptimizeSceneGraph, RemovesBagsThatStayEmpty) {
   root->AddChild(below);
   QORRep* const file = QORQMVRep::CreateRep("/nowhere.qmv");
   root->AddChild(file);
+  QOR3DLodBagRep* const coarse = QOR3DLodBagRep::CreateRep();
+  coarse->AddLodRep(MakeSquare(0, 0, 0, 1, 0xFF0000FF), 1);
+  root->AddChild(coarse);
   OptimizeSceneGraph(root.get());
-  EXPECT_TRUE(root->GetChildren()->Size() == 1 && (*root->GetChildren())[0] == file);
+  EXPECT_TRUE(root->GetChildren()->Size() == 2 && (*root->GetChildren())[0] == file &&
+              (*root->GetChildren())[1] == coarse);
   QORSurfacicRep* const body = MakeStripedBody();
   root->AddChild(body);
   RecursiveSetEditMode(root.get(), 0);

@@ -18,6 +18,7 @@
 #include "reps/QOROldRep.h"
 #include "reps/QORVizBasePathElementRep.h"
 #include "stream/QORStreamer.h"
+#include "support/SavedBytes.h"
 #include "support/l_QORSupport.h"
 #include "surfacic/QORMonoWireRep.h"
 #include "surfacic/QORVisAlternateRepManager.h"
@@ -169,6 +170,18 @@ TEST(SurfacicRep, ShowsTheCoordinatesOfTheHostAgainWhenAnOperatorGoes) {
     EXPECT_EQ(draw(u == 0 ? nullptr : Held<Constant>(new Constant(u)).get()), u == 0 ? 1 : u);
   body->UpdateTextureCoordinates(Held<Constant>(new Constant(5)).get());
   EXPECT_EQ(draw(nullptr), 5);
+
+  // Neither files nor the compact form take what only shows.
+  for (const int isExploded : {1, 0}) {
+    EXPECT_EQ(draw(Held<Constant>(new Constant(6)).get()), 6);
+    body->SetEditMode(isExploded);
+    const std::string bytes = SaveToBytes(*body);
+    const Held<QORSurfacicRep> copy(
+        static_cast<QORSurfacicRep*>(QORReadQmv(bytes.data(), static_cast<int>(bytes.size()))));
+    ASSERT_TRUE(copy);
+    EXPECT_EQ(copy->GeomFace(0)->GetVertexBuffer()->GetTexturesReadOnly()[0], 5);
+    EXPECT_EQ(draw(nullptr), 5);
+  }
 }
 
 TEST(SurfacicRep, NumbersWhatStandsTwiceByItsFirstPlace) {

@@ -2,7 +2,9 @@
 #include <thread>
 
 #include "fonts/QORFont.h"
+#include "fonts/QORFontCallbackManager.h"
 #include "stream/QORStreamer.h"
+#include "support/ReportCapture.h"
 #include "twod/QOR2DGeometricTextGP.h"
 
 namespace {
@@ -79,6 +81,31 @@ TEST(QOR2DGeometricTextGP, ReadsBackWhatItWrote) {
   Text("Grün", 0, 30)->GetBoundingBox(corners);
   EXPECT_EQ(read(bytes.size()), std::pair(false, corners[2]));
   EXPECT_TRUE(read(bytes.size() - 9).first);
+}
+
+TEST(QOR2DGeometricTextGP, KeepsTheNameOfAFontThatIsMissing) {
+  constexpr std::string_view known = "SSS2.font", missing = "Gone.font";
+  QORStreamer writer;
+  Text("H", 0)->Stream(writer, 0);
+  std::string bytes(writer.GetBuffer(), writer.GetLength());
+  bytes.replace(bytes.find(known), known.size(), missing);
+  struct Listener {
+    void OnEvent(const char*, void*, QORNotification*, void*, int) { ++count; }
+    int count = 0;
+  } listener;
+  QORFontCallbackManager* const manager = QORFontCallbackManager::GetQORFontCallbackManager();
+  const int id =
+      AddCallback(&listener, manager, QORFontCallbackManager::FONT_NOT_FOUND(), &Listener::OnEvent);
+  ReportCapture reports;
+  QORStreamer reader(bytes.data(), static_cast<unsigned>(bytes.size()), writer.GetCurrentVersion());
+  const Text text("", 0);
+  text->UnStream(reader);
+  manager->RemoveCallback(id);
+  EXPECT_EQ(listener.count, 1);
+  EXPECT_THAT(reports.Texts(), testing::ElementsAre(testing::HasSubstr("font of a text")));
+  QORStreamer again;
+  text->Stream(again, 0);
+  EXPECT_EQ(std::string(again.GetBuffer(), again.GetLength()), bytes);
 }
 
 // Documents are read by several threads.

@@ -41,7 +41,7 @@ bool HasSettings(QOR3DRep& rep) {
   QOR3DRep* const plain = QOR3DRep::CreateRep();
   const bool differs = rep.GetRepGAS() != plain->GetRepGAS() || rep.GetZRWId() != plain->GetZRWId() ||
                        rep.GetLayerNumber() != plain->GetLayerNumber() ||
-                       rep.GetListOfMaterialApplication().Size() != 0;
+                       rep.GetInheritanceMode() != plain->GetInheritanceMode() || rep.HasOwnLook();
   plain->Destroy();
   return differs;
 }
@@ -364,6 +364,8 @@ void QOR3DUniformLatticeRep::Stream(QORStreamer& streamer, int) {
     QOR3DRep::Stream(streamer, 0);
   else if (HasSettings(*this))
     streamer.ReportLoss("Only files of newer versions hold lattices with their settings");
+  if (_motif && !_instancedMotif)
+    streamer.ReportLoss("Files hold lattices as instanced ones, on which no other material shows");
   const bool isSound = IsSound();
   if (!isSound) streamer.ReportLoss("A lattice with places that are no numbers is written without its cells");
   const std::vector<LatticeCell> none, &cells = isSound ? _cells : none;

@@ -310,6 +310,9 @@ void l_QORVisClippingFilter::Visit(VisSGFilterVisitor& visitor) const {
 
 HRESULT l_QORVisClippingFilter::InternalStream(QORStreamer& streamer, int withKind) {
   if (streamer.GetCurrentVersion() < RecordVersion) return E_FAIL;
+  if (streamer.GetCurrentVersion() < LineFlagsVersion && _planes.count != 0 &&
+      (_planes.flags[0] & VisClipPlaneDesc::CutsAllLines) != VisClipPlaneDesc::CutsAllLines)
+    streamer.ReportLoss("Only files of newer versions hold that planes spare lines, symbols or points");
   if (withKind) streamer.WriteUChar(QORVisClippingFilter::Kind);
   streamer.WriteInt(_planes.count);
   for (int i = 0; i < _planes.count; ++i) streamer.WriteFloat(_planes.points[i], 3);

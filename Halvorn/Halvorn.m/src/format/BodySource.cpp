@@ -1,40 +1,12 @@
 #include "format/BodySource.h"
 
 #include <algorithm>
-#include <cstdlib>
-#include <filesystem>
-#include <unordered_map>
+#include <map>
 
-#include "System/QORFiles.h"
-#include "System/QORILockBytes2.h"
+#include "format/HeldFile.h"
 #include "format/QORQMVRep.h"
-#include "format/QORReadWriteQmv.h"
 #include "format/RepSubstitutes.h"
 #include "surfacic/QORVizSurfacicRepProxy.h"
-
-QORRep* BodySource::Read(QORILockBytes2* store, const std::string& url) {
-  if (!store && url.empty()) return nullptr;
-  const char* const path = url.c_str();
-  qmvFileStatus* const read = ReadQmvFilesMonothread(store ? &store : nullptr, nullptr, nullptr, &path, 1, 0,
-                                                     0, QORQMVCompoundStorage);
-  QORRep* const root = read->root;
-  std::free(read);
-  return root;
-}
-
-BodySource::BodySource(QORILockBytes2* store, const std::string& url) : _store(store), _url(url) {
-  if (_store) _store->AddRef();
-}
-
-BodySource::~BodySource() {
-  if (_store) _store->Release();
-}
-
-bool BodySource::IsFile(const char* path) const {
-  std::error_code error;
-  return !_store && !_url.empty() &&
-         std::filesystem::equivalent(QORNativePath(path), QORNativePath(_url.c_str()), error);
-}
 
 void BodySource::MakeProxies(const QORRep& owner, std::span<QORRep* const> bodies) {
   std::vector<QORReplacement> replacements;
@@ -57,14 +29,35 @@ bool BodySource::IsInUse(const Proxy& proxy) {
 }
 
 std::vector<QORReplacement> BodySource::ReadBodies(QORRep*& root) const {
-  std::vector<QORReplacement> found;
-  root = Read(_store, _url);
+  root = QORReadHeldFile(*_file);
   const std::vector<QORRep*> bodies = root ? RepSubstitutes::FindBodies(*root) : std::vector<QORRep*>();
-  if (bodies.size() != _bodyCount) return found;
+  if (!root && !_url.empty()) {
+    HeldFile named(nullptr, _url.c_str());
+    root = QORReadHeldFile(named);
+  }
+  if (!root) return {};
+  if (bodies.size() != _bodyCount) return FindByShape(*root);
+  std::vector<QORReplacement> found;
+  for (const Proxy& proxy : _proxies)
+    if (QORRep* const rep = proxy.rep.GiveRep()) found.push_back({rep, bodies[proxy.position]});
+  return found;
+}
+
+// In another file their order says nothing.
+std::vector<QORReplacement> BodySource::FindByShape(QORRep& root) const {
+  std::multimap<size_t, QORRep*> bodies;
+  for (QORRep* const body : RepSubstitutes::FindBodies(root))
+    bodies.emplace(RepSubstitutes::GetShapeSum(*body), body);
+  std::vector<QORReplacement> found;
   for (const Proxy& proxy : _proxies) {
-    if (!IsInUse(proxy) || proxy.position < 0) continue;
-    QORRep* const body = bodies[proxy.position];
-    if (RepSubstitutes::IsFullRep(*body, *proxy.rep.GiveRep())) found.push_back({proxy.rep.GiveRep(), body});
+    QORRep* const rep = proxy.rep.GiveRep();
+    if (!rep) continue;
+    const auto [begin, end] = bodies.equal_range(RepSubstitutes::GetShapeSum(*rep));
+    const auto body = std::find_if(
+        begin, end, [&](const auto& entry) { return RepSubstitutes::IsFullRep(*entry.second, *rep); });
+    if (body == end) continue;
+    found.push_back({rep, body->second});
+    bodies.erase(body);
   }
   return found;
 }
@@ -73,25 +66,17 @@ HRESULT BodySource::ReplaceProxies() {
   const auto count = std::ranges::count_if(_proxies, IsInUse);
   if (count == 0) return S_OK;
   QORRep* root;
-  const std::vector<QORReplacement> found = ReadBodies(root);
+  std::vector<QORReplacement> found = ReadBodies(root);
+  std::erase_if(found, [](const QORReplacement& one) { return one.former->GetNbParents() == 0; });
   const bool isWhole = std::ssize(found) == count;
-  if (isWhole) {
-    // The last proxy may have held this.
-    const auto self = shared_from_this();
-    std::erase_if(_proxies, IsInUse);
-    QORReplaceReps(found);
-  }
+  // The last proxy may have held this.
+  const auto self = shared_from_this();
+  QORReplaceReps(found);
+  // Those of the others name their successors now.
+  std::erase_if(_proxies, [](const Proxy& proxy) {
+    return !QORSysDynamicCast<QORVizSurfacicRepProxy>(proxy.rep.GiveRep());
+  });
   // What has found another parent stays.
   if (root && root->GetNbParents() == 0) root->Destroy();
   return isWhole ? S_OK : E_FAIL;
-}
-
-void BodySource::SetBodies(std::span<QORRep* const> bodies) {
-  std::unordered_map<const QORRep*, int> positions;
-  for (size_t i = 0; i < bodies.size(); ++i) positions.emplace(bodies[i], static_cast<int>(i));
-  for (Proxy& proxy : _proxies) {
-    const auto found = positions.find(proxy.rep.GiveRep());
-    proxy.position = found == positions.end() ? -1 : found->second;
-  }
-  _bodyCount = bodies.size();
 }

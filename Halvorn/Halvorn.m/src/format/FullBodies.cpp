@@ -1,9 +1,6 @@
 #include "format/FullBodies.h"
 
-#include <unordered_set>
-
 #include "format/BodySource.h"
-#include "format/RepSubstitutes.h"
 #include "surfacic/QORVizSurfacicRepProxy.h"
 
 FullBodies::~FullBodies() {
@@ -25,16 +22,4 @@ QORRep* FullBodies::Find(const QORVizSurfacicRepProxy& proxy, bool& isLost) {
   if (isLost) return nullptr;
   QORCopySettings(proxy, *found->second);
   return found->second;
-}
-
-void FullBodies::TellSources(QORRep& root, const char* path) {
-  std::vector<QORRep*> bodies;
-  for (const auto& [source, file] : _files) {
-    if (!source->IsFile(path)) continue;
-    if (bodies.empty()) {
-      const std::unordered_set<const QORRep*> written(_written.begin(), _written.end());
-      bodies = RepSubstitutes::FindBodies(root, [&](QORRep& rep) { return written.contains(&rep); });
-    }
-    source->SetBodies(bodies);
-  }
 }

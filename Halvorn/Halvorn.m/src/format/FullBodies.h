@@ -2,7 +2,6 @@
 
 #include <memory>
 #include <unordered_map>
-#include <vector>
 
 class BodySource;
 class QORRep;
@@ -16,12 +15,8 @@ class FullBodies {
   FullBodies& operator=(const FullBodies&) = delete;
   ~FullBodies();
 
-  // Null for a proxy that has no file, or whose file doesn't hold the body any more; then `isLost` is set.
+  // Null for a proxy that has no file, or whose file can't be read any more; then `isLost` is set.
   QORRep* Find(const QORVizSurfacicRepProxy& proxy, bool& isLost);
-  // The file has this rep, or what stands for it, as a body.
-  void AddWritten(QORRep& rep) { _written.push_back(&rep); }
-  // The scene now lies in this file, from which its proxies may have come.
-  void TellSources(QORRep& root, const char* path);
 
  private:
   struct File {
@@ -30,5 +25,4 @@ class FullBodies {
   };
 
   std::unordered_map<std::shared_ptr<BodySource>, File> _files;
-  std::vector<QORRep*> _written;
 };

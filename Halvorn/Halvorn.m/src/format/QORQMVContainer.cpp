@@ -5,6 +5,7 @@
 #include <mutex>
 
 #include "System/QORCompoundFile.h"
+#include "System/QORHolder.h"
 #include "System/QORILockBytes2.h"
 #include "System/QORLargePages.h"
 #include "System/QORMutex.h"
@@ -141,9 +142,9 @@ bool ReadInfo(Storage& storage, Info& info) {
   return info.mark == Info::Mark;
 }
 
-bool IsIntact(Storage& root, int maxThreads) {
+bool IsIntact(Storage& root, int maxThreads, uint64_t& sum) {
   const auto* const stored = root.FindStream(QmvChecksum::StreamName);
-  const uint64_t sum = QmvChecksum::Compute(root, maxThreads);
+  sum = QmvChecksum::Compute(root, maxThreads);
   return stored && stored->content.size() == sizeof sum &&
          std::memcmp(stored->content.data(), &sum, sizeof sum) == 0;
 }
@@ -220,7 +221,7 @@ std::unique_ptr<QORMainQMVContainer> QORMainQMVContainer::Read(std::unique_ptr<Q
                                                                               : Success;
   if (status != Success) return nullptr;
   auto container = std::make_unique<QORMainQMVContainer>(static_cast<int>(info.qmvVersion));
-  if (!IsIntact(file->GetRoot(), maxThreads) ||
+  if (!IsIntact(file->GetRoot(), maxThreads, container->_checksum) ||
       !Tree::Read(*container, file->GetRoot(), container->_qmvVersion)) {
     status = Damaged;
     return nullptr;
@@ -231,11 +232,16 @@ std::unique_ptr<QORMainQMVContainer> QORMainQMVContainer::Read(std::unique_ptr<Q
 
 std::unique_ptr<QORMainQMVContainer> QORMainQMVContainer::Open(const char* path, Status& status,
                                                                int maxThreads) {
-  QORILockBytes2* const store = QORCreateFileLockBytes(QORUnicodeString(path));
+  const QORHolder<QORILockBytes2> store(QORCreateFileLockBytes(QORUnicodeString(path)));
+  status = NoAccess;
+  return store ? OpenOnThreads(*store, status, maxThreads) : nullptr;
+}
+
+std::unique_ptr<QORMainQMVContainer> QORMainQMVContainer::OpenOnThreads(QORILockBytes2& store, Status& status,
+                                                                        int maxThreads) {
   std::unique_ptr<char[]> bytes;
   size_t size = 0;
-  const HRESULT read = store ? ReadFile(*store, maxThreads, bytes, size) : E_FAIL;
-  if (store) store->Release();
+  const HRESULT read = ReadFile(store, maxThreads, bytes, size);
   status = read == E_OUTOFMEMORY ? NoMemory : NoAccess;
   auto container = SUCCEEDED(read) ? Open(bytes.get(), size, status, maxThreads) : nullptr;
   if (container) container->_bytes = std::move(bytes);

@@ -93,8 +93,8 @@ class QOR_EXPORT QORQMVContainer {
 // A whole file.
 class QOR_EXPORT QORMainQMVContainer : public QORQMVContainer {
  public:
-  // In the order of QORQmvStatus.
-  enum Status { Success, NoAccess, NoQMV, UnknownVersion, Damaged, NoRoot, NoMemory };
+  // In the order of QORQmvStatus; the last one is that of HeldFile.
+  enum Status { Success, NoAccess, NoQMV, UnknownVersion, Damaged, NoRoot, NoMemory, Changed };
 
   // Empty, to be written in this version.
   explicit QORMainQMVContainer(int qmvVersion);
@@ -107,6 +107,12 @@ class QOR_EXPORT QORMainQMVContainer : public QORQMVContainer {
   static std::unique_ptr<QORMainQMVContainer> Open(QORILockBytes2& store, Status& status, int maxThreads = 1);
   static std::unique_ptr<QORMainQMVContainer> Open(const char* buffer, size_t size, Status& status,
                                                    int maxThreads = 1);
+  // From a store that several threads may read at once.
+  static std::unique_ptr<QORMainQMVContainer> OpenOnThreads(QORILockBytes2& store, Status& status,
+                                                            int maxThreads);
+
+  // What it holds; only of one that was read.
+  uint64_t GetChecksum() const { return _checksum; }
 
   // A failure leaves the former file as it was.
   Status Save(const char* path) const;
@@ -119,6 +125,7 @@ class QOR_EXPORT QORMainQMVContainer : public QORQMVContainer {
   template <class F>
   Status Write(F save) const;
 
+  uint64_t _checksum = 0;
   // They hold the bytes of the streamers.
   std::unique_ptr<QORCompoundFile> _file;
   std::unique_ptr<char[]> _bytes;

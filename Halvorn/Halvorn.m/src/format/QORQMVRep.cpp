@@ -8,6 +8,7 @@
 #include "System/QORGetEnv.h"
 #include "System/QORILockBytes2.h"
 #include "format/BodySource.h"
+#include "format/HeldFile.h"
 #include "format/RepSubstitutes.h"
 #include "graph/QORSceneWalk.h"
 #include "io/QORVizReadQMVDescriptor.h"
@@ -89,7 +90,9 @@ list<QORRep>* QORQMVRep::SafeGetChildren() {
 
 HRESULT QORQMVRep::Load(bool withProxies) {
   if (_isLoaded || _children.Size() != 0) return S_OK;
-  QORRep* const root = _store || _isNamedByHost ? BodySource::Read(_store, _url) : nullptr;
+  if (!_store && (_url.empty() || !_isNamedByHost)) return E_FAIL;
+  const auto file = std::make_shared<HeldFile>(_store, _url.c_str());
+  QORRep* const root = QORReadHeldFile(*file);
   if (!root) return E_FAIL;
   const std::vector<QORRep*> bodies =
       withProxies ? RepSubstitutes::FindBodies(*root) : std::vector<QORRep*>();
@@ -101,13 +104,13 @@ HRESULT QORQMVRep::Load(bool withProxies) {
   }
   if (root->GetNbParents() == 0) root->Destroy();
   _isLoaded = SUCCEEDED(result);
-  if (_isLoaded) MakeProxies(bodies);
+  if (_isLoaded) MakeProxies(bodies, file);
   return result;
 }
 
-void QORQMVRep::MakeProxies(const std::vector<QORRep*>& bodies) {
+void QORQMVRep::MakeProxies(const std::vector<QORRep*>& bodies, std::shared_ptr<HeldFile> file) {
   if (bodies.empty()) return;
-  _source = std::make_shared<BodySource>(_store, _url);
+  _source = std::make_shared<BodySource>(std::move(file));
   _source->MakeProxies(*this, bodies);
 }
 
@@ -150,22 +153,28 @@ void QORQMVRep::UnStream(QORStreamer& streamer) {
 }
 
 QORRep* AddQMVRepHeader(const QORVizReadQMVSingleDescriptor& descriptor, QORRep* rep) {
+  const bool canReadAgain = !descriptor.buffer && (descriptor.lockBytes || descriptor.fileName);
+  return AddQMVRepHeader(
+      descriptor, rep,
+      canReadAgain ? std::make_shared<HeldFile>(descriptor.lockBytes, descriptor.fileName) : nullptr);
+}
+
+QORRep* AddQMVRepHeader(const QORVizReadQMVSingleDescriptor& descriptor, QORRep* rep,
+                        std::shared_ptr<HeldFile> file) {
   if (!rep || !rep->IsA3DRep() || rep->GetMetaObject()->IsAKindOf(QOR2DTo3DRep::MetaObject())) return rep;
   QORQMVRep* const header = descriptor.lockBytes ? QORQMVRep::CreateRep(descriptor.lockBytes)
                                                  : QORQMVRep::CreateRep(descriptor.fileName);
   if (!header) return nullptr;
   header->SetCurrentLevel(LevelOfFiles);
   const QORAllSemanticLevels levels;
-  const bool canReadAgain = !descriptor.buffer && (descriptor.lockBytes || descriptor.fileName);
-  const std::vector<QORRep*> bodies =
-      canReadAgain ? RepSubstitutes::FindBodies(*rep) : std::vector<QORRep*>();
+  const std::vector<QORRep*> bodies = file ? RepSubstitutes::FindBodies(*rep) : std::vector<QORRep*>();
   if (rep->GetMetaObject() == QOR3DBagRep::MetaObject()) {
     QORReplaceReps({{{rep, header}}});
     header->_isRootOfFile = true;
   } else {
     header->AddChild(*rep);
   }
-  header->MakeProxies(bodies);
+  header->MakeProxies(bodies, std::move(file));
   return header;
 }
 

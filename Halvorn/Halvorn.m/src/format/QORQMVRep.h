@@ -8,13 +8,16 @@
 #include "stream/QORQMVSetting.h"
 
 class BodySource;
+class HeldFile;
 class QORILockBytes2;
 struct QORVizReadQMVSingleDescriptor;
 
 // A bag that knows the tessellated-geometry file its content comes from, and reads it when it is asked for a
 // level while it is empty. Below the level High proxies stand in for the surfacic reps that it reads; for
-// High it reads the file again, and fails, with the proxies in their places, when that is gone or holds
-// others.
+// High, and for saving, the file is read again. It stays the one that was opened: others may save in its
+// place, rename or delete it; its room on the disk is free once the proxies and this rep are gone. Only when
+// somebody has written into it these bodies are missing, and SwitchTo fails. SetUrl may then name a file that
+// holds the same bodies, in any order.
 //
 // One that is saved before it has read its content stays without it, and comes back as a link. Names in files
 // are not followed: it loads once the host has set the name itself.
@@ -58,11 +61,12 @@ class QOR_EXPORT QORQMVRep : public QOR3DBagRep {
   ~QORQMVRep() override;
 
  private:
-  friend QORRep* AddQMVRepHeader(const QORVizReadQMVSingleDescriptor& descriptor, QORRep* rep);
+  friend QORRep* AddQMVRepHeader(const QORVizReadQMVSingleDescriptor& descriptor, QORRep* rep,
+                                 std::shared_ptr<HeldFile> file);
 
   HRESULT Load(bool withProxies);
   // The bodies are all those of the file.
-  void MakeProxies(const std::vector<QORRep*>& bodies);
+  void MakeProxies(const std::vector<QORRep*>& bodies, std::shared_ptr<HeldFile> file);
 
   QORILockBytes2* _store = nullptr;
   std::string _url;
@@ -79,5 +83,8 @@ class QOR_EXPORT QORQMVRep : public QOR3DBagRep {
 // it, and 2D reps stay as they are. Null when that fails. It gets proxies unless the file lay in memory, from
 // where it can't be read again.
 QOR_EXPORT QORRep* AddQMVRepHeader(const QORVizReadQMVSingleDescriptor& descriptor, QORRep* rep);
+// The same for a file that is held already; null for one that can't be read again.
+QORRep* AddQMVRepHeader(const QORVizReadQMVSingleDescriptor& descriptor, QORRep* rep,
+                        std::shared_ptr<HeldFile> file);
 // Asks the highest ones of these reps in the graph for a level.
 QOR_EXPORT void QORSwitchToQMVReps(QORRep* rep, QORVizSemanticLevel level);

@@ -21,6 +21,7 @@
 #include "composites/QORSGCompositesFactory.h"
 #include "composites/QORSGContext.h"
 #include "format/FullBodies.h"
+#include "format/HeldFile.h"
 #include "format/QORDescribeQmv.h"
 #include "format/QORProtocolDmuStream.h"
 #include "format/QORQMVRep.h"
@@ -151,11 +152,6 @@ int WriteScene(File& file, QORRep& root, QORQMVSetting& settings, QORSGExtendedD
   return isWritten ? File::Success : File::NoMemory;
 }
 
-void TellSources(FullBodies& bodies, QORRep& root, const char* path) {
-  bodies.TellSources(root, path);
-}
-void TellSources(FullBodies&, QORRep&, char*&, size_t&) {}
-
 template <class... Target>
 int Write(QORRep* root, QORVizTargetQMV target, QORQMVSetting& settings, const QORQmvHeader* header,
           QORSceneGraphImpl* sceneGraph, QORVizUVRStreamOptions* uvOptions, Target&... output) {
@@ -166,14 +162,12 @@ int Write(QORRep* root, QORVizTargetQMV target, QORQMVSetting& settings, const Q
     FullBodies bodies;
     File file(GetTarget(target));
     if (uvOptions && FAILED(uvOptions->Stream(*file.GetStreamer()))) return File::UnknownVersion;
-    int status = WriteScene(file, *root, settings, sceneGraph ? sceneGraph->GetSGExtendedData() : nullptr,
-                            uvOptions, bodies);
+    const int status = WriteScene(file, *root, settings,
+                                  sceneGraph ? sceneGraph->GetSGExtendedData() : nullptr, uvOptions, bodies);
     if (status != File::Success) return status;
     if (sceneGraph) QORSGAnnotations::Write(file, *root, *sceneGraph);
     WriteHeader(file, header);
-    status = file.Save(output...);
-    if (status == File::Success) TellSources(bodies, *root, output...);
-    return status;
+    return file.Save(output...);
   });
 }
 
@@ -211,18 +205,23 @@ QORRep* ReadScene(File& file, int threadCount, ExtendedData& data, QORVizUVRStre
 
 // The first of the sources that is given.
 struct Source {
-  QORILockBytes2* store;
-  const char* buffer;
-  size_t size;
-  const char* path;
+  QORILockBytes2* store = nullptr;
+  const char* buffer = nullptr;
+  size_t size = 0;
+  const char* path = nullptr;
+  HeldFile* held = nullptr;
 
   std::unique_ptr<File> Open(File::Status& status, int threadCount) const {
     status = File::NoAccess;
+    if (held) return held->Open(status, threadCount);
     if (store) return File::Open(*store, status, threadCount);
     if (buffer) return File::Open(buffer, size, status, threadCount);
     return path ? File::Open(path, status, threadCount) : nullptr;
   }
-  const char* GetName() const { return !store && !buffer && path ? path : "file in memory"; }
+  const char* GetName() const {
+    const char* const name = held ? held->GetPath() : store || buffer || !path ? "" : path;
+    return *name ? name : "file in memory";
+  }
 };
 
 // What a caller wants besides the reps.
@@ -267,7 +266,8 @@ qmvFileStatus Read(const Source& source, int threadCount, const Extras& extras =
                                               "A file has a version that isn't known",
                                               "A file is damaged",
                                               "A file holds no scene",
-                                              "A file needs more memory than there is"};
+                                              "A file needs more memory than there is",
+                                              "A file has changed since it was opened"};
     CheckFailure__(Reasons[status], __FILE__, __LINE__, source.GetName());
     if (root) root->Destroy();
     return {status, nullptr};
@@ -421,18 +421,27 @@ qmvFileStatus* ReadQmvFilesMonothread(QORILockBytes2* const* stores, const char*
 
 // Reps that know their source.
 
+QORRep* QORReadHeldFile(HeldFile& file) {
+  const QORVisLoadingAuthoringVisuSection section;
+  return ReadAndTrace({.held = &file}, GetThreadCount(0)).root;
+}
+
 namespace {
 
-Source GetSource(const QORVizReadQMVSingleDescriptor& descriptor) {
-  return {descriptor.buffer ? nullptr : descriptor.lockBytes,
-          reinterpret_cast<const char*>(descriptor.buffer), GetSize(descriptor.bufferSize),
-          descriptor.fileName};
+// A source in memory can't be read again. `file` lives as long as the source.
+Source GetSource(const QORVizReadQMVSingleDescriptor& descriptor, std::shared_ptr<HeldFile>& file) {
+  if (descriptor.buffer)
+    return {.buffer = reinterpret_cast<const char*>(descriptor.buffer),
+            .size = GetSize(descriptor.bufferSize)};
+  file = std::make_shared<HeldFile>(descriptor.lockBytes, descriptor.fileName);
+  return {.held = file.get()};
 }
 
 // Only on the caller's thread: the semantic level of the process changes meanwhile.
-QORRep* AddHeader(const QORVizReadQMVSingleDescriptor& descriptor, const qmvFileStatus& read, int& status) {
+QORRep* AddHeader(const QORVizReadQMVSingleDescriptor& descriptor, std::shared_ptr<HeldFile> file,
+                  const qmvFileStatus& read, int& status) {
   status = read.status;
-  QORRep* const rep = AddQMVRepHeader(descriptor, read.root);
+  QORRep* const rep = AddQMVRepHeader(descriptor, read.root, std::move(file));
   if (rep || !read.root) return rep;
   read.root->Destroy();
   status = File::NoMemory;
@@ -442,7 +451,9 @@ QORRep* AddHeader(const QORVizReadQMVSingleDescriptor& descriptor, const qmvFile
 }  // namespace
 
 QORRep* QORReadQMVRepSync(const QORVizReadQMVSingleDescriptor& descriptor, int& status, QORVizQMVAccessMode) {
-  return AddHeader(descriptor, Read(GetSource(descriptor), GetThreadCount(0)), status);
+  std::shared_ptr<HeldFile> file;
+  const qmvFileStatus read = Read(GetSource(descriptor, file), GetThreadCount(0));
+  return AddHeader(descriptor, std::move(file), read, status);
 }
 
 QORRep* QORReadQMVRep(const QORVizReadQMVSingleDescriptor& descriptor, int& status,
@@ -463,10 +474,11 @@ HRESULT QORReadQMVReps(const QORVizReadQMVMultipleDescriptor& descriptor, int co
     return descriptor.fileNames ? descriptor.fileNames[i] : descriptor[i];
   };
   std::vector<qmvFileStatus> results(GetSize(count));
+  std::vector<std::shared_ptr<HeldFile>> files(GetSize(count));
   ReadAll(count, GetThreadCount(0), results.data(),
-          [&](size_t i) { return GetSource(getOne(static_cast<int>(i))); });
+          [&](size_t i) { return GetSource(getOne(static_cast<int>(i)), files[i]); });
   for (int i = 0, status; i < count; ++i) {
-    reps[i] = AddHeader(getOne(i), results[i], status);
+    reps[i] = AddHeader(getOne(i), std::move(files[i]), results[i], status);
     if (statuses) statuses[i] = status;
   }
   return S_OK;

@@ -1,6 +1,8 @@
 #include "format/RepSubstitutes.h"
 
 #include "graph/QORSceneWalk.h"
+#include "iterators/QORVizIteratorVisitor.h"
+#include "linetypes/QORHashNumbers.h"
 #include "mesh/QORVizUVRStreamOptions.h"
 #include "primitives/QOR3DEdgeGP.h"
 #include "primitives/QOR3DFixedPlanGP.h"
@@ -84,18 +86,14 @@ QORRep* AfterReading(QORRep& read) {
   return rep;
 }
 
-bool IsSurfacicRep(QORRep& rep) {
-  return rep.GetMetaObject() == QORSurfacicRep::MetaObject();
-}
-
-std::vector<QORRep*> FindBodies(QORRep& root, const std::function<bool(QORRep&)>& isBody) {
+std::vector<QORRep*> FindBodies(QORRep& root) {
   std::vector<QORRep*> bodies, pending{&root};
   QORSharedReps shared;
   while (!pending.empty()) {
     QORRep* const rep = pending.back();
     pending.pop_back();
     if (!shared.IsNew(*rep)) continue;
-    if (isBody(*rep)) bodies.push_back(rep);
+    if (rep->GetMetaObject() == QORSurfacicRep::MetaObject()) bodies.push_back(rep);
     if (const list<QORRep>* const children = rep->GetChildren())
       pending.insert(pending.end(), children->begin(), children->end());
   }
@@ -119,6 +117,28 @@ bool IsFullRep(QORRep& body, QORRep& proxy) {
     return set ? static_cast<int>(set->GetNumberOfPrimitives()) : 0;
   };
   return count(QORVizFace) == full.GeomNumberOfFaces() && count(QORVizEdge) == full.GeomNumberOfEdges();
+}
+
+// Whatever the order of triangles and of their corners. A body without faces is known by its edges.
+size_t GetShapeSum(QORRep& rep) {
+  struct Adder : QORVizIteratorVisitor {
+    Adder() { VisitTriangles(1); }
+    void VisitTriangle(QORVizMeshIterator::QORVizMeshItem& triangle) override {
+      size_t corners = 0;
+      for (const float* const p : triangle.vertices) corners += QORHashNumbers(0, p[0], p[1], p[2]);
+      faces += QORHashNumbers(corners, 1);
+    }
+    void VisitCurve(QORVizCurveIterator& curve) override {
+      void* handle;
+      if (FAILED(curve.StartIteration(handle, QORVizIterateVertices))) return;
+      for (QORVizCurveIterator::QORVizCurveItem item; SUCCEEDED(curve.GetNext(handle, item));)
+        edges += QORHashNumbers(0, item.vertex[0], item.vertex[1], item.vertex[2]);
+      curve.EndIteration(handle);
+    }
+    size_t faces = 0, edges = 0;
+  } adder;
+  adder.Visit(rep);
+  return adder.faces ? adder.faces : adder.edges;
 }
 
 }  // namespace RepSubstitutes

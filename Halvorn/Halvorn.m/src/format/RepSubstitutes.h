@@ -1,6 +1,6 @@
 #pragma once
 
-#include <functional>
+#include <cstddef>
 #include <vector>
 
 class QORRep;
@@ -18,13 +18,13 @@ bool ActsOnReading();
 // The rep, which has no parents yet, or the one that it has been destroyed for.
 QORRep* AfterReading(QORRep& rep);
 
-bool IsSurfacicRep(QORRep& rep);
-// The surfacic reps of what a file holds, each once, in an order that only depends on the file; of a scene
-// that has been saved in it, what became them.
-std::vector<QORRep*> FindBodies(QORRep& root, const std::function<bool(QORRep&)>& isBody = IsSurfacicRep);
+// The surfacic reps of what a file holds, each once, in an order that only depends on the file.
+std::vector<QORRep*> FindBodies(QORRep& root);
 // Null for a body that no proxy would show whole.
 QORVizSurfacicRepProxy* MakeProxy(QORRep& body);
-// Whether the body has what the proxy was made of.
+// Whether the body has as many faces and edges as the proxy.
 bool IsFullRep(QORRep& body, QORRep& proxy);
+// Alike for a body and its proxy, and hardly for others.
+size_t GetShapeSum(QORRep& rep);
 
 }  // namespace RepSubstitutes

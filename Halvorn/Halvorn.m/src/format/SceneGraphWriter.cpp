@@ -3,7 +3,9 @@
 #include <string_view>
 
 #include "composites/QORCompStreamOptionsForRep.h"
+#include "format/BodySource.h"
 #include "format/FullBodies.h"
+#include "format/HeldFile.h"
 #include "format/QORProtocolDmuStream.h"
 #include "format/QORQMVRep.h"
 #include "format/RepSubstitutes.h"
@@ -11,6 +13,7 @@
 #include "reps/QOR3DCustomRep.h"
 #include "reps/QOR3DFinalRep.h"
 #include "reps/QOR3DLDHReps.h"
+#include "reps/QORPlainReps.h"
 #include "reps/QORReplaceReps.h"
 #include "scenegraph/QORVisActor.h"
 #include "serialization/QORSGSerializationScope.h"
@@ -55,7 +58,9 @@ std::optional<Extent> SceneGraphWriter::Write(QORRep& rep, uint32_t depth, bool 
   const bool isActor = rep.GetMetaObject() == QORVisActor::MetaObject();
   bool isLeftOut = IsLeftOut(rep);
   if (!isLeftOut && !isActor && IsLeafWithoutForm(rep)) {
-    _streamer->ReportLoss("Files can't hold reps of this class: they are left out", rep.IsA());
+    _streamer->ReportLoss(
+        "Files can't hold reps of this class, whose GetGeomElement answers nothing: they are left out",
+        rep.IsA());
     isLeftOut = true;
   }
   const list<QORRep>* const children = isLeftOut ? nullptr : rep.GetChildren();
@@ -92,11 +97,11 @@ QORRep& SceneGraphWriter::GetSubstitute(QORRep& original, int childCount) {
     if (isLost)
       _streamer->ReportLoss(
           "The file that a body came from is gone or has changed: its light form is written, without "
-          "graphic primitives");
+          "graphic primitives",
+          proxy->GetSource()->GetFile().GetPath());
     made = RepSubstitutes::ForWriting(*rep, *_streamer);
   }
   if (made) rep = _substitutes.emplace_back(made);
-  if (RepSubstitutes::IsSurfacicRep(*rep)) _bodies.AddWritten(original);
   return *rep;
 }
 
@@ -171,12 +176,10 @@ bool SceneGraphWriter::IsLeftOut(QORRep& rep) const {
 }
 
 // Leaves of other classes are saved as custom reps of their primitives; this one has none. The bare bases
-// have nothing to lose.
+// have nothing to lose, unlike heirs that draw by themselves.
 bool SceneGraphWriter::IsLeafWithoutForm(QORRep& rep) {
-  const QORMetaClass* const meta = rep.GetMetaObject();
-  if (dynamic_cast<QORSightsRep*>(&rep)) return true;  // it has no class of its own
-  if (meta == QOR3DRep::MetaObject() || meta == QOR3DFinalRep::MetaObject() ||
-      meta == QOR3DLDHGeomRep::MetaObject() || meta == QOR2DRep::MetaObject())
+  if (QORIsExactly<QOR3DRep>(rep) || QORIsExactly<QOR3DFinalRep>(rep) || QORIsExactly<QOR3DLDHGeomRep>(rep) ||
+      QORIsExactly<QOR2DRep>(rep))
     return false;
-  return GetForm(rep).isOfPrimitives && !rep.GetGeomElement(0);
+  return QORIsExactly<QORSightsRep>(rep) || (GetForm(rep).isOfPrimitives && !rep.GetGeomElement(0));
 }

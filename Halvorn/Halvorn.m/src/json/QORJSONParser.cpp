@@ -200,7 +200,7 @@ HRESULT QORJSONParser::GetBool(uint32_t object, const char* name, bool& value) c
 
 HRESULT QORJSONParser::GetFloat(uint32_t object, const char* name, float& value) const {
   const Token& member = At(FindMember(object, name));
-  if (member.type != QORJSONNumber) return E_FAIL;
+  if (member.type != QORJSONNumber || !std::isfinite(member.number)) return E_FAIL;
   value = member.number;
   return S_OK;
 }
@@ -223,8 +223,10 @@ HRESULT QORJSONParser::GetArray(uint32_t object, const char* name, T* values, si
                                 T Token::*reading) const {
   const Token& array = At(FindMember(object, name));
   if (array.type != QORJSONArrayToken) return E_FAIL;
-  for (uint32_t element = array.payload; element != None && count > 0; element = GetNext(element), --count)
-    *values++ = GetTokenType(element) == QORJSONNumber ? At(element).*reading : 0;
+  for (uint32_t element = array.payload; element != None && count > 0; element = GetNext(element), --count) {
+    const T value = GetTokenType(element) == QORJSONNumber ? At(element).*reading : 0;
+    *values++ = std::isfinite(static_cast<double>(value)) ? value : 0;
+  }
   return S_OK;
 }
 

@@ -44,7 +44,8 @@ class QOR_EXPORT QORJSONParser {
   // The first of this name.
   uint32_t FindMember(uint32_t object, const char* name) const;
 
-  // E_FAIL when the member is absent or of another type. The output then stays, but for a text.
+  // E_FAIL when the member is absent or of another type; a float beyond its range is no number. The output
+  // then stays, but for a text.
   HRESULT GetBool(uint32_t object, const char* name, bool& value) const;
   HRESULT GetFloat(uint32_t object, const char* name, float& value) const;
   // Without its fraction, whatever its exponent: 1.5e1 is 10.

@@ -91,7 +91,9 @@ void QORPhysicalMaterialHolder::Stream(QORStreamer& streamer, int) {
   if (version >= QORPhysicalSection::FirstVersion)
     QORPhysicalSection::Write(streamer, _material.get());
   else
-    streamer.ReportLoss("A physical material is written as the legacy material that comes nearest");
+    streamer.ReportLoss(
+        "Files of this old version hold no physical materials, but the legacy ones that come nearest: with 0 "
+        "as the target version they are kept");
 }
 
 void QORPhysicalMaterialHolder::UnStream(QORStreamer& streamer) {

@@ -95,7 +95,9 @@ void VisMaterialHolder::SetMaterialPropertiesActivation(int on) {
 }
 
 void VisMaterialHolder::StreamAsLegacy(QORStreamer& streamer) const {
-  streamer.ReportLoss("A physically based material is written as the legacy material that comes nearest");
+  streamer.ReportLoss(
+      "Files of this old version hold no physically based materials, but the legacy ones that come nearest: "
+      "with 0 as the target version they are kept");
   const QORHolder<QORGraphicMaterial> legacy(new QORGraphicMaterial);
   if (m_pVisMaterial) GetPerformanceMaterial()->ConvertToLegacyMaterial(legacy.get());
   legacy->SetPLMMaterial(IsPLMMaterial());

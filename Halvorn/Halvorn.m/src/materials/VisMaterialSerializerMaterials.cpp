@@ -219,7 +219,8 @@ VisJSONValue VisMaterialSerializer::_WriteParamValue(const VisMaterialParameter&
     if (StreamPerformanceTexture()) pMat->GetParameterPerformanceTexture(index, performanceTexture);
   }
   const bool isTextured = texture || performanceTexture;
-  if (!isTextured && iParam.GetType() != VisMaterialParameter::eTexture) {
+  // Also below a texture, which somebody may take off.
+  if (iParam.GetType() != VisMaterialParameter::eTexture) {
     std::vector<float> values(nbElem);
     pMat->GetParameterValuesf(index, values.data(), nbElem);
     if (!iParam.IsTexturable()) return WriteList(values);
@@ -250,7 +251,7 @@ void VisMaterialSerializer::_ReadParamValue(const VisJSONValue& iNode, const Vis
       !QORCheckTrue(iNode.IsEmpty() == FALSE) || !QORCheckTrue(iIndex > -1) || !QORCheckTrue(nbElem > 0))
     return;
   const int texture = iParam.IsTexturable() && iNode[S::g_texture].IsInt() ? iNode[S::g_texture].AsInt() : -1;
-  if (texture < 0 && iParam.GetType() != VisMaterialParameter::eTexture)
+  if (iParam.GetType() != VisMaterialParameter::eTexture && (texture < 0 || !iNode[S::g_value].IsNULL()))
     ReadValues(iNode, iParam, iIndex, *opMat);
   ReadModifier(iNode[S::g_MADCoefficients], nbElem, iIndex, opMat);
   if (texture < 0) return;

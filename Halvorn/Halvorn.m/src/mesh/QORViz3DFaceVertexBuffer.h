@@ -49,6 +49,9 @@ class QOR_EXPORT QORViz3DFaceVertexBuffer : public QORVizVertexBuffer {
   HRESULT ComputeTextures(const QORMappingOperator& mapping, QORBaseUnknown* context,
                           const float* normal) override;
   bool HandleHostTextures(QORHostTextures step) override;
+  const QORVisTextureCoordinateSet* GetHostTextures() const override {
+    return _extras ? _extras->hostTextures.get() : nullptr;
+  }
   HRESULT ComputeTangentBinormal(QORViz3DFace* face) override;
   void EmptyVBO(unsigned& released) override;
   unsigned GetSizeInBytes(int mode) const override;

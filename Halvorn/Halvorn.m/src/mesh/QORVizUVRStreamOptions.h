@@ -40,7 +40,9 @@ class QOR_EXPORT QORVizUVRStreamOptions {
   unsigned char GetSkipUselessBags() const { return _values.skipsUselessBags; }
   void SetSkipUselessBags(unsigned char skip) { _values.skipsUselessBags = skip; }
 
-  // Versions: of the envelope, the UV coding and all else. Targets 1 to 3 set all three.
+  // Versions: of the envelope, the UV coding and all else. Targets 1 to 3 set all three. The usual target for
+  // all else is an old one, which has no physically based materials; 0 stands for the newest, which keeps
+  // them.
   unsigned GetUVRVersion() const { return _values.version; }
   unsigned GetUVVersion() const { return _values.uvVersion; }
   void SetUVVersion(unsigned version) { _values.uvVersion = version; }

@@ -89,6 +89,8 @@ class QOR_EXPORT QORVizVertexBuffer {
                                   const float* normal);
   // False when no coordinates have changed.
   virtual bool HandleHostTextures(QORHostTextures step);
+  // Those that are set aside, maybe empty; null while they lie in their place.
+  virtual const QORVisTextureCoordinateSet* GetHostTextures() const { return nullptr; }
   virtual HRESULT ComputeTangentBinormal(QORViz3DFace* face);
   // Drops the arrays when the GPU keeps all there is to know; `released` tells.
   virtual void EmptyVBO(unsigned& released) = 0;

@@ -25,21 +25,41 @@ constexpr unsigned MaxExtraSets = 254;
 constexpr float LastStep = 65535;
 enum HeaderFlags : unsigned char { Textures = 1, UV = 2, Tangents = 4, ExtraSets = 16 };
 
-// How many components of the textures say something, the buffer having three.
-unsigned char CountUsedComponents(const QORVizVertexBuffer& buffer) {
-  const float* const textures = buffer.GetTexturesReadOnly();
-  const unsigned dimension = buffer.GetNumberOfTextureCoordinates();
-  if (!textures) return 0;
-  unsigned char used = 1;
-  const unsigned vertexCount = buffer.GetNumberOfTextures();
-  for (size_t i = 0; i < vertexCount && used < dimension; ++i) {
-    for (unsigned component = used; component < dimension; ++component) {
-      // Not those of vertices that lie nowhere.
-      if (std::abs(textures[dimension * i + component]) > 0) used = static_cast<unsigned char>(component + 1);
-    }
+// Those of the host, also while others lie in their place.
+struct SavedTextures {
+  explicit SavedTextures(const QORVizVertexBuffer& buffer) {
+    const Set* const host = buffer.GetHostTextures();
+    isHost = host && host->HasCoordinates();
+    values = isHost ? host->GetCoordinates() : buffer.GetTexturesReadOnly();
+    dimension = isHost ? host->GetDimension() : buffer.GetNumberOfTextureCoordinates();
+    count = isHost ? host->GetNumberOfVertices() : buffer.GetNumberOfTextures();
   }
-  return used;
-}
+
+  // How many components say something, the buffer having three.
+  unsigned char CountUsedComponents() const {
+    if (!values) return 0;
+    unsigned char used = 1;
+    for (size_t i = 0; i < count && used < dimension; ++i) {
+      for (unsigned component = used; component < dimension; ++component) {
+        // Not those of vertices that lie nowhere.
+        if (std::abs(values[dimension * i + component]) > 0) used = static_cast<unsigned char>(component + 1);
+      }
+    }
+    return used;
+  }
+
+  void Write(QORStreamer& streamer, unsigned first, int vertexCount) const {
+    if (isHost)
+      streamer.ReportLoss(
+          "Files hold the texture coordinates of parts, and not those that a mapping operator shows");
+    streamer.WriteTexturesArray(values + size_t{first} * dimension, vertexCount, static_cast<int>(dimension),
+                                CountUsedComponents());
+  }
+
+  bool isHost;
+  const float* values;
+  unsigned dimension, count;
+};
 
 template <class F>
 void ForEachStreamedSet(QORStreamer& streamer, const QORVizVertexBuffer& buffer, F f) {
@@ -47,8 +67,10 @@ void ForEachStreamedSet(QORStreamer& streamer, const QORVizVertexBuffer& buffer,
   for (unsigned i = 0; i < buffer.GetNumberOfExtraTextureCoordinateSets(); ++i) {
     const Set* const set = buffer.GetExtraTextureCoordinateSetConst(i);
     if (!set->HasCoordinates() || !set->GetStreamable() || set->GetIdentifier().IsEmpty()) continue;
-    if (count++ == MaxExtraSets)
-      return streamer.ReportLoss("Files hold 254 further sets of texture coordinates: others are left out");
+    if (count++ == MaxExtraSets) {
+      streamer.ReportLoss("Files hold 254 further sets of texture coordinates: others are left out");
+      return;
+    }
     f(*set);
   }
 }
@@ -193,10 +215,9 @@ void QORVizVertexBuffer::Stream(QORStreamer& streamer) {
   streamer.WriteChar(hasUV);
   streamer.WriteChar(hasTangents);
   if (hasTextures) {
-    const unsigned char components = CountUsedComponents(*this);
-    streamer.WriteUChar(components);
-    streamer.WriteTexturesArray(GetTexturesReadOnly(), vertexCount,
-                                static_cast<int>(GetNumberOfTextureCoordinates()), components);
+    const SavedTextures textures(*this);
+    streamer.WriteUChar(textures.CountUsedComponents());
+    textures.Write(streamer, 0, vertexCount);
   }
   streamer.WriteVerticesArray(GetVerticesReadOnly(), 3 * vertexCount);
   streamer.WriteNormalsArray(GetNormalsReadOnly(), 3 * normalCount);
@@ -268,7 +289,7 @@ void QORVizVertexBuffer::PartStreamHeader(QORStreamer& streamer) {
   if (HasTangents() && HasBinormals()) flags |= Tangents;
   WriteNumberOfVerticesToUnstream(streamer, GetNumberOfVertices(), GetNumberOfNormals());
   streamer.WriteUChar(flags);
-  if (flags & Textures) streamer.WriteUChar(CountUsedComponents(*this));
+  if (flags & Textures) streamer.WriteUChar(SavedTextures(*this).CountUsedComponents());
   if (setCount == 0 || streamer.GetCurrentVersion() < ExtraSetVersion) return;
   streamer.WriteUInt(setCount);
   ForEachStreamedSet(streamer, *this, [&](const Set& set) { WriteSetHeader(streamer, set); });
@@ -311,11 +332,7 @@ void QORVizVertexBuffer::PartStream(QORStreamer& streamer, unsigned first, unsig
   WritePositions(streamer, packing, GetVerticesReadOnly() + start, vertices);
   if (normalCount)
     WriteNormals(streamer, packing, GetNormalsReadOnly() + start, static_cast<int>(normalCount));
-  if (HasTextures()) {
-    const int dimension = static_cast<int>(GetNumberOfTextureCoordinates());
-    streamer.WriteTexturesArray(GetTexturesReadOnly() + size_t{first} * GetNumberOfTextureCoordinates(),
-                                vertices, dimension, CountUsedComponents(*this));
-  }
+  if (HasTextures()) SavedTextures(*this).Write(streamer, first, vertices);
   if (HasUV()) streamer.WriteFloat(GetUVReadOnly() + size_t{2} * first, 2 * vertices);
   if (HasTangents() && HasBinormals()) {
     streamer.WriteFloat(GetTangentsReadOnly() + start, 3 * vertices);

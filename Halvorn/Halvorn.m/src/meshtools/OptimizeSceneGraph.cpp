@@ -20,6 +20,7 @@
 #include "primitives/QOR3DFaceGP.h"
 #include "primitives/QOR3DLineGP.h"
 #include "primitives/QOR3DMarkerGP.h"
+#include "reps/QOR3DLodBagRep.h"
 #include "reps/QORReplaceReps.h"
 #include "surfacic/QORGeomGPSet.h"
 #include "surfacic/QORSurfacicRep.h"
@@ -43,7 +44,9 @@ bool LoadsOnDemand(QORRep& bag) {
 
 bool IsEmptyBag(QORRep& rep) {
   const auto* const children = QORSysDynamicCast<QOR3DBagRep>(&rep) ? rep.GetChildren() : nullptr;
-  return children && children->Size() == 0 && !LoadsOnDemand(rep);
+  if (!children || children->Size() != 0) return false;
+  const auto* const withLevels = QORSysDynamicCast<QOR3DLodBagRep>(&rep);
+  return !(withLevels && withLevels->GetLodRepCount() != 0) && !LoadsOnDemand(rep);
 }
 
 void RemoveEmptyBagReps(QORRep& root) {
@@ -219,6 +222,7 @@ QORSurfacicRep* Merge(QORSurfacicRep& rep) {
 
   QORSurfacicRep* const merged = QORSurfacicRep::CreateRep();
   if (!merged) return nullptr;
+  rep.TakeHostTexturesBack();
   for (const FaceGroup& group : GroupFaces(rep)) {
     QOR3DFaceGP* const face = MergedFace(group.faces).Make();
     if (face)

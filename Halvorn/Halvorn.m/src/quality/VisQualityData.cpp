@@ -255,7 +255,7 @@ Text Print(const Parameter& parameter, const VisQualityData& data) {
 // A text that is no number changes nothing.
 template <class T>
 void ParseNumber(const Parameter& parameter, const Text& text, VisQualityData& data) {
-  if (T value; text.ConvertToNum(&value)) parameter.Store(data, value);
+  if (T value; text.ConvertToNum(&value) && value == value) parameter.Store(data, value);
 }
 
 void Parse(const Parameter& parameter, const Text& text, VisQualityData& data) {

@@ -85,11 +85,13 @@ const QORMaterialApplication* FindMainApplication(const QOR3DRep& rep, const QOR
 
 void WriteMaterials(QORStreamer& streamer, const QOR3DRep& rep) {
   const QORMaterialApplication* const main = FindMainApplication(rep, streamer);
+  const list<QORMaterialApplication>& all = rep.GetListOfMaterialApplication();
+  for (const QORMaterialApplication* const application : all)
+    if (application->GetVisuImpl()->GetDecalProjector()) streamer.ReportLoss("Files don't hold decals");
   streamer.WriteBoolean(main != nullptr);
   if (main) main->Stream(streamer, MainSettings);
   if (streamer.GetCurrentVersion() < ExtensionVersion) {
-    if (rep.GetListOfMaterialApplication().Size() > 1)
-      streamer.ReportLoss("Only files of newer versions hold several materials of a rep");
+    if (all.Size() > 1) streamer.ReportLoss("Only files of newer versions hold several materials of a rep");
     return;
   }
   streamer.WriteBoolean(1);
@@ -98,11 +100,8 @@ void WriteMaterials(QORStreamer& streamer, const QOR3DRep& rep) {
 
   // From the top down: a reader puts each below its equals.
   std::vector<const QORMaterialApplication*> further;
-  const list<QORMaterialApplication>& all = rep.GetListOfMaterialApplication();
-  for (int i = all.Size(); i-- > 0;) {
+  for (int i = all.Size(); i-- > 0;)
     if (all[i] != main && IsSaved(*all[i], streamer)) further.push_back(all[i]);
-    if (all[i]->GetVisuImpl()->GetDecalProjector()) streamer.ReportLoss("Files don't hold decals");
-  }
   if (further.size() > MaxFurtherApplications) {
     streamer.ReportLoss("Files hold 255 materials of a rep: those at the bottom are left out");
     further.resize(MaxFurtherApplications);

@@ -3,10 +3,12 @@
 #include <algorithm>
 #include <cstdlib>
 #include <limits>
+#include <mutex>
 #include <utility>
 
 #include "System/QORCheck.h"
 #include "System/QORLargePages.h"
+#include "System/QORMutex.h"
 #include "System/QORUnicodeString.h"
 #include "format/QORDescribeQmv.h"
 #include "format/QORResourceQMVContainer.h"
@@ -400,11 +402,16 @@ const QORSGPlayRepData* QORStreamer::GetPlayRepData() const {
   return _extendedData ? _extendedData->SafeCastToQORSGPlayRepData() : nullptr;
 }
 
-void QORStreamer::ReportLoss(const char* text, const char* className) {
-  std::string loss = std::string(text) + className;
-  if (std::ranges::count(_objects->losses, loss)) return;
-  _objects->losses.push_back(std::move(loss));
-  CheckFailure__(text, __FILE__, __LINE__, className);
+bool QORStreamer::ReportLoss(const char* text, const char* detail) {
+  static constinit QORMutex mutex;  // several threads read a scene
+  std::string loss = std::string(text) + detail;
+  {
+    const std::lock_guard lock(mutex);
+    if (std::ranges::count(_objects->losses, loss)) return false;
+    _objects->losses.push_back(std::move(loss));
+  }
+  CheckFailure__(text, __FILE__, __LINE__, detail);
+  return true;
 }
 
 QORSGVisuData* QORStreamer::GetVisuData() const {

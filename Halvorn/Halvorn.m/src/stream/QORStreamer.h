@@ -257,8 +257,9 @@ class QOR_EXPORT QORStreamer {
   // Whether a rep is written with its scene: all are, unless the form of a rep before them says otherwise.
   int RepToSave(const QORRep* rep) const;
   void SetRepToSave(const QORRep& rep, int isSaved);
-  // Tells the failure reporter that something is left out: once a scene for each text and class.
-  void ReportLoss(const char* text, const char* className = "");
+  // Tells the failure reporter that something is left out or missing: once a scene for each text and detail.
+  // Answers whether this was the first time.
+  bool ReportLoss(const char* text, const char* detail = "");
   // Primitives of the current rep that no reader would take: its sets hold empty ones in their places.
   void SetUnreadable(std::vector<const QORVizPrimitive*> primitives) {
     _unreadable = std::move(primitives);

@@ -36,6 +36,8 @@ class QOR_EXPORT QORSurfacicRep : public QOR3DGeomRep {
   // Gives each face a buffer of its own, or welds all into one. What belongs to other reps too is copied
   // first where no edge lies on it; else, or when one is in edition, it fails and changes nothing.
   virtual HRESULT SetEditMode(int on);
+  // Texture coordinates that frames have computed with a mapping operator go. The next frame does it again.
+  void TakeHostTexturesBack();
 
   HRESULT AddGeomFace(QORGraphicPrimitive* face, Attributes* attributes) override;
   // It stores copies of the applications, the last one on top, and references on material and operator.

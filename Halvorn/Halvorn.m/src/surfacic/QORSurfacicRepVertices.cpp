@@ -169,6 +169,7 @@ HRESULT QORSurfacicRep::ExplodeGeometry(int redraw) {
 }
 
 HRESULT QORSurfacicRep::StripGeometry(int redraw) {
+  TakeHostTexturesBack();
   std::vector<Entry> entries = ListFaces();
   QORVizVertexBuffer* welded = nullptr;
   const HRESULT result = QORVizStripGeometry(PointAt(entries), welded, redraw);
@@ -180,6 +181,11 @@ HRESULT QORSurfacicRep::StripGeometry(int redraw) {
   }
   BuffersChanged();
   return S_OK;
+}
+
+void QORSurfacicRep::TakeHostTexturesBack() {
+  for (const Entry& entry : ListFaces()) entry.faceGP->HandleHostTextures(QORHostTextures::ComeBack);
+  ForgetTextureCoordinates();
 }
 
 void QORSurfacicRep::BuffersChanged() {

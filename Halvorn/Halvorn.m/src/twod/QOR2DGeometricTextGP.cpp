@@ -12,6 +12,7 @@
 #include "System/QORRecord.h"
 #include "base/QORVizMetaClass.h"
 #include "fonts/QORFont.h"
+#include "fonts/QORFontCallbackManager.h"
 #include "fonts/QORFontMapManager.h"
 #include "fonts/VisFontServices.h"
 #include "primitives/QORIGPVisitor.h"
@@ -26,7 +27,8 @@ constinit QORMutex s_MutexForQORFont;
 
 namespace {
 constexpr unsigned char TextTag = 181;
-}
+constexpr float SpacingOfStrokes = 0.2f;  // without it their letters touch
+}  // namespace
 
 void QOR2DGeometricTextGP::Shape::Compute(const QORUnicodeString& text, const QORFont* wanted,
                                           float spacing) {
@@ -179,7 +181,9 @@ void QOR2DGeometricTextGP::Stream(QORStreamer& streamer, int writeTag) {
   for (const int16_t value : {attributes.horizontalAnchor, attributes.verticalAnchor, attributes.pitchMode}) {
     streamer.WriteShort(value);
   }
-  streamer.WriteString(_shape.font ? _shape.font->_fontName.c_str() : "");
+  streamer.WriteString(!_missingFont.IsEmpty() ? _missingFont.ConvertToChar()
+                       : _shape.font           ? _shape.font->_fontName.c_str()
+                                               : "");
   streamer.WriteShort(attributes.textPath);
   for (const float value : {attributes.angle, _spacing, attributes.ratio, attributes.slantAngle}) {
     streamer.WriteFloat(value);
@@ -219,7 +223,12 @@ void QOR2DGeometricTextGP::UnStream(QORStreamer& streamer) {
   if (streamer.IsCorrupted()) return;
   const QORFont* const font = VisFontServices::GetVisFontServices()->GetFont(
       fontName, QORFontStyleRegular, QORFontMappingSubstitutes, 0xFFFFFFFF);
-  _shape.Compute(_text, font, _spacing);
+  _missingFont = font ? QORUnicodeString() : fontName;
+  if (_missingFont.IsEmpty()) return _shape.Compute(_text, font, _spacing);
+  const char* const missing = _missingFont.ConvertToChar();
+  if (streamer.ReportLoss("The font of a text isn't there: another one stands in", missing))
+    QORFontCallbackManager::GetQORFontCallbackManager()->DispachQORFontCallback(QORFontNotFound, missing);
+  _shape.Compute(_text, nullptr, std::max(_spacing, SpacingOfStrokes));
 }
 
 namespace {

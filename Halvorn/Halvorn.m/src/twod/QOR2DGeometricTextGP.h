@@ -14,7 +14,8 @@ class QORMutex;
 extern QOR_EXPORT QORMutex s_MutexForQORFont;
 
 // A text in 2D that scales with the model and is drawn with the fonts of the registry: filled letters, or the
-// lines of a stroke font. Without a font the registry's default one serves.
+// lines of a stroke font. Without a font the registry's default one serves; so it does for a text from a file
+// whose font this machine lacks, which keeps the font's name for the next file.
 class QOR_EXPORT QOR2DGeometricTextGP : public QORDynamicGP {
   QORDeclareClass;
 
@@ -86,6 +87,7 @@ class QOR_EXPORT QOR2DGeometricTextGP : public QORDynamicGP {
 
   QORUnicodeString _text;
   float _spacing = 0;  // as it was asked for
+  QORUnicodeString _missingFont;
   Shape _shape;
   std::unique_ptr<Shape> _stroke;
   std::unique_ptr<PickingRectangle> _pickingRectangle;
