@@ -3,7 +3,6 @@
 #include "Scene.h"
 #include "graph/QORRepPath.h"
 #include "reps/QORVizBasePathElementRep.h"
-#include "support/Held.h"
 
 namespace {
 
@@ -11,11 +10,7 @@ const Changes changes = {
     // In one of its places.
     {"select",
      [](Scene::Node& node, Dice& dice, Scene& scene) {
-       std::vector<QORRep*> reps = {node.rep};
-       while (reps.back() != &scene.GetRoot() && reps.back()->GetNbParents() > 0)
-         reps.push_back(reps.back()->GetRepParents(0));
-       const Held<QORRepPath> path(new QORRepPath);
-       for (size_t i = reps.size(); i-- > 0;) path->AddRep(*reps[i], 1);
+       const QORHolder<QORRepPath> path = scene.MakePath(node);
        if (dice.Chance("element", 3)) {
          int number = dice.Below("number", 8);
          list<int> elements;

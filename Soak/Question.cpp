@@ -80,6 +80,12 @@ Window GetWindow(Stage& stage) {
   return {left, Stage::Height - bottom - height, left + width, Stage::Height - bottom};
 }
 
+void ShowAs(Stage& stage, int viewMode) {
+  constexpr int Looks = QORViewFaces | QORViewEdges | QORViewMaterials | QORViewFixedBits;
+  stage.GetSupport().SetViewMode(Looks, 0);
+  stage.GetSupport().SetViewMode(viewMode, 1);
+}
+
 Calls LeaveOutKnown(const std::string& question, Calls calls) {
   for (bool isLeft = true; isLeft;) {
     isLeft = false;
@@ -98,4 +104,13 @@ Calls LeaveOutKnown(const std::string& question, Calls calls) {
     }
   }
   return calls;
+}
+
+bool IsLeftOut(const std::string& question, const Scene& scene, const std::vector<std::string>& words) {
+  Words all = scene.GetWords();
+  for (const std::string& word : words) all.push_back({-1, "", word});
+  return std::ranges::any_of(knownDifferences, [&](const KnownDifference& known) {
+    const Scene::Word* const first = known.question == question ? Find(all, known) : nullptr;
+    return first && first->place < 0;
+  });
 }

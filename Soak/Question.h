@@ -47,5 +47,10 @@ struct Window {
 };
 Window GetWindow(Stage& stage);
 
+// Shows in a view mode, and in no other that it had.
+void ShowAs(Stage& stage, int viewMode);
+
 // The calls without what Known.cpp switches off for a question.
 Calls LeaveOutKnown(const std::string& question, Calls calls);
+// Whether it switches off something that the question itself chooses, which these words name.
+bool IsLeftOut(const std::string& question, const Scene& scene, const std::vector<std::string>& words);

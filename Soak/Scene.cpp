@@ -6,6 +6,7 @@
 #include <sstream>
 
 #include "geometry/QOR4x4Matrix.h"
+#include "graph/QORRepPath.h"
 #include "graph/QORRepWeakRef.h"
 #include "picking/QORPickPath.h"
 
@@ -133,6 +134,15 @@ QOR3DBagRep& Scene::ChooseBag(Dice& dice) {
   while (!(--node)->second.content) {
   }
   return *node->second.content;
+}
+
+QORHolder<QORRepPath> Scene::MakePath(const Node& node) const {
+  std::vector<QORRep*> reps = {node.rep};
+  while (reps.back() != &GetRoot() && reps.back()->GetNbParents() > 0)
+    reps.push_back(reps.back()->GetRepParents(0));
+  QORHolder<QORRepPath> path(new QORRepPath);
+  for (size_t i = reps.size(); i-- > 0;) path->AddRep(*reps[i], 1);
+  return path;
 }
 
 void Scene::Play(const Call& call) {

@@ -5,10 +5,12 @@
 #include <vector>
 
 #include "Dice.h"
+#include "System/QORHolder.h"
 #include "reps/QOR3DBagRep.h"
 #include "support/Stage.h"
 
 class QORPickPath;
+class QORRepPath;
 
 // One call that builds a scene, or changes it. Its place among the calls that it was made with stays its own
 // when others go: later ones refer to it by that.
@@ -50,6 +52,8 @@ class Scene {
   // Ends what a node holds, as a host does, and forgets the nodes that end with it.
   void Destroy(Node& node);
   QOR3DBagRep& ChooseBag(Dice& dice);
+  // From the root to what a node made, by its first places.
+  QORHolder<QORRepPath> MakePath(const Node& node) const;
 
   // The choices of all calls, as "kind.choice=value".
   struct Word {

@@ -1,0 +1,58 @@
+// Without hidden lines there is a line where shaded parts end, and a part's lines show only where it is seen.
+
+#include "Question.h"
+
+namespace {
+
+bool IsNear(const Picture& picture, int x, int y, int reach, auto&& isWanted) {
+  for (int j = y - reach; j <= y + reach; ++j)
+    for (int i = x - reach; i <= x + reach; ++i)
+      if (isWanted(picture[j * Stage::Width + i])) return true;
+  return false;
+}
+
+// Whether a pixel and its right neighbour lie in two areas, each as wide as a few pixels.
+bool IsBorder(const Picture& faces, int x, int y) {
+  const uint32_t left = faces[y * Stage::Width + x], right = faces[y * Stage::Width + x + 1];
+  return left != right && !IsNear(faces, x - 2, y, 2, [&](uint32_t color) { return color != left; }) &&
+         !IsNear(faces, x + 3, y, 2, [&](uint32_t color) { return color != right; });
+}
+
+const Question drawn("drawn", [](const Calls& calls) {
+  Scene scene(calls);
+  scene.ColorParts();
+  QORSupport& support = scene.stage.GetSupport();
+  scene.stage.GetViewpoint().SetMain3DViewpoint(1);
+  support.SetCullingPrecision(0);
+  support.SetBackgroundColor(0.2f, 0, 0.3f);  // no part has this colour
+  const auto draw = [&](int viewMode) {
+    ShowAs(scene.stage, viewMode);
+    scene.stage.Draw();
+    return scene.stage.GetPixels();
+  };
+  const Picture lines = draw(QORViewHiddenLines), shaded = draw(QORViewFaces | QORViewEdges),
+                faces = draw(QORViewFaces);
+  const uint32_t paper = lines[0];
+  const bool asksForBorders = !IsLeftOut("drawn", scene, {"borders"});
+  int missing = 0, extra = 0, part = 0;
+  const Window window = GetWindow(scene.stage);
+  for (int y = window.top + 5; y < window.bottom - 5; ++y)
+    for (int x = window.left + 5; x < window.right - 5; ++x) {
+      const int at = y * Stage::Width + x;
+      if (asksForBorders && IsBorder(faces, x, y) &&
+          !IsNear(lines, x, y, 2, [=](uint32_t color) { return color != paper; })) {
+        ++missing;
+        part = std::max(scene.FindPart(faces[at]), scene.FindPart(faces[at + 1]));
+      }
+      const uint32_t line = lines[at];
+      // Where nobody gave lines a colour, they have none of a part.
+      if (scene.FindPart(line) && !IsNear(shaded, x, y, 3, [=](uint32_t color) { return color == line; }))
+        ++extra, part = scene.FindPart(line);
+    }
+  if (missing <= StrangeAtMost && extra <= StrangeAtMost) return Answer();
+  return Answer{std::to_string(missing) + " borders have no line, and " + std::to_string(extra) +
+                    " pixels show hidden lines, as of part " + std::to_string(part),
+                {{"lines", lines}, {"shaded", shaded}}};
+});
+
+}  // namespace

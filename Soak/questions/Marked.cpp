@@ -1,0 +1,93 @@
+// What is highlighted, lowlighted or marked as selected changes the picture wherever it is seen, in each view
+// mode.
+
+#include <algorithm>
+
+#include "Question.h"
+#include "graph/QORRepPath.h"
+#include "reps/QORVizBasePathElementRep.h"
+
+namespace {
+
+constexpr std::pair<const char*, int> Views[] = {
+    {"shaded", QORViewFaces | QORViewEdges},
+    {"materials", QORViewFaces | QORViewEdges | QORViewMaterials},
+    {"faces", QORViewFaces},
+    {"edges", QORViewEdges},
+    {"outlines", QORViewOutlines},
+    {"polygons", QORViewPolygons},
+    {"drawing", QORViewHiddenLines}};
+
+int CountChanges(const Picture& a, const Picture& b) {
+  int count = 0;
+  for (size_t i = 0; i < a.size(); ++i) count += a[i] != b[i];
+  return count;
+}
+
+// Each draws a frame with the part marked, and takes the mark off again.
+using Mark = void (*)(Scene& scene, const Scene::Node& part);
+struct Way {
+  const char* name;
+  Mark draw;
+  bool isOfEdges = false;  // of some parts
+};
+const Way ways[] = {{"highlight",
+                     [](Scene& scene, const Scene::Node& part) {
+                       part.rep->SetHighlightMode(1, 0);
+                       scene.stage.Draw();
+                       part.rep->SetHighlightMode(0, 0);
+                     }},
+                    {"lowlight",
+                     [](Scene& scene, const Scene::Node& part) {
+                       part.rep->SetLowlightMode(1);
+                       scene.stage.Draw();
+                       part.rep->SetLowlightMode(0);
+                     }},
+                    {"selection",
+                     [](Scene& scene, const Scene::Node& part) {
+                       auto* const mark = new QORVizBasePathElementRep(scene.MakePath(part).get(), 1);
+                       mark->SetHighlightMode(1, 0);
+                       scene.stage.GetViewpoint().AddRepForHighlight(mark);
+                       scene.stage.Draw();
+                       mark->Destroy();
+                     },
+                     true}};
+
+const Question marked("marked", [](const Calls& calls) {
+  constexpr int Few = 40;  // pixels of what is hardly seen
+  Scene scene(calls);
+  for (QORRep* const mark : scene.marks) mark->Destroy();
+  scene.marks.clear();
+  Stage& stage = scene.stage;
+  stage.GetViewpoint().SetMain3DViewpoint(1);
+  for (const auto& [view, mode] : Views) {
+    ShowAs(stage, mode);
+    stage.Draw();
+    const Picture before = stage.GetPixels();
+    for (const auto& [place, part] : scene.GetNodes()) {
+      const QORGraphicAttributeSet look = part.rep->GetRepGAS();
+      if (!part.holder || part.rep->IsHidden() || look.GetHighlightMode() || look.GetLowlightMode()) continue;
+      part.holder->SetShowMode(1, 0);
+      stage.Draw();
+      part.holder->SetShowMode(0, 0);
+      const int seen = CountChanges(before, stage.GetPixels());
+      if (seen < Few) continue;
+      const std::string kind = std::ranges::find(calls, place, &Call::place)->kind;
+      for (const Way& way : ways) {
+        if (IsLeftOut("marked", scene,
+                      {std::string("by=") + way.name, std::string("view=") + view, "part=" + kind}))
+          continue;
+        way.draw(scene, part);
+        const int changed = CountChanges(before, stage.GetPixels());
+        if (changed < (way.isOfEdges ? StrangeAtMost : seen / 20))
+          return Answer{std::string("a ") + way.name + " changes " + std::to_string(changed) + " of " +
+                            std::to_string(seen) + " pixels of part " + std::to_string(place) +
+                            " in the view mode \"" + view + '"',
+                        {{"before", before}, {"marked", stage.GetPixels()}}};
+      }
+    }
+  }
+  return Answer();
+});
+
+}  // namespace
