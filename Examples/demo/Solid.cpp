@@ -83,14 +83,15 @@ void Solid::AddWall(const Curve& outline, float z, float height) {
 void Solid::AddPrism(const Curve& outline, const Curve& hole, float z, float height) {
   for (const float side : {-1.0f, 1.0f}) {
     Points points, normals;
-    for (const Curve* const curve : {&outline, &hole})
+    const bool isLower = side < 0;  // seen from below it turns the other way
+    for (const Curve* const curve : {isLower ? &hole : &outline, isLower ? &outline : &hole})
       for (size_t i = 0; i <= outline.size(); ++i) {
         const Point at = curve->empty() ? Point{0, 0} : (*curve)[i % outline.size()];
-        Append(points, at.x, at.y, side < 0 ? z : z + height);
+        Append(points, at.x, at.y, isLower ? z : z + height);
         Append(normals, 0, 0, side);
       }
     AddGrid(points, normals, static_cast<int>(outline.size()) + 1,
-            hole.empty() ? std::vector{0} : std::vector{0, 1});
+            hole.empty() ? std::vector{isLower ? 1 : 0} : std::vector{0, 1});
   }
   AddWall(outline, z, height);
   AddWall(Curve(hole.rbegin(), hole.rend()), z, height);

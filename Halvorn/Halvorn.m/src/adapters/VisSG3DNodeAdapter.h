@@ -13,12 +13,20 @@ class VisSG3DNodeAdapter : public VisSGNodeAdapter<Interface> {
   }
 
   HRESULT PrepareVisit(VisSGVisitor& visitor) override {
+    if constexpr (IsPlain) return VisSGVisit::PreparePlain(*this, visitor, Rep3D());
     return VisSGVisit::Prepare(*this, visitor, std::derived_from<Interface, IVisSG3DNodeGroup>);
   }
   HRESULT Visit(VisSGVisitor& visitor, bool& goOn) override {
     if constexpr (std::derived_from<Interface, IVisSG3DPrimitiveIterator>)
       return VisSGVisit::NodeAndPrimitives(*this, visitor, goOn);
+    else if constexpr (IsPlain)
+      return VisSGVisit::NodeAndGeometry(*this, visitor, goOn, Rep3D());
     else
       return VisSGVisit::NodeAndChildren(*this, visitor, goOn);
   }
+
+ private:
+  static constexpr bool IsPlain = std::same_as<Interface, IVisSG3DNode>;
+
+  QOR3DRep& Rep3D() { return *static_cast<QOR3DRep*>(this->Rep()); }
 };

@@ -1,7 +1,12 @@
 #include "adapters/VisSGVisit.h"
 
 #include "System/QORHolder.h"
+#include "adapters/VisSGAdapter.h"
 #include "adapters/VisSGItems.h"
+#include "primitives/QORGraphicPrimitive.h"
+#include "primitives/VisInstanceRun.h"
+#include "reps/QOR3DRep.h"
+#include "reps/QORRepGeometry.h"
 #include "visit/VisSGVisitor.h"
 
 namespace {
@@ -34,12 +39,19 @@ HRESULT Transfer(std::span<const Transferred> attributes, VisSGVisitor& visitor,
   return S_OK;
 }
 
-HRESULT PreparePrimitiveVisit(IVisSG3DPrimitiveIterator& node, void* item, VisSGVisitor& visitor) {
-  const auto get = [&](_VisAttributeID id, _VisDataType type, void* value) {
-    return node.GetPrimitiveAttribute(item, id, type, value);
+// What a primitive answers doesn't stop the others. `get` tells its attributes.
+void VisitPrimitive(IVisSGPrimitive& primitive, VisSGVisitor& visitor, auto&& get,
+                    const QOR4x4Matrix* placement = nullptr) {
+  const auto prepare = [&] {
+    if (FAILED(Transfer(looks, visitor, get)) || FAILED(Transfer(matrices, visitor, get))) return false;
+    if (placement)
+      visitor.GetVisitorContext().SetAttribute(VisAttributeID_Matrix, VisDataType_Matrix4x4Object, placement);
+    return SUCCEEDED(primitive.PrepareVisit(visitor));
   };
-  const HRESULT result = Transfer(looks, visitor, get);
-  return FAILED(result) ? result : Transfer(matrices, visitor, get);
+  bool deeper = true;
+  if (SUCCEEDED(primitive.BeginVisit(visitor, deeper)) && deeper && prepare())
+    primitive.Visit(visitor, deeper);
+  primitive.EndVisit(visitor);
 }
 
 HRESULT WithFlag(bool& goOn, auto&& step) {
@@ -69,6 +81,13 @@ HRESULT VisSGVisit::Prepare(IVisSG3DNode& node, VisSGVisitor& visitor, bool isGr
   return FAILED(result) || !isGroup ? result : Transfer(matrices, visitor, get);
 }
 
+HRESULT VisSGVisit::PreparePlain(IVisSG3DNode& node, VisSGVisitor& visitor, const QOR3DRep& rep) {
+  const HRESULT result = Prepare(node, visitor, false);
+  if (FAILED(result) || !rep.GetPlacement()) return result;
+  return visitor.GetVisitorContext().SetAttribute(VisAttributeID_Matrix, VisDataType_Matrix4x4Object,
+                                                  rep.GetPlacement());
+}
+
 HRESULT VisSGVisit::Prepare(IVisSGPrimitive& primitive, VisSGVisitor& visitor) {
   unsigned id = 0;
   primitive.GetId(id);
@@ -90,7 +109,6 @@ HRESULT VisSGVisit::NodeAndChildren(IVisSGNode& node, VisSGVisitor& visitor, boo
   return FAILED(result) ? result : FAILED(ended) ? ended : S_OK;
 }
 
-// What a primitive answers doesn't stop the others.
 HRESULT VisSGVisit::NodeAndPrimitives(IVisSG3DPrimitiveIterator& node, VisSGVisitor& visitor, bool& goOn,
                                       QORVizVertexBuffer* (*getVertices)(void* item)) {
   HRESULT result = Node(node, visitor, goOn);
@@ -102,14 +120,37 @@ HRESULT VisSGVisit::NodeAndPrimitives(IVisSG3DPrimitiveIterator& node, VisSGVisi
     if (!found) continue;
     const QORHolder<IVisSGPrimitive> primitive(found);
     const VisSGItems::LentVertices lent(getVertices ? getVertices(item) : nullptr);
-    bool deeper = true;
-    if (SUCCEEDED(primitive->BeginVisit(visitor, deeper)) && deeper &&
-        SUCCEEDED(PreparePrimitiveVisit(node, item, visitor)) && SUCCEEDED(primitive->PrepareVisit(visitor)))
-      primitive->Visit(visitor, deeper);
-    primitive->EndVisit(visitor);
+    const auto get = [&](_VisAttributeID id, _VisDataType type, void* value) {
+      return node.GetPrimitiveAttribute(item, id, type, value);
+    };
+    VisInstanceRun instances;
+    if (!instances.ReadFrom(get)) VisitPrimitive(*primitive, visitor, get);
+    for (unsigned i = 0; i < instances.count; ++i) {
+      if (QOR4x4Matrix placement; instances.Place(i, placement))
+        VisitPrimitive(*primitive, visitor, get, &placement);
+    }
   }
   const HRESULT ended = node.EndIteration(state);
   return FAILED(result) ? result : ended;
+}
+
+HRESULT VisSGVisit::NodeAndGeometry(IVisSGNode& node, VisSGVisitor& visitor, bool& goOn, QOR3DRep& rep) {
+  const HRESULT result = NodeAndChildren(node, visitor, goOn);
+  void* children = nullptr;
+  rep.StartIterationOnChildren(children);
+  const bool hasChildren = children;
+  rep.EndIterationOnChildren(children);
+  if (FAILED(result) || !goOn || hasChildren) return result;
+  const QORRepGeometry geometry(rep);
+  if (geometry.GetCount() == 0) QORReportUnreadable(rep);
+  for (size_t i = 0; i < geometry.GetCount(); ++i) {
+    const QORHolder<QORGraphicPrimitive> gp = geometry.GetPrimitive(i);
+    const QORGraphicAttributeSet look = geometry.GetLook(i);
+    if (gp)
+      VisitPrimitive(*static_cast<IVisSGPrimitive*>(VisSGInterfaceOf(gp.get())), visitor,
+                     [&](auto... arguments) { return look.GetAttribute(arguments...); });
+  }
+  return result;
 }
 
 HRESULT VisSGVisit::End(IVisSGNode& node, VisSGVisitor& visitor) {

@@ -2,6 +2,7 @@
 
 #include "Engine/IVisSG.h"
 
+class QOR3DRep;
 class QORVizVertexBuffer;
 
 // The steps by which adapters lead a VisSGVisitor through their objects.
@@ -13,6 +14,7 @@ QOR_EXPORT HRESULT Begin(IVisSGPrimitive& primitive, VisSGVisitor& visitor, bool
 // They tell the context of bounds and attributes, a group also of its matrices; a primitive of its
 // identifier.
 QOR_EXPORT HRESULT Prepare(IVisSG3DNode& node, VisSGVisitor& visitor, bool isGroup);
+QOR_EXPORT HRESULT PreparePlain(IVisSG3DNode& node, VisSGVisitor& visitor, const QOR3DRep& rep);
 QOR_EXPORT HRESULT Prepare(IVisSGPrimitive& primitive, VisSGVisitor& visitor);
 
 // The node alone, with its children, or with its primitives. Packed primitives that know no vertices get
@@ -21,6 +23,9 @@ QOR_EXPORT HRESULT Node(IVisSGNode& node, VisSGVisitor& visitor, bool& goOn);
 QOR_EXPORT HRESULT NodeAndChildren(IVisSGNode& node, VisSGVisitor& visitor, bool& goOn);
 QOR_EXPORT HRESULT NodeAndPrimitives(IVisSG3DPrimitiveIterator& node, VisSGVisitor& visitor, bool& goOn,
                                      QORVizVertexBuffer* (*getVertices)(void* item) = nullptr);
+
+// The node of a rep without an interface of its own: with its children, or else with what it shows.
+QOR_EXPORT HRESULT NodeAndGeometry(IVisSGNode& node, VisSGVisitor& visitor, bool& goOn, QOR3DRep& rep);
 
 QOR_EXPORT HRESULT End(IVisSGNode& node, VisSGVisitor& visitor);
 QOR_EXPORT HRESULT End(IVisSGPrimitive& primitive, VisSGVisitor& visitor);

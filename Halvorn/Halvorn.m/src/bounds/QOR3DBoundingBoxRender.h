@@ -205,8 +205,9 @@ class QOR_EXPORT QOR3DBoundingBoxRender : public QORRepRender {
   void Draw2DLine(QOR2DLineGP& gp) override;
   void Draw2DRectangle(QOR2DRectangleGP& gp) override;
   void Draw2DPolygon(QOR2DPolygonGP& gp) override;
-  // Of those that depend on the view, what has a size in the model counts; annotations do in a viewpoint, and
-  // have only a position without one. Geometric texts and packed primitives count with 2D reps.
+  // Of those that depend on the view, what has a size in the model counts; annotations and pictures do in a
+  // viewpoint, and have only a position without one. Packed primitives and what lies on sheets count with 2D
+  // reps.
   void DrawDynamicGP(QORDynamicGP& gp) override;
   void DrawQORVizDynamicPrimitive(QORVizDynamicPrimitive& primitive) override;
 

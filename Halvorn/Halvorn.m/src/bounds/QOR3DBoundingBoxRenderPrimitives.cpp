@@ -16,18 +16,22 @@
 #include "primitives/QOR3DAnnotationTextGP.h"
 #include "primitives/QOR3DArcEllipseGP.h"
 #include "primitives/QOR3DArrowGP.h"
+#include "primitives/QOR3DImagePixelGP.h"
 #include "primitives/QOR3DIndexedLineGP.h"
 #include "primitives/QOR3DIndexedLineGPIterator.h"
 #include "primitives/QOR3DLineGP.h"
 #include "primitives/QOR3DMarkerGP.h"
 #include "primitives/QOR3DPlanarFaceGP.h"
 #include "primitives/QORFreeTypeTextGP.h"
+#include "primitives/QORPlainGP.h"
 #include "primitives/QORVizVoxelGP.h"
 #include "primitives/VisPrimitiveRuns.h"
 #include "shapes/QOR3DCurvedPipeGP.h"
 #include "shapes/QOR3DCylinderGP.h"
 #include "surfacic/QORRefinementEngine.h"
 #include "twod/QOR2DGeometricTextGP.h"
+#include "twod/QOR2DImagePixelGP.h"
+#include "twod/QOR2DPolyPolygonGP.h"
 #include "twod/QOR2DPolygonGP.h"
 #include "twod/QOR2DRectangleGP.h"
 
@@ -291,6 +295,12 @@ void QOR3DBoundingBoxRender::AddQuadrangle(const float corners[4][3]) {
   EvaluateAsExtremityTriangle(corners[0], corners[2], corners[3]);
 }
 
+// Without the texts whose box is known.
+static bool IsOfSheet(QORDynamicGP& gp) {
+  return dynamic_cast<QOR2DDynamicGP*>(&gp) || QORSysDynamicCast<QOR2DImagePixelGP>(&gp) ||
+         QORSysDynamicCast<QOR2DPolyPolygonGP>(&gp);
+}
+
 void QOR3DBoundingBoxRender::DrawDynamicGP(QORDynamicGP& gp) {
   if (!_options.hasDynamics || (_options.hasLines && DrawModelLine(*this, gp)) || !IsFirstLook()) return;
   if (auto* const note = QORSysDynamicCast<QOR3DAnnotationTextGP>(&gp)) {
@@ -298,6 +308,15 @@ void QOR3DBoundingBoxRender::DrawDynamicGP(QORDynamicGP& gp) {
       note->ImmediateDraw(*this, GetViewpoint(), GetViewport());
     else
       AddPoint(QORMathPoint(note->GetPosition()), Marker);
+  } else if (auto* const picture = QORSysDynamicCast<QOR3DImagePixelGP>(&gp)) {
+    const float* place;
+    QORPixelImage* image;
+    int dx, dy;
+    picture->Get(&place, &image, &dx, &dy);
+    if (Get3DViewpoint())
+      ImmediateDraw3DImagePixel(place, image, dx, dy, 0);
+    else
+      AddPoint(QORMathPoint(place), Marker);
   } else if (const auto* const text = QORSysDynamicCast<QORFreeTypeTextGP>(&gp)) {
     QORMathPointf low, high;
     {
@@ -314,6 +333,8 @@ void QOR3DBoundingBoxRender::DrawDynamicGP(QORDynamicGP& gp) {
     const float corners[4][3] = {
         {flat[0], flat[1]}, {flat[2], flat[3]}, {flat[4], flat[5]}, {flat[6], flat[7]}};
     AddQuadrangle(corners);
+  } else if (_options.has2DReps && GetViewpoint() && IsOfSheet(gp)) {
+    gp.ImmediateDraw(*this, GetViewpoint(), nullptr);  // also what lies beside the view
   }
 }
 

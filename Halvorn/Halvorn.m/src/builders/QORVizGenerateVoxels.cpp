@@ -8,12 +8,8 @@
 
 #include "System/QORGetEntryPoint.h"
 #include "bounds/QORExtent.h"
-#include "bounds/QORMeasuredSurface.h"
 #include "geometry/QORIntersectBox.h"
 #include "reps/QORVizVoxelRep.h"
-#include "shapes/QOR3DCanonicalRep.h"
-#include "shapes/QOR3DCurvedPipeGP.h"
-#include "shapes/QOR3DCylinderGP.h"
 #include "threading/QORParallelFor.h"
 #include "visit/VisSGVisitor.h"
 
@@ -36,23 +32,6 @@ class TriangleCollector final : public VisSGOperatingVisitor {
     return std::move(collector._triangles);
   }
 
-  using VisSGOperatingVisitor::Visit;
-  // Shapes have no primitives of triangles.
-  HRESULT Visit(IVisSGObject& object, unsigned char&) override {
-    void* node = nullptr;
-    if (FAILED(object.QueryInterface(IID_IVisSGNode, &node))) return S_OK;
-    object.Release();
-    auto* const rep = static_cast<QORRep*>(object.GetObject());
-    QORGraphicPrimitive* const gp = rep->GetGeomElement(0);
-    if (auto* const shape = QORSysDynamicCast<QOR3DCanonicalRep>(rep))
-      Add(QORMeasuredSurface(*shape));
-    else if (auto* const cylinder = QORSysDynamicCast<QOR3DCylinderGP>(gp))
-      Add(QORMeasuredSurface(*cylinder));
-    else if (auto* const pipe = QORSysDynamicCast<QOR3DCurvedPipeGP>(gp))
-      Add(QORMeasuredSurface(*pipe));
-    return S_OK;
-  }
-
   HRESULT VisitTriangle(_VisDataType type, void* first, void* second, void* third) override {
     const auto read = [type](const void* corner) {
       double at[3] = {NAN, NAN, NAN};
@@ -64,11 +43,6 @@ class TriangleCollector final : public VisSGOperatingVisitor {
   }
 
  private:
-  void Add(const QORMeasuredSurface& surface) {
-    surface.ForEachTriangle([this](const float* a, const float* b, const float* c) {
-      Add(QORMathPointf(a), QORMathPointf(b), QORMathPointf(c));
-    });
-  }
   void Add(const QORMathPoint& a, const QORMathPoint& b, const QORMathPoint& c) {
     QOR4x4Matrix matrix;
     _context->GetLocalToGlobalMatrix(matrix);

@@ -15,10 +15,12 @@
 #include "mesh/QORViz3DFace.h"
 #include "mesh/QORVizVertexBuffer.h"
 #include "primitives/QOR3DBoundingGP.h"
+#include "primitives/QOR3DFaceGP.h"
 #include "render/QORRender.h"
 #include "render/QORShowMaterials.h"
 #include "reps/QOR3DCustomRep.h"
 #include "reps/QOR3DLeafRep.h"
+#include "reps/QORRepGeometry.h"
 #include "reps/VisPrimitiveGroupBuilder.h"
 #include "stream/QORStreamer.h"
 #include "stream/QmvCharges.h"
@@ -347,6 +349,20 @@ void QOR3DUniformLatticeRep::DrawCells(QORRender& render, int inside) {
     render.PopMatrix(target);
   }
   render.SetInside(inside);
+}
+
+void QOR3DUniformLatticeRep::ListGeometry(QORRepGeometry& geometry) {
+  const auto place = [this](size_t cell, QOR4x4Matrix& matrix) {
+    matrix.SetTranslation(GetPlace(_cells[cell]));
+    return true;
+  };
+  std::vector<int> offsets(_mesh.triangles.begin(), _mesh.triangles.end());
+  for (int& offset : offsets) offset *= 3;
+  QORHolder<QORGraphicPrimitive> motif(new QOR3DFaceGP(
+      _mesh.vertices.data(), static_cast<int>(_mesh.vertices.size()), _mesh.normals.data(),
+      static_cast<int>(_mesh.normals.size()), offsets.data(), static_cast<int>(offsets.size() / 3), nullptr,
+      0, nullptr, nullptr, 0, nullptr, nullptr, 3, QORCopyArrays, nullptr, nullptr));
+  geometry.Add(std::move(motif), GetRepGAS(), _cells.size(), place);
 }
 
 // Files.

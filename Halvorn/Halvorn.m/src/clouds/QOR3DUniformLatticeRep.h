@@ -31,6 +31,8 @@ class QOR_EXPORT QOR3DUniformLatticeRep : public QOR3DRep {
   void Stream(QORStreamer& streamer, int writeTag) override;
   void UnStream(QORStreamer& streamer) override;
   void DrawShading(QORRender& render, int inside) override;
+  // The motif in each cell, also where others hide it.
+  void ListGeometry(QORRepGeometry& geometry) override;
 
  protected:
   QOR3DUniformLatticeRep();

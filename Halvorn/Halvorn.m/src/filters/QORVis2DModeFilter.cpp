@@ -12,6 +12,7 @@
 #include "filters/l_QORVisFilter.h"
 #include "geometry/QOR4x4Matrix.h"
 #include "iterators/QORVizCollectionIterator.h"
+#include "iterators/QORVizIteratorFactory.h"
 #include "iterators/QORVizMeasurableIterator.h"
 #include "iterators/QORVizSceneGraphIterator.h"
 #include "picking/QORIsInPlaneSupportRender.h"
@@ -102,7 +103,9 @@ State LocatePrimitive(QORVizPrimitiveIterator& primitive, const Support& plane) 
 
 // Undecided for what iterators don't know, such as texts.
 State LocateByIterators(QORRep& rep, const Support& plane) {
-  const QORHolder<QORVizSceneGraphIterator> node(CreateSceneGraphIterator(rep));
+  // Other classes are quicker drawn than read.
+  const QORHolder<QORVizSceneGraphIteratorFactory> factory(QORVizSceneGraphIteratorFactory::For(rep));
+  const QORHolder<QORVizSceneGraphIterator> node(factory ? factory->CreateIterator() : nullptr);
   if (!node) return Undecided;
   if (const State state = plane.Ask(*node); state != Undecided) return state;
   const QORHolder<QORVizCollectionIterator> content(node->GetCollectionIterator());

@@ -148,3 +148,14 @@ HRESULT QORBagChildren::EndIteration(void*& iterator) {
   iterator = reinterpret_cast<void*>(end);
   return S_OK;
 }
+
+HRESULT QORBagChildren::StartIteration(QORRep* only, void*& iterator) {
+  iterator = only;
+  return S_OK;
+}
+
+HRESULT QORBagChildren::GetNext(void*& iterator, QORRep*& child) {
+  if (!iterator) return E_FAIL;
+  child = static_cast<QORRep*>(std::exchange(iterator, nullptr));
+  return S_OK;
+}

@@ -28,4 +28,7 @@ struct QORBagChildren {
   static HRESULT StartIteration(const list<QORRep>& children, void*& iterator);
   static HRESULT GetNext(const list<QORRep>& children, void*& iterator, QORRep*& child);
   static HRESULT EndIteration(void*& iterator);
+  // The same over one rep, which may be null.
+  static HRESULT StartIteration(QORRep* only, void*& iterator);
+  static HRESULT GetNext(void*& iterator, QORRep*& child);
 };

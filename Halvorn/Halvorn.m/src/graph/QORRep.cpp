@@ -13,6 +13,7 @@
 #include "base/QORVizBaseAbstractManager.h"
 #include "base/SGLifeTracker.h"
 #include "geometry/QORBoundingElement.h"
+#include "graph/QORBagChildren.h"
 #include "graph/QORDistinctChildren.h"
 #include "graph/QORDrawOnPath.h"
 #include "graph/QOREditWatch.h"
@@ -191,14 +192,16 @@ void QORRep::Empty() {}
 list<QORRep>* QORRep::GetChildren() {
   return nullptr;
 }
-HRESULT QORRep::StartIterationOnChildren(void*&) {
-  return S_OK;
+HRESULT QORRep::StartIterationOnChildren(void*& iterator) {
+  const list<QORRep>* const children = GetChildren();
+  return children ? QORBagChildren::StartIteration(*children, iterator) : S_OK;
 }
-HRESULT QORRep::GetNextChild(void*&, QORRep*&) {
-  return E_FAIL;
+HRESULT QORRep::GetNextChild(void*& iterator, QORRep*& child) {
+  const list<QORRep>* const children = GetChildren();
+  return children ? QORBagChildren::GetNext(*children, iterator, child) : E_FAIL;
 }
-HRESULT QORRep::EndIterationOnChildren(void*&) {
-  return S_OK;
+HRESULT QORRep::EndIterationOnChildren(void*& iterator) {
+  return GetChildren() ? QORBagChildren::EndIteration(iterator) : S_OK;
 }
 
 HRESULT QORRep::AddChildren(QORRep& child) {

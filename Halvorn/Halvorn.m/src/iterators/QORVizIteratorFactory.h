@@ -8,7 +8,8 @@ class QORVizPrimitiveIterator;
 class QORVizSceneGraphIterator;
 
 // How iterators learn of a class. A library that brings a class of reps or of primitives registers an
-// implementation of one of these protocols for it; a class without one is walked like the nearest above it.
+// implementation of one of these protocols for it; a class without one is walked like the nearest above it,
+// and a 3D rep without any by what its GetGeomElement or its ListGeometry tells.
 
 class QOR_EXPORT QORVizSceneGraphIteratorFactory : public QORVizBaseCodeExtension {
   QORDeclareClass;

@@ -41,7 +41,8 @@ class QOR_EXPORT QORVizSceneGraphIterator : public QORVizIterator {
   void AcceptChildren(QORVizIteratorVisitor& visitor, void* data);
 };
 
-// Null for a rep of a class that has no factory, nor any class above it: see QORVizIteratorFactory.h.
+// A class that has no factory, nor any class above it, shows what it lists as its geometry, or its children.
+// Null for a 2D rep without one: see QORVizIteratorFactory.h.
 QOR_EXPORT QORVizSceneGraphIterator* CreateSceneGraphIterator(QORRep& rep);
 // Null for a rep that is no body. Only one that refines itself looks at the sag.
 QOR_EXPORT QORVizBodyIterator* CreateBodyIterator(QORRep& rep, float& sag);

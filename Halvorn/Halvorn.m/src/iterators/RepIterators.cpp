@@ -19,6 +19,7 @@
 #include "reps/QOR3DCustomRep.h"
 #include "reps/QOR3DLineRep.h"
 #include "reps/QOR3DPlanRep.h"
+#include "reps/QORRepGeometry.h"
 #include "shapes/QOR3DCurvedPipeRep.h"
 #include "surfacic/QOR3DGeomRep.h"
 #include "surfacic/QORVizUV3DRep.h"
@@ -31,6 +32,17 @@ constinit QORMutex lazyWorkMutex;
 
 QORVizSceneGraphIterator* IteratorOrNull(QORRep* rep) {
   return rep ? CreateSceneGraphIterator(*rep) : nullptr;
+}
+
+QORVizGraphicPropertiesIterator* CreateProperties(const QORGraphicPrimitive* gp,
+                                                  const QORGraphicAttributeSet& attributes) {
+  if (!gp) return CreatePlainProperties(attributes);
+  const QORVizMetaClass& kind = gp->MetaClass();
+  if (kind.IsAKindOf(QORVizMetaFace)) return CreateSurfaceProperties(attributes);
+  if (kind.IsAKindOf(QORVizMetaEdge) || kind.IsAKindOf(QORVizMetaCurve))
+    return CreateCurveProperties(attributes);
+  if (kind.IsAKindOf(QORVizMetaPoint)) return CreatePointProperties(attributes, GetSymbol(gp));
+  return CreatePlainProperties(attributes);
 }
 
 template <class Rep>
@@ -130,13 +142,7 @@ class QOR3DCustomRepCollectionIterator final : public QORVizIndexedCollectionIte
   QORVizGraphicPropertiesIterator* CreateGraphicProperties(unsigned index) override {
     QORGraphicAttributeSet attributes;
     _rep.GetAttribut(index, attributes);
-    const QORGraphicPrimitive* const gp = _rep.GetGP(index);
-    const QORVizMetaClass& kind = gp->MetaClass();
-    if (kind.IsAKindOf(QORVizMetaFace)) return CreateSurfaceProperties(attributes);
-    if (kind.IsAKindOf(QORVizMetaEdge) || kind.IsAKindOf(QORVizMetaCurve))
-      return CreateCurveProperties(attributes);
-    if (kind.IsAKindOf(QORVizMetaPoint)) return CreatePointProperties(attributes, GetSymbol(gp));
-    return CreatePlainProperties(attributes);
+    return CreateProperties(_rep.GetGP(index), attributes);
   }
 
   QOR3DCustomRep& _rep;
@@ -180,6 +186,27 @@ class WireCollectionIterator final : public QORVizIndexedCollectionIterator {
   }
 
   QOR3DRep& _rep;
+};
+
+// Of any rep.
+class GeometryCollectionIterator final : public QORVizIndexedCollectionIterator {
+ public:
+  explicit GeometryCollectionIterator(QOR3DRep& rep) : _rep(rep), _geometry(rep) {}
+
+  unsigned GetID() override { return _rep.GetDIZId(); }
+  bool IsEmpty() const { return _geometry.GetCount() == 0; }
+
+ private:
+  bool HasItem(unsigned index) override { return index < _geometry.GetCount(); }
+  QORVizPrimitiveIterator* CreatePrimitive(unsigned index) override {
+    return QORVizCreatePrimitiveIterator(_geometry.GetPrimitive(index).get());
+  }
+  QORVizGraphicPropertiesIterator* CreateGraphicProperties(unsigned index) override {
+    return CreateProperties(_geometry.GetModel(index), _geometry.GetLook(index));
+  }
+
+  QOR3DRep& _rep;
+  const QORRepGeometry _geometry;
 };
 
 template <class Rep, class Collection>
@@ -255,6 +282,44 @@ class QOR3DPlanRepSceneGraphIterator final : public QOR3DRepSceneGraphIterator<Q
   }
 };
 
+// Of a class without a factory: it has children, or shows something itself.
+class PlainNodeIterator final : public QOR3DRepSceneGraphIterator<QOR3DRep> {
+ public:
+  explicit PlainNodeIterator(QOR3DRep& rep) : QOR3DRepSceneGraphIterator(rep) {
+    void* state = nullptr;
+    rep.StartIterationOnChildren(state);
+    for (QORRep* child = nullptr; SUCCEEDED(rep.GetNextChild(state, child));) _children.push_back(child);
+    rep.EndIterationOnChildren(state);
+    std::ranges::reverse(_children);
+  }
+
+  void Accept(QORVizIteratorVisitor& visitor, void* data) override {
+    if (_children.empty() && !QORHolder<QORVizCollectionIterator>(GetCollectionIterator()))
+      QORReportUnreadable(_rep);
+    QOR3DRepSceneGraphIterator::Accept(visitor, data);
+  }
+
+  int IsLeaf() override { return _children.empty(); }
+  unsigned GetNbChildren() override { return static_cast<unsigned>(_children.size()); }
+  QORVizSceneGraphIterator* GetChild(unsigned index) override {
+    return index < _children.size() ? IteratorOrNull(_children[index]) : nullptr;
+  }
+  HRESULT GetMatrix(QOR4x4Matrix& matrix) const override {
+    if (!_rep.GetPlacement()) return E_FAIL;
+    matrix = *_rep.GetPlacement();
+    return S_OK;
+  }
+
+  QORVizCollectionIterator* GetCollectionIterator() override {
+    if (!_collection && _children.empty()) _collection.reset(new GeometryCollectionIterator(_rep));
+    return _collection && !_collection->IsEmpty() ? QORHold(_collection.get()).release() : nullptr;
+  }
+
+ private:
+  std::vector<QORRep*> _children;
+  QORHolder<GeometryCollectionIterator> _collection;
+};
+
 using QOR3DCurveRepSceneGraphIterator = CollectionNodeIterator<QOR3DCurveRep, WireCollectionIterator>;
 using QOR3DLineRepSceneGraphIterator = CollectionNodeIterator<QOR3DLineRep, WireCollectionIterator>;
 using QOR3DCurvedPipeRepSceneGraphIterator =
@@ -287,7 +352,9 @@ using QORVizVertexBufferRepSceneGraphIterator = BodyNodeIterator<QORVizVertexBuf
 
 QORVizSceneGraphIterator* CreateSceneGraphIterator(QORRep& rep) {
   const QORHolder<QORVizSceneGraphIteratorFactory> factory(QORVizSceneGraphIteratorFactory::For(rep));
-  return factory ? factory->CreateIterator() : nullptr;
+  if (factory) return factory->CreateIterator();
+  auto* const plain = QORSysDynamicCast<QOR3DRep>(&rep);
+  return plain ? new PlainNodeIterator(*plain) : nullptr;
 }
 
 QORVizBodyIterator* CreateBodyIterator(QORRep& rep, float& sag) {

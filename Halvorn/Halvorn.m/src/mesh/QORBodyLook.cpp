@@ -128,7 +128,7 @@ OwnMaterial::~OwnMaterial() {
 }
 
 HighlightedFaces::HighlightedFaces(const QORRender& render, bool hasEdges) {
-  const bool areForced = QORGetNoZBufferSelectionMode() || render.IsAPickingRender();
+  const bool areForced = QORGetNoZBufferSelectionMode() || !render.IsACullingRender();
   areShown = areForced || !hasEdges;
   areWires = areShown && !areForced;
 }

@@ -90,7 +90,8 @@ class SolidFaces {
   bool _isOpen = false;
 };
 
-// How the faces of a highlighted body show, whose edges stand for it if it has any.
+// How the faces of a highlighted body show, whose edges stand for it in frames if it has any. Who picks or
+// measures gets them all.
 struct HighlightedFaces {
   HighlightedFaces(const QORRender& render, bool hasEdges);
 

@@ -23,6 +23,8 @@
 #include "mesh/QORVizRenumbering.h"
 #include "mesh/l_QORVizVertexBufferEditHelper.h"
 #include "picking/QORNearElements.h"
+#include "primitives/QORMadePrimitives.h"
+#include "reps/QORRepGeometry.h"
 #include "silhouettes/QOROutlineBuilder.h"
 
 QORImplementClass(QORVizVertexBufferRep, QOR3DRep);
@@ -117,6 +119,19 @@ void* QORVizVertexBufferRep::operator new(size_t size) noexcept {
 }
 void QORVizVertexBufferRep::operator delete(void* rep) {
   VisSGFree(rep);
+}
+
+void QORVizVertexBufferRep::ListGeometry(QORRepGeometry& geometry) {
+  for (unsigned i = 0; i < GetNbSets(); ++i) {
+    QORVizPrimitiveSet& set = *GetSet(i);
+    for (unsigned k = 0; k < set.GetNumberOfPrimitives(); ++k) {
+      QORVizPrimitive* const packed = set.GetPrimitive(k);
+      QORVizVertexBuffer* const own = set.WithVertexBuffer() ? set.GetVertexBuffer(k) : nullptr;
+      const QORGraphicAttributeSet *const each = set.GetGraphicAttributeSet(k),
+                                          *const look = each ? each : set.GetGraphicAttributeSet();
+      if (packed) geometry.Add(QORMakePrimitive(*packed, own ? own : _buffer), look ? *look : GetRepGAS());
+    }
+  }
 }
 
 QOROutlineBuilder* QORVizVertexBufferRep::GetOutlineBuilder() {

@@ -108,6 +108,7 @@ class QOR_EXPORT QORVizVertexBufferRep : public QOR3DRep {
   QOROutlineBuilder* GetOutlineBuilder() override;
   void DropDerived(bool isOtherShape) override;
   void DrawShading(QORRender& render, int inside) override;
+  void ListGeometry(QORRepGeometry& geometry) override;
   void DrawPath(QORRender& render, int inside, QORRepPath& path) override;
   // What outlines look like.
   virtual void OutlinesAttribute(QORRender& render, QORGraphicAttributeSet& attributes);

@@ -24,7 +24,16 @@ int QORVizComputeSceneGraphSizeRender::DrawRepresentation(QORRep& rep, int mode,
 }
 
 void QORVizComputeSceneGraphSizeRender::DrawQORViz3DFace(QORViz3DFace* face) {
-  const QORMeshSize size = QORMeshSize::Of(face, nullptr);
+  Add(QORMeshSize::Of(face, nullptr));
+}
+
+void QORVizComputeSceneGraphSizeRender::DrawVisPrimitive(VisPrimitive& primitive) {
+  QORMeshSize size;
+  QORMeshSize::Of(primitive, size);
+  Add(size);
+}
+
+void QORVizComputeSceneGraphSizeRender::Add(const QORMeshSize& size) {
   _triangles = std::reduce(size.strips.begin(), size.strips.end(), _triangles + size.triangles);
   _triangles = std::reduce(size.fans.begin(), size.fans.end(), _triangles);
 }

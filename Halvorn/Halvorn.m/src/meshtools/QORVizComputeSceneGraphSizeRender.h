@@ -4,7 +4,10 @@
 
 #include "meshtools/QORCountingRender.h"
 
-// Adds up the memory of all reps that are drawn into it, and the triangles of their packed faces:
+struct QORMeshSize;
+
+// Adds up the memory of all reps that are drawn into it, and the triangles of their packed faces and of
+// primitives of the render engine, but of no others, for which there is QORTrianglesCountRender:
 //   QORVizComputeSceneGraphSizeRender size(support);
 //   root->Draw(size, 0);
 //   size.GetSizeInBytes();
@@ -22,8 +25,11 @@ class QOR_EXPORT QORVizComputeSceneGraphSizeRender : public QORCountingRender {
   using QORCountingRender::DrawRepresentation;
   int DrawRepresentation(QORRep& rep, int mode, void*& data) override;
   void DrawQORViz3DFace(QORViz3DFace* face) override;
+  void DrawVisPrimitive(VisPrimitive& primitive) override;
 
  private:
+  void Add(const QORMeshSize& size);
+
   uint32_t _triangles = 0;
   uint64_t _bytes = 0;
   std::unordered_set<const QORRep*> _shared;

@@ -6,7 +6,7 @@ class QORViewpoint;
 class QORViewport;
 
 // A primitive whose shape depends on the view, such as a text or a symbol of constant size: renders keep it
-// and call ImmediateDraw with the viewpoint of the moment. Boxes leave it out.
+// and call ImmediateDraw with the viewpoint of the moment.
 class QOR_EXPORT QORDynamicGP : public QORGraphicPrimitive {
   QORDeclareClass;
 

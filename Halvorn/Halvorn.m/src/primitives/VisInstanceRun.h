@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "geometry/QOR4x4Matrix.h"
 #include "primitives/VisBufferRuns.h"
 
 // Where the instances of a primitive stand, unless an effect knows better: a matrix for each, of 16 floats
@@ -10,6 +11,16 @@ struct VisInstanceRun : VisBufferRun {
   static constexpr unsigned MatrixSize = 16 * sizeof(float), PointSize = 3 * sizeof(float),
                             HomogeneousSize = 4 * sizeof(float);
 
+  // Those that attributes name; `get` answers as VisAttribute::GetValue.
+  bool ReadFrom(auto&& get) {
+    uint32_t instanceCount = 0;
+    VisRawBuffer* held = nullptr;
+    if (FAILED(get(VisAttributeID_InstanceCount, VisDataType_UInt32, &instanceCount)) ||
+        FAILED(get(VisAttributeID_InstanceBuffer, VisDataType_Pointer, &held)))
+      return false;
+    const QORHolder<VisRawBuffer> owned(held);
+    return held && (Read(*held, instanceCount), true);
+  }
   // So many records that fill the buffer; none unless each has this size at least.
   bool Read(VisRawBuffer& held, unsigned instanceCount, size_t leastSize = PointSize) {
     *this = {};
@@ -29,6 +40,12 @@ struct VisInstanceRun : VisBufferRun {
     }
     if (stride == HomogeneousSize && Get<float>(instance, 3) == 0) return false;
     for (unsigned axis = 0; axis < 3; ++axis) matrix[12 + axis] = Get<float>(instance, axis);
+    return true;
+  }
+  bool Place(unsigned instance, QOR4x4Matrix& matrix) const {
+    double elements[16] = {1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1};
+    if (!Place(instance, elements)) return false;
+    matrix.SetElements(elements);
     return true;
   }
 };

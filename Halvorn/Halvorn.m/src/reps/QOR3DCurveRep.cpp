@@ -10,6 +10,7 @@
 #include "primitives/QOR3DLineGP.h"
 #include "primitives/QORPrimitiveStream.h"
 #include "reps/QOR3DLeafRep.h"
+#include "reps/QORRepGeometry.h"
 #include "shapes/QORShapeDrawing.h"
 #include "stream/QORStreamer.h"
 
@@ -71,6 +72,10 @@ QORGraphicPrimitive* QOR3DCurveRep::GetGeomElement(int index) {
 int QOR3DCurveRep::GetGeomIndex(const QORGraphicPrimitive* gp) {
   const auto found = std::find(_polylines.begin(), _polylines.end(), gp);
   return found == _polylines.end() ? -1 : static_cast<int>(found - _polylines.begin());
+}
+
+void QOR3DCurveRep::ListGeometry(QORRepGeometry& geometry) {
+  geometry.Add(QORHold(GetGeomElement(0)), GetRepGAS());
 }
 
 void QOR3DCurveRep::DropDerived(bool isOtherShape) {

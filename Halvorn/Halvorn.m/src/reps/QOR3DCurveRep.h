@@ -23,6 +23,8 @@ class QOR_EXPORT QOR3DCurveRep : public QOR3DRep {
   int GetNbWireframeLODs() const { return static_cast<int>(_polylines.size()); }
   QORGraphicPrimitive* GetGeomElement(int index) override;
   int GetGeomIndex(const QORGraphicPrimitive* gp) override;
+  // The finest level.
+  void ListGeometry(QORRepGeometry& geometry) override;
 
   void DrawShading(QORRender& render, int inside) override;
   void Stream(QORStreamer& streamer, int writeTag) override;

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "graph/QORBagChildren.h"
 #include "graph/QORRepCallbackManager.h"
 #include "render/QORRender.h"
 
@@ -45,6 +46,17 @@ void QOR3DLodRep::DrawShading(QORRender& render, int inside) {
 
 void QOR3DLodRep::DrawPath(QORRender& render, int inside, QORRepPath& path) {
   if (NbLods() != 0 && !IsFiltered()) _levels.DrawPath(ChooseLevel(render), render, inside, path);
+}
+
+HRESULT QOR3DLodRep::StartIterationOnChildren(void*& iterator) {
+  return QORBagChildren::StartIteration(GetLod(0), iterator);
+}
+HRESULT QOR3DLodRep::GetNextChild(void*& iterator, QORRep*& child) {
+  return QORBagChildren::GetNext(iterator, child);
+}
+
+void QOR3DLodRep::ListGeometry(QORRepGeometry& geometry) {
+  if (QOR3DRep* const finest = GetLod(0)) finest->ListGeometry(geometry);
 }
 
 void QOR3DLodRep::Stream(QORStreamer& streamer, int writeTag) {

@@ -23,6 +23,10 @@ class QOR_EXPORT QOR3DLodRep : public QOR3DRep {
   void ComputeBoundingElement(int show) override;
   void UpdateTextureCoordinates(QORMappingOperator*) override { _levels.CheckTextureCoordinates(); }
   void DrawShading(QORRender& render, int inside) override;
+  // The finest level is read, and nothing else.
+  HRESULT StartIterationOnChildren(void*& iterator) override;
+  HRESULT GetNextChild(void*& iterator, QORRep*& child) override;
+  void ListGeometry(QORRepGeometry& geometry) override;
   void DrawPath(QORRender& render, int inside, QORRepPath& path) override;
   void Stream(QORStreamer& streamer, int writeTag) override;
   void UnStream(QORStreamer& streamer) override;

@@ -13,6 +13,7 @@
 #include "primitives/QORPrimitiveStream.h"
 #include "render/QORViewModeScope.h"
 #include "reps/QOR3DAxisSystemRep.h"
+#include "reps/QORRepGeometry.h"
 #include "shapes/QORShapeDrawing.h"
 #include "stream/QORStreamer.h"
 
@@ -133,6 +134,11 @@ QOR3DRep* Rep::GetFallbackRep() const {
   }
   if (rep && rep->GetGeomElement(0)) rep->GetGeomElement(0)->SetZRWId(_gp->GetZRWId());
   return rep;
+}
+
+void Rep::ListGeometry(QORRepGeometry& geometry) {
+  if (GetProperties().GetZoomable())
+    geometry.Add(QORHolder<QORGraphicPrimitive>(GetPlane().GetFallbackGP()), GetRepGAS());
 }
 
 vDrawInformation* Rep::GetDrawInformation() {

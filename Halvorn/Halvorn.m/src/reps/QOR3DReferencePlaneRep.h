@@ -38,6 +38,8 @@ class QOR_EXPORT QOR3DReferencePlaneRep : public QOR3DLeafRep {
 
   void DrawShading(QORRender& render, int inside) override;
   void DrawPath(QORRender& render, int inside, QORRepPath& path) override;
+  // A rectangle; symbols have no size.
+  void ListGeometry(QORRepGeometry& geometry) override;
   vDrawInformation* GetDrawInformation() override;
   void Stream(QORStreamer& streamer, int writeTag) override;
   void UnStream(QORStreamer& streamer) override;

@@ -24,6 +24,7 @@
 #include "occurrence/VisSGOccurrenceHook.h"
 #include "primitives/QORGraphicPrimitive.h"
 #include "render/QORRender.h"
+#include "reps/QORRepGeometry.h"
 
 QORImplementClass(QOR3DRep, QORRep);
 
@@ -534,4 +535,9 @@ int QOR3DRep::GetRepPickMode(int mask) const {
 
 QOROutlineBuilder* QOR3DRep::GetOutlineBuilder() {
   return nullptr;
+}
+
+void QOR3DRep::ListGeometry(QORRepGeometry& geometry) {
+  for (int i = 0; QORGraphicPrimitive* const gp = GetGeomElement(i); ++i)
+    geometry.Add(QORHold(gp), GetRepGAS());
 }

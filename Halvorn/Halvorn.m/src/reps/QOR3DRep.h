@@ -9,6 +9,7 @@ class IVisSG3DNode;
 class QORGraphicPrimitive;
 class QOROutlineBuilder;
 class QORStreamer;
+class QORRepGeometry;
 enum class QORHostTextures : int;
 
 // Base of the 3D nodes. To the base of all reps it adds a bounding sphere, computed when somebody needs it,
@@ -114,6 +115,9 @@ class QOR_EXPORT QOR3DRep : public QORRep {
   int GetRepPickMode(int mask) const override;
 
   virtual QOROutlineBuilder* GetOutlineBuilder();
+  // For readers of geometry: adds what the rep itself shows. Here that is what GetGeomElement answers, up to
+  // the first null.
+  virtual void ListGeometry(QORRepGeometry& geometry);
 
  protected:
   QOR3DRep();

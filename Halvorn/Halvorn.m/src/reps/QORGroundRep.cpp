@@ -6,6 +6,7 @@
 #include "primitives/QOR3DLineGP.h"
 #include "primitives/QOR3DPlanarFaceGP.h"
 #include "render/QORRender.h"
+#include "reps/QORRepGeometry.h"
 #include "stream/QORStreamer.h"
 #include "viewpoint/QOR3DViewpoint.h"
 
@@ -163,6 +164,11 @@ void QORGroundRep::DrawElements(QORRender& render, bool isFromAbove) {
   for (const Element lines : {FirstGrid, SecondGrid, OriginMark}) {
     if (_gps[lines] && render.IsDrawable(_looks[lines], *this, nullptr)) _gps[lines]->Draw(render);
   }
+}
+
+void QORGroundRep::ListGeometry(QORRepGeometry& geometry) {
+  for (int i = _shape.showsFace ? Face : FirstGrid; i < PrimitiveCount; ++i)
+    geometry.Add(QORHold(_gps[i]), _looks[i]);
 }
 
 void QORGroundRep::Stream(QORStreamer& streamer, int writeTag) {

@@ -28,6 +28,7 @@ class QOR_EXPORT QORGroundRep : public QOR3DRep {
   const QORMathPointf& GetNewOrigin() const { return _shape.origin; }
 
   void DrawShading(QORRender& render, int inside) override;
+  void ListGeometry(QORRepGeometry& geometry) override;
   void Stream(QORStreamer& streamer, int writeTag) override;
   void UnStream(QORStreamer& streamer) override;
 

@@ -40,6 +40,8 @@ class QOR_EXPORT QORVizBasePathElementRep : public QOR3DRep {
 
   void Draw(QORRender& render, int inside) override;
   void DrawShading(QORRender& render, int inside) override;
+  // Nothing: what it marks is read where it belongs.
+  void ListGeometry(QORRepGeometry&) override {}
   vDrawInformation* GetDrawInformation() override { return nullptr; }
 
  protected:

@@ -1,12 +1,18 @@
 #include "reps/VisPrimitiveGroupRep.h"
 
 #include <algorithm>
+#include <set>
 
 #include "adapters/VisSG3DNodeAdapter.h"
 #include "adapters/VisSGIndexIteration.h"
+#include "base/QORSizeInBytes.h"
 #include "drawinfo/vDrawInformation.h"
 #include "drawinfo/vImplDrawableUtils.h"
 #include "graph/QORRepChange.h"
+#include "primitives/QORGraphicPrimitive.h"
+#include "primitives/QORMadePrimitives.h"
+#include "primitives/VisInstanceRun.h"
+#include "reps/QORRepGeometry.h"
 #include "reps/VisPickingAlgorithm.h"
 
 QORImplementClass(VisPrimitiveGroupRep, QOR3DRep);
@@ -40,6 +46,44 @@ class Adapter final : public VisSG3DNodeAdapter<IVisSG3DPrimitiveGroup> {
 
  private:
   VisPrimitiveGroupRep& Group() { return *static_cast<VisPrimitiveGroupRep*>(Rep()); }
+};
+
+// The buffers that something holds, each once.
+class Buffers {
+ public:
+  // Takes over the reference; null is allowed.
+  void Add(VisRawBuffer* buffer) {
+    const QORHolder<VisRawBuffer> held(buffer);
+    if (buffer && _known.insert(buffer).second) _bytes += buffer->GetSizeInBytes();
+  }
+  void AddAllOf(const VisPrimitive& primitive) {
+    VisRawBuffer* buffer = nullptr;
+    unsigned count = 0, ignored, offset, stride;
+    _VisDataType type;
+    VisVerticesDescription* found = nullptr;
+    primitive.GetVerticesDescription(found);
+    const QORHolder<VisVerticesDescription> vertices(found);
+    if (vertices) vertices->GetNumberOfComponents(count);
+    for (unsigned i = 0; i < count; ++i) {
+      _VisVertexComponent name;
+      _VisVerticesDescriptionCardinality cardinality;
+      if (SUCCEEDED(
+              vertices->GetComponent(i, name, buffer, ignored, ignored, type, offset, cardinality, stride)))
+        Add(buffer);
+    }
+    primitive.GetNumberOfIndicesDescription(count);
+    for (unsigned i = 0; i < count; ++i) {
+      VisIndicesDescription* indices = nullptr;
+      primitive.RetrieveIndicesDescription(i, indices, ignored);
+      const QORHolder<VisIndicesDescription> held(indices);
+      if (indices && SUCCEEDED(indices->GetIndices(buffer, ignored, type, offset))) Add(buffer);
+    }
+  }
+  size_t GetBytes() const { return _bytes; }
+
+ private:
+  std::set<const VisRawBuffer*> _known;
+  size_t _bytes = 0;
 };
 
 }  // namespace
@@ -222,10 +266,41 @@ void VisPrimitiveGroupRep::SetBoundingElement(const QOR3DBoundingSphere& sphere)
   QORTellChange(*this, QORChange::Extent);
 }
 
+unsigned VisPrimitiveGroupRep::GetSizeInBytes(int mode) {
+  Buffers buffers;
+  for (const Entry& entry : _entries) {
+    VisRawBuffer* instances = nullptr;
+    if (SUCCEEDED(entry.attribute->GetValue(VisAttributeID_InstanceBuffer, VisDataType_Pointer, &instances)))
+      buffers.Add(instances);
+    buffers.AddAllOf(*entry.primitive);
+  }
+  const size_t objects = _entries.size() * (sizeof(VisPrimitive) + sizeof(VisAttribute));
+  return QORSizeInBytes(mode, sizeof *this, _entries.size() * sizeof(Entry) + buffers.GetBytes(), objects,
+                        [this](int m) { return QOR3DRep::GetSizeInBytes(m); });
+}
+
 void VisPrimitiveGroupRep::ClearDrawInformation() {
   QORTellChange(*this, QORChange::Shape);
 }
 
 vDrawInformation* VisPrimitiveGroupRep::GetDrawInformation() {
   return vImplDrawableUtils::NeedDrawInformation(*this);
+}
+
+void VisPrimitiveGroupRep::ListGeometry(QORRepGeometry& geometry) {
+  for (const Entry& entry : _entries) {
+    VisAttribute& attribute = *entry.attribute;
+    const auto instances = std::make_shared<VisInstanceRun>();
+    const bool isRepeated =
+        instances->ReadFrom([&](auto... arguments) { return attribute.GetValue(arguments...); });
+    const auto place = [instances](size_t copy, QOR4x4Matrix& matrix) {
+      return instances->Place(static_cast<unsigned>(copy), matrix);
+    };
+    for (QORHolder<QORGraphicPrimitive>& made : QORMakePrimitives(*entry.primitive)) {
+      if (isRepeated)
+        geometry.Add(std::move(made), *attribute.GetGAS(), instances->count, place);
+      else
+        geometry.Add(std::move(made), *attribute.GetGAS());
+    }
+  }
 }

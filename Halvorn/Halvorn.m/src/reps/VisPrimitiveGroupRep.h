@@ -51,11 +51,15 @@ class QOR_EXPORT VisPrimitiveGroupRep : public QOR3DRep {
   // Picks in place of the tests of the geometry. The rep keeps a reference; null is none.
   void SetPickingAlgorithm(VisPickingAlgorithm* algorithm);
   void SetBoundingElement(const QOR3DBoundingSphere& sphere) override;
+  // With the buffers of its primitives and instances, each once.
+  unsigned GetSizeInBytes(int mode) override;
 
   // Also tells the observers.
   void ClearDrawInformation();
   vDrawInformation* GetDrawInformation() override;
   int IsOkToDraw(QORRender&, int) override { return 1; }
+  // With all instances, as far as it lies in memory.
+  void ListGeometry(QORRepGeometry& geometry) override;
   void DrawShading(QORRender& render, int inside) override;
   void DrawPath(QORRender& render, int inside, QORRepPath& path) override;
 

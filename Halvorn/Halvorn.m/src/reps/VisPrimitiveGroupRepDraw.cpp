@@ -70,21 +70,15 @@ QOR3DBoundingSphere GetSphere(const VisPrimitive& primitive) {
 
 // A driver places the instances by itself; renders that make no frames meet them one by one.
 void DrawEntry(QORRender& render, VisPrimitive& primitive, VisAttribute& attribute, int index) {
-  uint32_t count = 0;
-  VisRawBuffer* buffer = nullptr;
-  if (!render.IsACullingRender() &&
-      SUCCEEDED(attribute.GetValue(VisAttributeID_InstanceCount, VisDataType_UInt32, &count)))
-    attribute.GetValue(VisAttributeID_InstanceBuffer, VisDataType_Pointer, &buffer);
-  if (!buffer) return primitive.Draw(render);
-
-  const QORHolder<VisRawBuffer> held(buffer);
   VisInstanceRun instances;
-  if (!instances.Read(*buffer, count)) return;
+  if (render.IsACullingRender() ||
+      !instances.ReadFrom([&](auto... arguments) { return attribute.GetValue(arguments...); }))
+    return primitive.Draw(render);
+
   const QOR3DBoundingSphere sphere = GetSphere(primitive);
-  for (unsigned i = 0; i < count; ++i) {
-    double elements[16] = {1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1};
-    if (!instances.Place(i, elements)) continue;
-    QOR4x4Matrix placement(elements);
+  for (unsigned i = 0; i < instances.count; ++i) {
+    QOR4x4Matrix placement;
+    if (!instances.Place(i, placement)) continue;
     QOR3DBoundingSphere placed = sphere;
     placed *= placement;
     if (!render.IsDrawable(*attribute.GetGAS(), &placed.GetCenter().x, placed.GetRadius(), index)) continue;

@@ -13,13 +13,16 @@
 #include "graph/QORDrawOnPath.h"
 #include "mesh/QORViz3DFace.h"
 #include "reps/QOR3DLeafRep.h"
+#include "reps/QORRepGeometry.h"
 #include "settings/SGUseCanonicalReps.h"
 #include "shapes/Draw3DCanonicalRepDefault.h"
 #include "shapes/QOR3DCanonicalMeshBuilders.h"
+#include "shapes/QOR3DCanonicalRepConverter.h"
 #include "shapes/QOR3DCanonicalTopologyIterator.h"
 #include "shapes/QORShapeDrawing.h"
 #include "stream/QORStreamer.h"
 #include "stream/QmvCharges.h"
+#include "surfacic/QORSurfacicRep.h"
 
 QORImplementClass(QOR3DCanonicalRep, QOR3DRep);
 
@@ -146,6 +149,12 @@ void QOR3DCanonicalRep::DrawPath(QORRender& render, int inside, QORRepPath& path
 
 vDrawInformation* QOR3DCanonicalRep::GetDrawInformation() {
   return vImplDrawableUtils::NeedDrawInformation(*this);
+}
+
+void QOR3DCanonicalRep::ListGeometry(QORRepGeometry& geometry) {
+  QORSurfacicRep* body = nullptr;
+  QOR3DCanonicalRepConverter::ConvertToSurfacicRepWithTopology(*this, body, true);
+  if (const QORHolder<QORSurfacicRep> held{body}) body->ListGeometry(geometry);
 }
 
 unsigned QOR3DCanonicalRep::GetSizeInBytes(int mode) {

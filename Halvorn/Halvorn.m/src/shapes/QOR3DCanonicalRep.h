@@ -79,6 +79,8 @@ class QOR_EXPORT QOR3DCanonicalRep : public QOR3DRep {
   void SetBoundingElement(const QOR3DBoundingSphere&) override {}
   void DrawPath(QORRender& render, int inside, QORRepPath& path) override;
   vDrawInformation* GetDrawInformation() override;
+  // Faces and edges as they are numbered.
+  void ListGeometry(QORRepGeometry& geometry) override;
   // Modes 0 to 3; others answer 0.
   unsigned GetSizeInBytes(int mode) override;
   // What is read is not checked: building the mesh does that.

@@ -13,6 +13,7 @@
 #include "primitives/QOR3DPlanarFaceGP.h"
 #include "render/QORViewModeScope.h"
 #include "reps/QOR3DLeafRep.h"
+#include "reps/QORRepGeometry.h"
 #include "shapes/QOR3DCanonicalMeshBuilders.h"
 #include "shapes/QORShapeDrawing.h"
 
@@ -127,6 +128,11 @@ std::vector<QORGraphicPrimitive*> QOR3DCuboidRep::GetShownElements() const {
     if (_lines[i] && ShowsEdge(_mask, i)) shown.push_back(_lines[i].get());
   }
   return shown;
+}
+
+void QOR3DCuboidRep::ListGeometry(QORRepGeometry& geometry) {
+  for (QORGraphicPrimitive* const gp : GetShownElements())
+    geometry.Add(QORHold(gp), QORSysDynamicCast<QOR3DLineGP>(gp) ? GetLookOfLines() : GetRepGAS());
 }
 
 void QOR3DCuboidRep::UpdateTextureCoordinates(QORMappingOperator* mapping) {

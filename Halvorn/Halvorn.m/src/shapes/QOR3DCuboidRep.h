@@ -37,6 +37,8 @@ class QOR_EXPORT QOR3DCuboidRep : public QOR3DRep {
   // The sides that it has from 0 on, the lines from SideCount on.
   QORGraphicPrimitive* GetGeomElement(int index) override;
   int GetGeomIndex(const QORGraphicPrimitive* gp) override;
+  // Without the edges that it doesn't show.
+  void ListGeometry(QORRepGeometry& geometry) override;
   // Those that the mask shows.
   std::vector<QORGraphicPrimitive*> GetShownElements() const;
   // They stay solid on clear sides.

@@ -110,7 +110,7 @@ bool QOR3DCylinderGP::FillMesh(float* vertices, float* normals, float* textures)
     const bool isTop = block == TopCap || block == SideTop;
     for (int k = 0, to = 3 * vertex, from = 3 * point; k < 3; ++k, ++to, ++from) {
       if (vertices) vertices[to] = isTop ? _points[from] + _axis[k] : _points[from];
-      if (normals) normals[to] = block >= SideBase ? _normals[from] : isTop ? _axis[k] : -_axis[k];
+      if (normals) normals[to] = block >= SideBase ? _normals[from] : isTop ? along[k] : -along[k];
       if (textures) textures[to] = _textures[3 * block * n + from];
     }
   };

@@ -13,6 +13,7 @@
 #include "primitives/QOR3DBoundingGP.h"
 #include "primitives/QOR3DLineGP.h"
 #include "primitives/QORPrimitiveStream.h"
+#include "reps/QORRepGeometry.h"
 #include "shapes/QORShapeDrawing.h"
 #include "silhouettes/QOROutlineBuilder.h"
 #include "stream/QORStreamer.h"
@@ -67,6 +68,10 @@ void QOR3DTubeRep::ComputeSag(float sag, float radius) {
 QOROutlineBuilder* QOR3DTubeRep::GetOutlineBuilder() {
   if (!_outlineBuilder) _outlineBuilder = MakeOutlineBuilder();
   return _outlineBuilder.get();
+}
+
+void QOR3DTubeRep::ListGeometry(QORRepGeometry& geometry) {
+  if (_levelCount != 0) geometry.Add(QORHold(_levels[0]), GetRepGAS());
 }
 
 void QOR3DTubeRep::DropDerived(bool isOtherShape) {

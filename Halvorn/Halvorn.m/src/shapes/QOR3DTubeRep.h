@@ -28,6 +28,8 @@ class QOR_EXPORT QOR3DTubeRep : public QOR3DRep {
   void UpdateTextureCoordinates(QORMappingOperator* mapping) override;
   vDrawInformation* GetDrawInformation() override;
   void DrawShading(QORRender& render, int inside) override;
+  // The finest level.
+  void ListGeometry(QORRepGeometry& geometry) override;
   void DrawPath(QORRender& render, int inside, QORRepPath& path) override;
   // Made when it is first asked for, and anew after a change of the levels.
   QOROutlineBuilder* GetOutlineBuilder() override;

@@ -6,6 +6,7 @@
 #include "render/QORRender.h"
 #include "reps/QOR3DLeafRep.h"
 #include "surfacic/QORVizUV3DRep.h"
+#include "surfacic/QORVizUVRepConversion.h"
 
 QORImplementClass(QORVizMonoWireRep, QOR3DRep);
 
@@ -62,6 +63,10 @@ bool QORVizMonoWireRep::IsClippedAway(QORRender& render) const {
     return primitive && primitive->DetailCulling(&render);
   };
   return QORHasClippingBox(render) && !isInSight(_edge) && std::ranges::none_of(_points, isInSight);
+}
+
+void QORVizMonoWireRep::ListGeometry(QORRepGeometry& geometry) {
+  QORVizListRefined(*this, geometry);
 }
 
 void QORVizMonoWireRep::DrawShading(QORRender& render, int inherited) {

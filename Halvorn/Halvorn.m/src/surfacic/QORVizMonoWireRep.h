@@ -37,6 +37,7 @@ class QOR_EXPORT QORVizMonoWireRep : public QOR3DRep {
 
   HRESULT ActivateRefinement(QORRender& render, int inside);
   void DrawShading(QORRender& render, int inside) override;
+  void ListGeometry(QORRepGeometry& geometry) override;
 
  protected:
   QORVizMonoWireRep() = default;

@@ -20,6 +20,7 @@
 #include "support/QORSupport.h"
 #include "surfacic/QORMeshRefiner.h"
 #include "surfacic/QORRefinementEngine.h"
+#include "surfacic/QORVizUVRepConversion.h"
 #include "viewpoint/QOR3DViewpoint.h"
 
 QORImplementClass(QORVizUV3DRep, QORVizVertexBufferRep);
@@ -274,6 +275,10 @@ void QORVizUV3DRep::SetQualities(unsigned count, const float* qualities) {
 
 int QORVizUV3DRep::ActivateRefinement(QORRender& render, int inside) {
   return QORVizActivateRefinement(render, GetBoundingElement(), _mesh0Quality, inside);
+}
+
+void QORVizUV3DRep::ListGeometry(QORRepGeometry& geometry) {
+  if (!QORVizListRefined(*this, geometry)) QORVizVertexBufferRep::ListGeometry(geometry);
 }
 
 HRESULT QORVizUV3DRep::RefineToLevel(unsigned level, QORVizRefinementLevel& output) const {

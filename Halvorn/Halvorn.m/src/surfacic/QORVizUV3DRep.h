@@ -28,6 +28,8 @@ class QOR_EXPORT QORVizUV3DRep : public QORVizVertexBufferRep {
   // It keeps the first.
   void SetQualities(unsigned count, const float* qualities);
   int ActivateRefinement(QORRender& render, int inside) override;
+  // Refined, if there is a refiner.
+  void ListGeometry(QORRepGeometry& geometry) override;
   // All but its points and isoparametric lines, once; the rep stays as it is.
   HRESULT RefineToLevel(unsigned level, QORVizRefinementLevel& output) const;
   // The first level that is as exact, as far as levels go.

@@ -6,6 +6,7 @@
 #include "System/QORGetEnv.h"
 #include "format/QORQMVContainer.h"
 #include "format/QORReadWriteQmv.h"
+#include "graph/QORBagChildren.h"
 #include "mesh/QORVizUVRStreamOptions.h"
 #include "stream/QORStreamer.h"
 
@@ -33,6 +34,17 @@ QORVizUVRRep* QORVizUVRRep::CreateRep(const char* url) {
 void QORVizUVRRep::DrawShading(QORRender& render, int inside) {
   if (_loaded && OkToDraw(render, &inside) && GetBoundingElement().GetRadius() != 0)
     _loaded->DrawShading(render, inside);
+}
+
+HRESULT QORVizUVRRep::StartIterationOnChildren(void*& iterator) {
+  return QORBagChildren::StartIteration(_loaded, iterator);
+}
+HRESULT QORVizUVRRep::GetNextChild(void*& iterator, QORRep*& child) {
+  return QORBagChildren::GetNext(iterator, child);
+}
+
+void QORVizUVRRep::ListGeometry(QORRepGeometry& geometry) {
+  if (auto* const loaded = QORSysDynamicCast<QOR3DRep>(_loaded)) loaded->ListGeometry(geometry);
 }
 
 void QORVizUVRRep::Stream(QORStreamer& streamer, int) {

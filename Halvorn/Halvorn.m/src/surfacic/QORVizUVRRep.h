@@ -26,6 +26,10 @@ class QOR_EXPORT QORVizUVRRep : public QOR3DRep {
   void SetState(QORUVRLoadState state) { _state = state; }
 
   void DrawShading(QORRender& render, int inside) override;
+  // What is loaded is read.
+  HRESULT StartIterationOnChildren(void*& iterator) override;
+  HRESULT GetNextChild(void*& iterator, QORRep*& child) override;
+  void ListGeometry(QORRepGeometry& geometry) override;
   vDrawInformation* GetDrawInformation() override { return nullptr; }
   void Stream(QORStreamer& streamer, int writeTag) override;
   void UnStream(QORStreamer& streamer) override;

@@ -14,6 +14,7 @@
 #include "primitives/QOR3DFaceGP.h"
 #include "primitives/QOR3DLineGP.h"
 #include "primitives/QOR3DMarkerGP.h"
+#include "primitives/QORMadePrimitives.h"
 #include "reps/QORReplaceReps.h"
 #include "sections/QORVisMeasurableGP.h"
 #include "surfacic/QORMonoWireRep.h"
@@ -44,28 +45,6 @@ HRESULT SetMeasurableGeometry(QORVizPrimitive& source, QORGraphicPrimitive* gp) 
   if (const QORHolder<QORUVTore> torus{shape->GetTore()})
     return measurable.SetTorus(origin, axis, torus->GetMajorRadius(), torus->GetMinorRadius());
   return E_FAIL;
-}
-
-// Of a line or a marker; null for others.
-QORGraphicPrimitive* MakeFreeGP(QORVizPrimitive* primitive, const QORVizVertexBuffer* buffer) {
-  const float* points;
-  QORSymbolType symbol;
-  if (const auto* const line = dynamic_cast<QORViz3DLine*>(primitive)) {
-    unsigned count, kind;
-    line->GetReadOnly(&points, &count, &kind);
-    return new QOR3DLineGP(points, static_cast<int>(count), QORCopyPoints,
-                           count == 2 ? QORLineOpen : static_cast<int>(kind));
-  }
-  if (const auto* const marker = dynamic_cast<QORViz3DMarker*>(primitive)) {
-    int count;
-    marker->GetReadOnly(&points, &count, &symbol);
-    return new QOR3DMarkerGP(points, count, symbol, QORCopyPoints);
-  }
-  unsigned vertex = ~0u;
-  if (const auto* const marker = dynamic_cast<QORVizIndexed3DMarker*>(primitive))
-    marker->Get(vertex, &symbol);
-  if (!buffer || !buffer->GetVerticesReadOnly() || vertex >= buffer->GetNumberOfVertices()) return nullptr;
-  return new QOR3DMarkerGP(buffer->GetVerticesReadOnly() + size_t{3} * vertex, 1, symbol, QORCopyPoints);
 }
 
 void CopyLook(QOR3DRep& from, QOR3DGeomRep& to, float sag) {
@@ -141,18 +120,15 @@ QORGraphicPrimitive* SurfacicMaker::MakeEdge(QORViz3DEdge& edge) const {
     if (gp) gp->SetSeam(edge.IsSeam());
     return gp;
   }
-  std::vector<float> points;
-  for (const int offset : offsets)
-    points.insert(points.end(), buffer->GetVerticesReadOnly() + offset,
-                  buffer->GetVerticesReadOnly() + offset + 3);
-  return new QOR3DLineGP(points.data(), static_cast<int>(count), QORCopyPoints, QORLineOpen);
+  return QORMakePrimitive(edge, _level.GetVertexBuffer()).release();
 }
 
 void SurfacicMaker::AddElements(QORVizGeomType type) {
   ForEach(type, [&](QORVizPrimitive& coarse, QORVizPrimitive* refined, const auto& look, unsigned) {
     auto* const edge = dynamic_cast<QORViz3DEdge*>(refined);
     QORGraphicPrimitive* const gp =
-        edge ? MakeEdge(*edge) : MakeFreeGP(refined ? refined : &coarse, _source.GetVertexBuffer());
+        edge ? MakeEdge(*edge)
+             : QORMakePrimitive(refined ? *refined : coarse, _source.GetVertexBuffer()).release();
     if (!gp) return;
     SetMeasurableGeometry(coarse, gp);
     if (auto* line = type == QORVizIsopar ? QORSysDynamicCast<QOR3DLineGP>(gp) : nullptr) {
@@ -191,13 +167,13 @@ QORRep* ToMonoWireRep(QORVizMonoWireRep& source) {
   if (!wire) return nullptr;
   if (coarse) {
     QORVizPrimitive* const refined = level.GetPrimitive(QORVizWireEdge, 0);
-    QORGraphicPrimitive* const gp = MakeFreeGP(refined ? refined : coarse, nullptr);
+    QORGraphicPrimitive* const gp = QORMakePrimitive(refined ? *refined : *coarse, nullptr).release();
     SetMeasurableGeometry(*coarse, gp);
     wire->AddGeomElt(QORWireEdge, gp, QORAllocateAttributes(source.GetWireEdgeAttributes()));
   }
   for (QORViz3DMarker* const point : {source.GetFirstPoint(), source.GetLastPoint()}) {
     if (point)
-      wire->AddGeomElt(QORBoundaryPoint, MakeFreeGP(point, nullptr),
+      wire->AddGeomElt(QORBoundaryPoint, QORMakePrimitive(*point, nullptr).release(),
                        QORAllocateAttributes(source.GetWirePointsAttributes()));
   }
   wire->SetGeomEltAttribut(QORBoundaryPoint, 0, source.GetWirePointsAttributes());
@@ -224,6 +200,13 @@ QORRep* QORVizConvertUVRepToStdRep(QORRep& rep, float& sag) {
   if (auto* const wire = QORSysDynamicCast<QORVizMonoWireRep>(&rep))
     return sag = wire->GetMesh0Quality(), ToMonoWireRep(*wire);
   return nullptr;
+}
+
+bool QORVizListRefined(QORRep& rep, QORRepGeometry& geometry) {
+  float sag;
+  const QORHolder<QORRep> made(QORVizConvertUVRepToStdRep(rep, sag));
+  if (made) static_cast<QOR3DRep&>(*made).ListGeometry(geometry);
+  return made != nullptr;
 }
 
 HRESULT QORVizReplaceAllUVRep(QORRep* bag) {

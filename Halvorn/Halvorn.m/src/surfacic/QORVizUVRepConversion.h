@@ -5,6 +5,7 @@
 #include "System/list.h"
 
 class QORRep;
+class QORRepGeometry;
 class QORVizMeasurableIterator;
 class QORVizPrimitive;
 
@@ -13,6 +14,8 @@ class QORVizPrimitive;
 // A new surfacic or mono-wire rep, refined once and for all, whose primitives know their exact shapes. Null
 // for other reps, and without a refiner. `sag` gets that of the source.
 QOR_EXPORT QORRep* QORVizConvertUVRepToStdRep(QORRep& rep, float& sag);
+// Lists what such a rep shows. False when it would be null.
+bool QORVizListRefined(QORRep& rep, QORRepGeometry& geometry);
 // Everywhere below the bag; the new reps come last in their bags. One that several bags share is converted
 // once, and stays in those that lie elsewhere.
 QOR_EXPORT HRESULT QORVizReplaceAllUVRep(QORRep* bag);

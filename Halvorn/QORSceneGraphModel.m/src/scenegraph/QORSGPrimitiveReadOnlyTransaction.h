@@ -21,8 +21,8 @@ enum QORSGPrimitiveBufferType : int32_t {
 };
 
 // A cursor over the primitives of one rep, which must outlive it. It copies the geometry of faces, edges,
-// lines, markers and primitives of the render engine into flat buffers. A read-only transaction creates and
-// closes it.
+// lines, markers and primitives of the render engine into flat buffers. Analytic shapes have faces and edges,
+// too. Of instances it shows the primitive once. A read-only transaction creates and closes it.
 class QOR_EXPORT QORSGPrimitiveReadOnlyTransaction {
  public:
   // One of the two is null. No reference is added.

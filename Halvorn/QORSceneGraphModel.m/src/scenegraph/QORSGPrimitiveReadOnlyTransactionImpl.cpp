@@ -18,7 +18,11 @@ HRESULT Reader::Attach(int64_t wanted) {
   QORHolder<VisPrimitive> visPrimitive;
   if (QORSceneGraphImpl::IsAVisPrimitiveGroupRep(&_rep))
     visPrimitive.reset(static_cast<VisPrimitiveGroupRep&>(_rep).GetVisPrimitive(position));
-  QORHolder<QORGraphicPrimitive> gp = QORHold(visPrimitive ? nullptr : _rep.GetGeomElement(position));
+  QORHolder<QORGraphicPrimitive> gp;
+  if (!visPrimitive) {
+    if (!_primitives) _primitives.emplace(_rep);
+    gp = _primitives->Get(position);
+  }
   if (!visPrimitive && !gp) return E_FAIL;
   _helper.reset();
   _visPrimitive = std::move(visPrimitive);

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "System/QORHolder.h"
+#include "scenegraph/QORSGPrimitiveList.h"
 #include "scenegraph/QORSGPrimitiveReadOnlyTransaction.h"
 #include "scenegraph/QORSGTransaction.h"
 #include "scenegraph/SGPrimHelper.h"
@@ -30,6 +31,7 @@ class QORSGPrimitiveReadOnlyTransactionImpl : public QORSGTransactionImpl {
   uint64_t ComputeSize(QORSGPrimitiveBufferType type) const;
 
   QORRep& _rep;
+  std::optional<QORSGPrimitiveList> _primitives;  // made when first needed
   int _position = -1;
   QORHolder<QORGraphicPrimitive> _gp;
   QORHolder<VisPrimitive> _visPrimitive;

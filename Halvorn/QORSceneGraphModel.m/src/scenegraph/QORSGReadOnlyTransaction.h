@@ -30,6 +30,8 @@ class QOR_EXPORT QORSGReadOnlyTransaction : public QORSGTransaction {
   // Of the current rep.
   unsigned GetChildRepCount() const;
   unsigned GetPrimitiveCount() const;
+  // Null for what is only made for its readers, such as the faces of an analytic shape: those take a
+  // primitive transaction.
   QORGraphicPrimitive* GetPrimitive(unsigned position) const;
   // With a reference for the caller.
   VisPrimitive* GetVisPrimitive(unsigned position) const;

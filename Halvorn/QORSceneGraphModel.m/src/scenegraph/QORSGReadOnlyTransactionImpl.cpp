@@ -6,6 +6,7 @@
 #include "format/QORReadWriteQmv.h"
 #include "reps/QOR3DCustomRep.h"
 #include "reps/VisPrimitiveGroupRep.h"
+#include "scenegraph/QORSGPrimitiveList.h"
 #include "scenegraph/QORSGPrimitiveReadOnlyTransactionImpl.h"
 #include "scenegraph/QORSGRepLinks.h"
 #include "scenegraph/QORSceneGraphImpl.h"
@@ -115,7 +116,8 @@ unsigned Cursor::GetPrimitiveCount() const {
     return static_cast<VisPrimitiveGroupRep*>(_current)->GetVisPrimitiveSize();
   if (IsCurrentAQOR3DPointRep() || IsCurrentAQOR3DPlanRep()) return 1;
   const bool isBody = IsCurrentAQORSurfacicRep() || IsCurrentAQORMonoWireRep();
-  return isBody ? CountElements(static_cast<QOR3DGeomRep&>(*_current)) : 0;
+  if (isBody) return CountElements(static_cast<QOR3DGeomRep&>(*_current));
+  return _current ? QORSGPrimitiveList(*_current).GetCount() : 0;
 }
 
 QORGraphicPrimitive* Cursor::GetPrimitive(unsigned position) const {

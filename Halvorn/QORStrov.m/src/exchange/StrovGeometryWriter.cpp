@@ -166,8 +166,7 @@ std::vector<QOR4x4Matrix> PlacesOf(const Instances& instances) {
   VisInstanceRun run;
   if (!instances.first || !run.Read(*instances.first, instances.second)) return places;
   for (unsigned i = 0; i < instances.second; ++i) {
-    double place[] = {1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1};
-    if (run.Place(i, place)) places.emplace_back(place);
+    if (QOR4x4Matrix place; run.Place(i, place)) places.push_back(place);
   }
   return places;
 }

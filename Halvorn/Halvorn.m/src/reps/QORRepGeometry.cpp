@@ -1,0 +1,60 @@
+#include "reps/QORRepGeometry.h"
+
+#include <algorithm>
+#include <mutex>
+#include <set>
+#include <string>
+
+#include "System/QORCheck.h"
+#include "geometry/QOR4x4Matrix.h"
+#include "primitives/QORGraphicPrimitive.h"
+#include "primitives/QORMadePrimitives.h"
+#include "reps/QOR3DRep.h"
+
+QORRepGeometry::QORRepGeometry(QOR3DRep& rep) {
+  rep.ListGeometry(*this);
+}
+
+void QORRepGeometry::Add(Primitive primitive, const QORGraphicAttributeSet& look) {
+  Add(std::move(primitive), look, 1, nullptr);
+}
+
+void QORRepGeometry::Add(Primitive primitive, const QORGraphicAttributeSet& look, size_t copies,
+                         Placement placement) {
+  if (!primitive || copies == 0) return;
+  _count += copies;
+  _entries.push_back({std::move(primitive), look, _count, std::move(placement)});
+}
+
+auto QORRepGeometry::Find(size_t index) const -> const Entry* {
+  const auto found = std::ranges::upper_bound(_entries, index, {}, &Entry::end);
+  return found != _entries.end() ? &*found : nullptr;
+}
+
+auto QORRepGeometry::GetPrimitive(size_t index) const -> Primitive {
+  const Entry* const entry = Find(index);
+  if (!entry) return nullptr;
+  if (!entry->placement) return QORHold(entry->primitive.get());
+  const size_t start = entry == _entries.data() ? 0 : entry[-1].end;
+  QOR4x4Matrix matrix;
+  return entry->placement(index - start, matrix) ? QORMakeMoved(*entry->primitive, matrix) : nullptr;
+}
+
+const QORGraphicPrimitive* QORRepGeometry::GetModel(size_t index) const {
+  const Entry* const entry = Find(index);
+  return entry ? entry->primitive.get() : nullptr;
+}
+
+QORGraphicAttributeSet QORRepGeometry::GetLook(size_t index) const {
+  const Entry* const entry = Find(index);
+  return entry ? entry->look : QORGraphicAttributeSet();
+}
+
+void QORReportUnreadable(QOR3DRep& rep) {
+  if (rep.GetMetaObject() == QOR3DRep::MetaObject() || !(rep.GetBoundingElement().GetRadius() > 0)) return;
+  static std::mutex mutex;
+  static auto* const told = new std::set<std::string>;  // may be needed until the end
+  const std::lock_guard lock(mutex);
+  if (told->insert(rep.IsA()).second)
+    CheckFailure__("Readers of geometry find none in reps of this class", __FILE__, __LINE__, rep.IsA());
+}

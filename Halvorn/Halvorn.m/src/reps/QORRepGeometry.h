@@ -1,0 +1,50 @@
+#pragma once
+
+#include <functional>
+#include <vector>
+
+#include "System/QORHolder.h"
+#include "graph/QORGraphicAttributeSet.h"
+#include "primitives/QORGraphicPrimitive.h"
+
+class QOR3DRep;
+class QOR4x4Matrix;
+
+// What a 3D rep shows beside its children, as graphic primitives in the frame of the rep, whatever it keeps.
+// All who read geometry without knowing the class ask here: iterators, visitors and transactions. A class
+// lists it in ListGeometry. It holds as long as nobody edits the rep.
+class QOR_EXPORT QORRepGeometry {
+ public:
+  using Primitive = QORHolder<QORGraphicPrimitive>;
+  // Where a copy stands; false for nowhere.
+  using Placement = std::function<bool(size_t copy, QOR4x4Matrix& matrix)>;
+
+  explicit QORRepGeometry(QOR3DRep& rep);
+
+  size_t GetCount() const { return _count; }
+  // Null beyond the count, and for what stands nowhere. Copies are made for the caller, one by one.
+  Primitive GetPrimitive(size_t index) const;
+  // Of what kind it is tells the one that all copies are made of.
+  const QORGraphicPrimitive* GetModel(size_t index) const;
+  QORGraphicAttributeSet GetLook(size_t index) const;
+
+  // For reps. Null is passed over. Only faces, lines and markers can be repeated.
+  void Add(Primitive primitive, const QORGraphicAttributeSet& look);
+  void Add(Primitive primitive, const QORGraphicAttributeSet& look, size_t copies, Placement placement);
+
+ private:
+  struct Entry {
+    Primitive primitive;
+    QORGraphicAttributeSet look;
+    size_t end;  // among all copies
+    Placement placement;
+  };
+
+  const Entry* Find(size_t index) const;
+
+  std::vector<Entry> _entries;
+  size_t _count = 0;
+};
+
+// For a reader that found nothing in a rep: reports its class, once, if there is something to be seen.
+QOR_EXPORT void QORReportUnreadable(QOR3DRep& rep);

@@ -1,0 +1,143 @@
+// Whatever class of rep holds a solid, all ways of reading find the same one.
+#include <gtest/gtest.h>
+
+#include "clouds/QOR3DUniformLatticeRep.h"
+#include "reps/QOR3DLodRep.h"
+#include "reps/QORVid3DBagRep.h"
+#include "reps/VisPrimitiveGroupBuilder.h"
+#include "scenegraph/QORSGPrimitiveReadOnlyTransaction.h"
+#include "scenegraph/QORSGReadOnlyTransaction.h"
+#include "scenegraph/QORSceneGraph.h"
+#include "shapes/QOR3DCanonicalShapes.h"
+#include "shapes/QOR3DCuboidRep.h"
+#include "shapes/QOR3DCylinderRep.h"
+#include "support/BoxBodies.h"
+#include "support/SceneMeasurer.h"
+#include "support/UVCylinder.h"
+#include "visit/VisSGVisitor.h"
+
+namespace {
+
+struct Destroyer {
+  void operator()(QORRep* rep) const { rep->Destroy(); }
+};
+using Scene = std::unique_ptr<QOR3DRep, Destroyer>;
+
+// By a visitor of interfaces.
+struct VisitedVolume : VisSGOperatingVisitor {
+  explicit VisitedVolume(QORRep& rep) {
+    VisSGVisitor visitor(this);
+    context = &visitor.GetVisitorContext();
+    visitor.VisitSG(*rep.GetIVisSGNode());
+    visitor.SetOperatingVisitor(nullptr);
+  }
+  HRESULT VisitTriangle(_VisDataType type, void* first, void* second, void* third) override {
+    QOR4x4Matrix matrix;
+    context->GetLocalToGlobalMatrix(matrix);
+    const auto place = [&](void* corner) {
+      double p[3];
+      VisSGValue(type, corner).ConvertData(0, VisDataType_Doublex3, p);
+      return QORMathVector(matrix * QORMathPoint(p));
+    };
+    volume += place(first) * (place(second) ^ place(third)) / (matrix.GetDeterminant() < 0 ? -6 : 6);
+    return S_OK;
+  }
+
+  VisSGVisitorContext* context;
+  double volume = 0;
+};
+
+// By transactions, which know no placements.
+double ReadVolume(QORSGReadOnlyTransaction& cursor) {
+  double volume = 0;
+  for (unsigned i = 0; i < cursor.GetChildRepCount(); ++i) {
+    QORRep* const parent = cursor.GetCurrentRep();
+    cursor.MoveToChildRep(i);
+    volume += ReadVolume(cursor);
+    cursor.MoveToRep(parent);
+  }
+  QORSGPrimitiveReadOnlyTransaction* mesh = nullptr;
+  if (FAILED(cursor.CreatePrimitiveReadOnlyTransaction(mesh, 0))) return volume;
+  unsigned count = 0;
+  do {
+    ++count;
+    if (!mesh->IsCurrentAQOR3DFaceGP() && !mesh->IsCurrentAVisPrimitive()) continue;
+    std::vector<QORMathPointf> points(mesh->GetBufferSize(SGBufferVertices) / sizeof(QORMathPointf));
+    std::vector<uint32_t> corners(mesh->GetBufferSize(SGBufferIndices32) / sizeof(uint32_t));
+    mesh->FillBuffer(points.data(), mesh->GetBufferSize(SGBufferVertices), SGBufferVertices);
+    mesh->FillBuffer(corners.data(), mesh->GetBufferSize(SGBufferIndices32), SGBufferIndices32);
+    const auto at = [&](size_t i) { return QORMathVector(QORMathPoint(points[corners[i]])); };
+    for (size_t i = 0; i < corners.size(); i += 3) volume += at(i) * (at(i + 1) ^ at(i + 2)) / 6;
+  } while (SUCCEEDED(mesh->MoveToNextSibling()));
+  EXPECT_EQ(count, cursor.GetPrimitiveCount());
+  cursor.ClosePrimitiveTransaction(mesh);
+  return volume;
+}
+
+// A host's own class.
+struct HostRep : QOR3DRep {
+  QORGraphicPrimitive* GetGeomElement(int index) override { return index == 0 ? box.get() : nullptr; }
+  Held<QORGraphicPrimitive> box{BoxBodies::MakeFaceGP(BoxBodies::MakeBoxFace<uint32_t>(false))};
+};
+
+QOR3DRep* MakeInstances() {
+  const std::vector<uint32_t> sides{0, 2, 3, 0, 3, 1, 4, 5, 7, 4, 7, 6, 0, 1, 4, 4, 1, 5,
+                                    2, 6, 3, 3, 6, 7, 0, 4, 6, 0, 6, 2, 1, 3, 7, 1, 7, 5};
+  VisPrimitiveGroupBuilder builder;
+  const auto points = builder.MakeBuffer(std::vector<float>(BoxBodies::Corners, BoxBodies::Corners + 24));
+  builder.AddComponent(VisVertexComponent_Position, points, 8, 3, VisDataType_Float);
+  builder.SetIndices(sides);
+  // Twice as large, and in a mirror.
+  const float places[2][16] = {{2, 0, 0, 0, 0, 2, 0, 0, 0, 0, 2, 0, 9, 0, 0, 1},
+                               {-1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1}};
+  builder.SetInstances(2, builder.MakeBuffer(places));
+  return builder.CreateRep(VisDrawType_Triangles);
+}
+
+TEST(Readers, FindTheSolidInEveryClassOfRep) {
+  constexpr double Box = BoxBodies::Volume;
+  const QORMathVectorf u(1, 0, 0), v(0, 2, 0), w(0, 0, 3);
+  const auto moved = [](QOR3DRep* rep) {
+    auto* const bag = QORVid3DBagRep::CreateRep();
+    bag->SetMatrix(QOR4x4Matrix(QORMathVectorf(5, 6, 7)));
+    bag->AddChild(*rep);
+    return bag;
+  };
+  const auto levels = [&] {
+    auto* const rep = QOR3DLodRep::CreateRep();
+    rep->AddLod(QOR3DCuboidRep::CreateRep({}, u, v, w, 1), 0.1f);
+    rep->AddLod(QOR3DCuboidRep::CreateRep({}, u, v, w * 2, 1), 1);
+    return rep;
+  };
+  const int cells[] = {0, 0, 0, 1, 0, 0, 5, 0, 0};
+  const Held<QORSurfacicRep> motif(BoxBodies::MakeSurfacicBody());
+  const struct {
+    QOR3DRep* rep;
+    double volume, inTransactions;
+  } cases[] = {{QOR3DCanonicalCuboidRep::CreateRep(QORMathPoint(), QORMathVector(u), QORMathVector(v),
+                                                   QORMathVector(w)),
+                Box, Box},
+               {QOR3DCuboidRep::CreateRep({}, u, v, w, 1), Box, Box},
+               {QOR3DCylinderRep::CreateRep({}, {0, 0, 2}, 1, nullptr), 2 * M_PI, 2 * M_PI},
+               {QOR3DUniformLatticeRep::CreateRep(motif.get(), nullptr, 3, cells, true), 3 * Box, 3 * Box},
+               {MakeInstances(), 9 * Box, Box},
+               {levels(), Box, Box},
+               {moved(QOR3DCuboidRep::CreateRep({}, u, v, w, 1)), Box, Box},
+               {new HostRep, Box, Box},
+               {BoxBodies::MakePackedBody(), Box, Box}};
+  for (const auto& [rep, volume, inTransactions] : cases) {
+    ASSERT_TRUE(rep);
+    SCOPED_TRACE(rep->IsA());
+    const Scene scene(rep);
+    EXPECT_NEAR(SceneMeasurer(*rep).volume, volume, 0.05 * volume);
+    EXPECT_NEAR(VisitedVolume(*rep).volume, volume, 0.05 * volume);
+    QORSceneGraph graph;
+    graph.AttachTo(rep);
+    QORSGReadOnlyTransaction* cursor = nullptr;
+    graph.CreateReadOnlyTransaction(cursor);
+    EXPECT_NEAR(ReadVolume(*cursor), inTransactions, 0.05 * volume);
+    graph.CloseTransaction(cursor);
+  }
+}
+
+}  // namespace
