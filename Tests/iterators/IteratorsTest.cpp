@@ -527,7 +527,7 @@ struct HostFactory : QORVizSceneGraphIteratorFactory {
 };
 
 TEST(Iterators, AHostsFactoryCountsWhileItIsRegistered) {
-  const Scene<QORRep> rep(QOR3DRep::CreateRep());
+  const Scene<QORRep> rep(QORRep::CreateRep());
   EXPECT_EQ(Logger().Of(*rep), "");
   {
     const QORVizBaseCodeExtensionID id("HostFactory", "QORRep", HostFactory::Protocol, HostFactory::Create);

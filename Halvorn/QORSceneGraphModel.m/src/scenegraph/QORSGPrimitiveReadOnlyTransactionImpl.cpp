@@ -16,10 +16,10 @@ HRESULT Reader::Attach(int64_t wanted) {
   if (wanted < 0 || wanted > INT32_MAX) return E_FAIL;
   const int position = static_cast<int>(wanted);
   QORHolder<VisPrimitive> visPrimitive;
-  if (QORSceneGraphImpl::IsAVisPrimitiveGroupRep(&_rep))
-    visPrimitive.reset(static_cast<VisPrimitiveGroupRep&>(_rep).GetVisPrimitive(position));
   QORHolder<QORGraphicPrimitive> gp;
-  if (!visPrimitive) {
+  if (QORSceneGraphImpl::IsAVisPrimitiveGroupRep(&_rep)) {
+    visPrimitive.reset(static_cast<VisPrimitiveGroupRep&>(_rep).GetVisPrimitive(position));
+  } else {
     if (!_primitives) _primitives.emplace(_rep);
     gp = _primitives->Get(position);
   }
