@@ -72,7 +72,7 @@ void Solid::AddWall(const Curve& outline, float z, float height) {
     const double length = std::hypot(to.x - from.x, to.y - from.y);
     Points points, normals;
     for (const Point& corner : {from, to})
-      for (const float level : {z, z + height}) {
+      for (const float level : {z + height, z}) {
         Append(points, corner.x, corner.y, level);
         Append(normals, (to.y - from.y) / length, (from.x - to.x) / length, 0);
       }
