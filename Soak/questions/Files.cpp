@@ -11,6 +11,8 @@
 
 namespace {
 
+constexpr int Rounding = 2100000;  // this old version has coarser numbers
+
 const float Corners[] = {-0.6f, -0.6f, 0.9f, 0.6f, -0.6f, 0.9f, 0.6f, 0.6f, 0.7f, -0.6f, 0.6f, 0.9f};
 const float Normals[] = {0, 0, 1, 0, 0.6f, 0.8f, 0.6f, 0, 0.8f, 0, 0, 1};
 
@@ -38,8 +40,11 @@ const Question files("files", [](const Calls& calls) {
         node == scene.GetNodes().end() ? nullptr : dynamic_cast<QOR3DCustomRep*>(node->second.rep);
     if (rep && dice.Chance("odd", 3)) AddOdd(*rep, dice);
     if (dice.Chance("older", 12))
-      version = dice.One<int>(
-          "version", {{"newest", 0}, {"third", 210042530}, {"second", 210042000}, {"first", 2100000}});
+      version = dice.One<int>("version", {{"newest", 0},
+                                          {"fourth", 210042530},
+                                          {"third", 210042000},
+                                          {"second", 210041850},
+                                          {"first", Rounding}});
   }
   scene.stage.Draw();
   std::string bytes;
@@ -47,7 +52,7 @@ const Question files("files", [](const Calls& calls) {
   {
     ReportCapture reports;
     bytes = SaveToBytes(scene.GetRoot(), version);
-    isWhole = version == 0 && reports.Take().empty();  // older ones round
+    isWhole = version != Rounding && reports.Take().empty();
   }
   if (bytes.empty()) return Answer{"it can't be saved", {{"picture", scene.stage.GetPixels()}}};
   const qmvFileStatus opened = QmvReadMain(QORQMVCompoundStorage, 6, nullptr, bytes.data(),
