@@ -180,17 +180,20 @@ Held<QORGraphicMaterial> MakeTwoColors() {
 TEST(BodyAspects, TexturesStayInPlaceOnRefinedFaces) {
   const auto material = MakeTwoColors();
   const auto rep = MakeTexturedArch(*material);
-  for (const float quality : {1000.f, 0.2f}) {
+  float sag;
+  const Held<QORRep> converted(QORVizConvertUVRepToStdRep(*rep, sag));
+  for (const auto& [shown, quality] :
+       {std::pair<QORRep*, float>(rep.get(), 1000), {rep.get(), 0.2f}, {converted.get(), 1}}) {
     QORVizSetUVQuality(quality);
     Stage stage;
     stage.GetSupport().SetViewMode(QORViewMaterials, 1);
-    stage.Add(rep.get());
+    stage.Add(static_cast<QOR3DRep*>(shown));
     stage.Draw();
     for (const int x : {60, 80, 97}) {
       EXPECT_EQ(stage.At(x, Middle), Red) << x << ", " << quality;
       EXPECT_EQ(stage.At(200 - x, Middle), Green) << x << ", " << quality;
     }
-    stage.GetViewpoint().RemoveRep(rep.get());
+    stage.GetViewpoint().RemoveRep(static_cast<QOR3DRep*>(shown));
   }
   QORVizSetUVQuality(4);
 }

@@ -3,7 +3,9 @@
 #include "graph/QORSceneWalk.h"
 #include "iterators/QORVizIteratorVisitor.h"
 #include "linetypes/QORHashNumbers.h"
+#include "mesh/QORLastingTextures.h"
 #include "mesh/QORVizUVRStreamOptions.h"
+#include "mesh/QORVizVertexBufferRep.h"
 #include "primitives/QOR3DEdgeGP.h"
 #include "primitives/QOR3DFixedPlanGP.h"
 #include "primitives/QOR3DLineGP.h"
@@ -57,11 +59,13 @@ bool HasPackedForm(const QORGraphicPrimitive* gp) {
 
 }  // namespace
 
-QORRep* ForWriting(QORRep& rep, const QORStreamer& streamer) {
+QORRep* ForWriting(QORRep& rep, QORStreamer& streamer) {
   if (FAILED(QORVizIsABody(rep)))
     return ConvertShape(rep, Switches::Stream_ConvertToCanonical(), Switches::Stream_ConvertToSurfacic());
   if (streamer.GetUVR() && streamer.GetUVR()->GetStreamingFormat() == QORVizUVRFormatUVGeometry)
     return nullptr;
+  const auto* const body = QORSysDynamicCast<QORVizVertexBufferRep>(&rep);
+  if (body && body->GetVertexBuffer()) QORLastingTextures(*body->GetVertexBuffer()).ReportOthers(streamer);
   float sag;
   return WithLookOf(rep, QORVizConvertUVRepToStdRep(rep, sag));
 }

@@ -12,7 +12,7 @@ namespace RepSubstitutes {
 
 // A new rep, or null where the rep itself will do. UV reps become surfacic or mono-wire ones unless the file
 // codes UV geometry; shapes follow the switches of SGUseCanonicalReps.
-QORRep* ForWriting(QORRep& rep, const QORStreamer& streamer);
+QORRep* ForWriting(QORRep& rep, QORStreamer& streamer);
 // Whether a switch asks for anything.
 bool ActsOnReading();
 // The rep, which has no parents yet, or the one that it has been destroyed for.

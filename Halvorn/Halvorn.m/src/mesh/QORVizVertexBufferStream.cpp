@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "System/QORError.h"
+#include "mesh/QORLastingTextures.h"
 #include "mesh/QORVisTextureCoordinateSet.h"
 #include "mesh/QORVizCompressNormal.h"
 #include "mesh/QORVizFaceTree.h"
@@ -25,41 +26,26 @@ constexpr unsigned MaxExtraSets = 254;
 constexpr float LastStep = 65535;
 enum HeaderFlags : unsigned char { Textures = 1, UV = 2, Tangents = 4, ExtraSets = 16 };
 
-// Those of the host, also while others lie in their place.
-struct SavedTextures {
-  explicit SavedTextures(const QORVizVertexBuffer& buffer) {
-    const Set* const host = buffer.GetHostTextures();
-    isHost = host && host->HasCoordinates();
-    values = isHost ? host->GetCoordinates() : buffer.GetTexturesReadOnly();
-    dimension = isHost ? host->GetDimension() : buffer.GetNumberOfTextureCoordinates();
-    count = isHost ? host->GetNumberOfVertices() : buffer.GetNumberOfTextures();
-  }
-
-  // How many components say something, the buffer having three.
-  unsigned char CountUsedComponents() const {
-    if (!values) return 0;
-    unsigned char used = 1;
-    for (size_t i = 0; i < count && used < dimension; ++i) {
-      for (unsigned component = used; component < dimension; ++component) {
-        // Not those of vertices that lie nowhere.
-        if (std::abs(values[dimension * i + component]) > 0) used = static_cast<unsigned char>(component + 1);
-      }
+// How many components say something, the buffer having three.
+unsigned char CountUsedComponents(const QORLastingTextures& textures) {
+  if (!textures.values) return 0;
+  unsigned char used = 1;
+  for (size_t i = 0; i < textures.count && used < textures.dimension; ++i) {
+    for (unsigned component = used; component < textures.dimension; ++component) {
+      // Not those of vertices that lie nowhere.
+      if (std::abs(textures.values[textures.dimension * i + component]) > 0)
+        used = static_cast<unsigned char>(component + 1);
     }
-    return used;
   }
+  return used;
+}
 
-  void Write(QORStreamer& streamer, unsigned first, int vertexCount) const {
-    if (isHost)
-      streamer.ReportLoss(
-          "Files hold the texture coordinates of parts, and not those that a mapping operator shows");
-    streamer.WriteTexturesArray(values + size_t{first} * dimension, vertexCount, static_cast<int>(dimension),
-                                CountUsedComponents());
-  }
-
-  bool isHost;
-  const float* values;
-  unsigned dimension, count;
-};
+void WriteTextures(QORStreamer& streamer, const QORLastingTextures& textures, unsigned first,
+                   int vertexCount) {
+  textures.ReportOthers(streamer);
+  streamer.WriteTexturesArray(textures.values + size_t{first} * textures.dimension, vertexCount,
+                              static_cast<int>(textures.dimension), CountUsedComponents(textures));
+}
 
 template <class F>
 void ForEachStreamedSet(QORStreamer& streamer, const QORVizVertexBuffer& buffer, F f) {
@@ -215,9 +201,9 @@ void QORVizVertexBuffer::Stream(QORStreamer& streamer) {
   streamer.WriteChar(hasUV);
   streamer.WriteChar(hasTangents);
   if (hasTextures) {
-    const SavedTextures textures(*this);
-    streamer.WriteUChar(textures.CountUsedComponents());
-    textures.Write(streamer, 0, vertexCount);
+    const QORLastingTextures textures(*this);
+    streamer.WriteUChar(CountUsedComponents(textures));
+    WriteTextures(streamer, textures, 0, vertexCount);
   }
   streamer.WriteVerticesArray(GetVerticesReadOnly(), 3 * vertexCount);
   streamer.WriteNormalsArray(GetNormalsReadOnly(), 3 * normalCount);
@@ -289,7 +275,7 @@ void QORVizVertexBuffer::PartStreamHeader(QORStreamer& streamer) {
   if (HasTangents() && HasBinormals()) flags |= Tangents;
   WriteNumberOfVerticesToUnstream(streamer, GetNumberOfVertices(), GetNumberOfNormals());
   streamer.WriteUChar(flags);
-  if (flags & Textures) streamer.WriteUChar(SavedTextures(*this).CountUsedComponents());
+  if (flags & Textures) streamer.WriteUChar(CountUsedComponents(QORLastingTextures(*this)));
   if (setCount == 0 || streamer.GetCurrentVersion() < ExtraSetVersion) return;
   streamer.WriteUInt(setCount);
   ForEachStreamedSet(streamer, *this, [&](const Set& set) { WriteSetHeader(streamer, set); });
@@ -332,7 +318,7 @@ void QORVizVertexBuffer::PartStream(QORStreamer& streamer, unsigned first, unsig
   WritePositions(streamer, packing, GetVerticesReadOnly() + start, vertices);
   if (normalCount)
     WriteNormals(streamer, packing, GetNormalsReadOnly() + start, static_cast<int>(normalCount));
-  if (HasTextures()) SavedTextures(*this).Write(streamer, first, vertices);
+  if (HasTextures()) WriteTextures(streamer, QORLastingTextures(*this), first, vertices);
   if (HasUV()) streamer.WriteFloat(GetUVReadOnly() + size_t{2} * first, 2 * vertices);
   if (HasTangents() && HasBinormals()) {
     streamer.WriteFloat(GetTangentsReadOnly() + start, 3 * vertices);

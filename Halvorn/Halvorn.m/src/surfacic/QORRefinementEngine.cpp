@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "mesh/QORVizUV3DPrimitives.h"
+#include "mesh/QORVizVertexBuffer.h"
 #include "surfacic/QORUVSubdivision.h"
 
 namespace {
@@ -27,7 +28,9 @@ class CanonicalRefinementEngineImpl final : public QORRefinementEngine {
   HRESULT RefineFace(QORVizUV3DFace* face, QORVizVertexBuffer* buffer) override {
     const int steps = GetSteps();
     if (!face || !buffer || !steps || !QORUVSubdivision::CanRefine(*face)) return E_NOTIMPL;
-    QORUVSubdivision::RefineFace(*face, *buffer, steps, _mesh);
+    const float* const textures =
+        buffer->GetNumberOfTextureCoordinates() == 3 ? buffer->GetTexturesReadOnly() : nullptr;
+    QORUVSubdivision::RefineFace(*face, *buffer, textures, steps, _mesh);
     if (!_onMesh || _mesh.points.empty()) return E_FAIL;
     _MeshCBData_ data = {static_cast<unsigned>(_mesh.triangles.size() / 3),
                          _mesh.triangles.data(),

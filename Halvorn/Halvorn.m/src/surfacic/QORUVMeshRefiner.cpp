@@ -4,6 +4,8 @@
 
 #include "Math/QORZRWDynamic.h"
 #include "System/QORHolder.h"
+#include "mesh/QORLastingTextures.h"
+#include "mesh/QORVisTextureCoordinateSet.h"
 #include "mesh/QORVizOptimizedVertexBuffer.h"
 #include "mesh/QORVizRefinementLevel.h"
 #include "mesh/QORVizUV3DPrimitives.h"
@@ -14,6 +16,7 @@ namespace {
 
 constexpr unsigned WideIndices = 2, FinestLevel = 15;
 constexpr unsigned char VertexNumbers = 1;
+constexpr QORMathVectorf Nowhere(QORVisTextureCoordinateSet::Nowhere);
 
 struct BytesHash {
   template <size_t N>
@@ -34,7 +37,8 @@ class Refinement {
   const QORVizVertexBuffer* FindBuffer(const QORVizVertexBuffer* own) const {
     return own ? own : _input.GetVertexBuffer();
   }
-  uint32_t AddVertex(const QORMathPointf& point, const QORMathVectorf& normal);
+  uint32_t AddVertex(const QORMathPointf& point, const QORMathVectorf& normal,
+                     const QORMathVectorf& textures = Nowhere);
   void AddFace(QORViz3DFace& face);
   void FindBorders(const QORVizUV3DFace& face, const std::vector<uint32_t>& numbers);
   std::vector<QORMathPointf> GetPoints(QORVizUV3DEdge& edge) const;
@@ -47,30 +51,38 @@ class Refinement {
   QORVizRefinementLevel& _output;
   QORUVSubdivision::Mesh _mesh;
   std::vector<QORMathPointf> _points;
-  std::vector<QORMathVectorf> _normals;
+  std::vector<QORMathVectorf> _normals, _textures;
+  bool _hasTextures = false;
   std::unordered_map<const QORViz3DFace*, QORVizUV3DFace*> _faces;
   std::unordered_map<const QORViz3DEdge*, std::vector<uint32_t>> _borders;  // in their first faces
 };
 
-uint32_t Refinement::AddVertex(const QORMathPointf& point, const QORMathVectorf& normal) {
-  _points.push_back(point), _normals.push_back(normal);
+uint32_t Refinement::AddVertex(const QORMathPointf& point, const QORMathVectorf& normal,
+                               const QORMathVectorf& textures) {
+  _points.push_back(point), _normals.push_back(normal), _textures.push_back(textures);
   return static_cast<uint32_t>(_points.size() - 1);
 }
 
 void Refinement::AddFace(QORViz3DFace& face) {
   _mesh = {};
-  if (const QORVizVertexBuffer* const buffer = FindBuffer(face.GetVertexBuffer()))
-    QORUVSubdivision::RefineFace(face, *buffer,
+  if (const QORVizVertexBuffer* const buffer = FindBuffer(face.GetVertexBuffer())) {
+    const QORLastingTextures textures(*buffer);
+    QORUVSubdivision::RefineFace(face, *buffer, textures.dimension == 3 ? textures.values : nullptr,
                                  _hasRoundFaces && QORUVSubdivision::CanRefine(face) ? _steps : 1, _mesh);
-  std::unordered_map<std::array<float, 6>, uint32_t, BytesHash> welded;
+  }
+  _hasTextures |= !_mesh.textures.empty();
+  std::unordered_map<std::array<float, 9>, uint32_t, BytesHash> welded;
   std::vector<uint32_t> numbers;
   for (size_t i = 0; i < _mesh.points.size(); ++i) {
     const auto& p = _mesh.points[i];
     const auto& n = _mesh.normals[i];
+    const bool isPlaced =
+        !_mesh.textures.empty() && !QORVisTextureCoordinateSet::IsNowhere(_mesh.textures[i].x);
+    const QORMathVectorf t = isPlaced ? _mesh.textures[i] : QORMathVectorf();
     // Adding 0 takes the sign off a zero.
-    const auto [place, isNew] =
-        welded.try_emplace({p.x + 0.f, p.y + 0.f, p.z + 0.f, n.x + 0.f, n.y + 0.f, n.z + 0.f});
-    if (isNew) place->second = AddVertex(p, n);
+    const auto [place, isNew] = welded.try_emplace(
+        {p.x + 0.f, p.y + 0.f, p.z + 0.f, n.x + 0.f, n.y + 0.f, n.z + 0.f, t.x + 0.f, t.y + 0.f, t.z + 0.f});
+    if (isNew) place->second = AddVertex(p, n, isPlaced ? t : Nowhere);
     numbers.push_back(place->second);
   }
   for (uint32_t& corner : _mesh.triangles) corner = numbers[corner];
@@ -156,7 +168,8 @@ HRESULT Refinement::Run() {
   if (_points.empty()) return S_OK;
   const auto count = static_cast<unsigned>(_points.size());
   const QORHolder<QORVizVertexBuffer> buffer(new QORVizOptimizedMutableVertexBuffer(
-      count, count, &_points[0].x, &_normals[0].x, nullptr, 0, nullptr, nullptr));
+      count, count, &_points[0].x, &_normals[0].x, _hasTextures ? &_textures[0].x : nullptr,
+      _hasTextures ? 3 : 0, nullptr, nullptr));
   if (!buffer) return E_OUTOFMEMORY;
   _output.SetVertexBuffer(buffer.get());
   for (unsigned i = 0; i < _output.GetNbFaces(); ++i) _output.GetFace(i)->SetVertexBuffer(buffer.get());

@@ -157,8 +157,8 @@ class Curve {
 
 class FaceRefiner {
  public:
-  FaceRefiner(QORViz3DFace& face, const QORViz3DFaceView& view, const QORVizVertexBuffer& buffer, int steps,
-              Mesh& mesh);
+  FaceRefiner(QORViz3DFace& face, const QORViz3DFaceView& view, const QORVizVertexBuffer& buffer,
+              const float* textures, int steps, Mesh& mesh);
   void AddTriangle(const std::array<unsigned, 3>& corners);
   // After the last one. Where a border bends deep into narrow triangles, these fold; then the outline of a
   // flat face is filled anew.
@@ -185,6 +185,7 @@ class FaceRefiner {
   const float* const _points;
   const QORVizFaceVertices _vertices;
   const QORVizVertexBuffer& _buffer;
+  const float* const _textures;
   const int _steps;
   Mesh& _mesh;
   std::vector<Curve> _curves;
@@ -195,11 +196,12 @@ class FaceRefiner {
 };
 
 FaceRefiner::FaceRefiner(QORViz3DFace& face, const QORViz3DFaceView& view, const QORVizVertexBuffer& buffer,
-                         int steps, Mesh& mesh)
+                         const float* textures, int steps, Mesh& mesh)
     : _surface(face),
       _points(buffer.GetVerticesReadOnly()),
       _vertices(view, &buffer),
       _buffer(buffer),
+      _textures(textures),
       _steps(steps),
       _mesh(mesh) {
   auto* const withEdges = dynamic_cast<QORVizUV3DFace*>(&face);
@@ -252,13 +254,11 @@ void FaceRefiner::AddVertex(const Point& point, const std::array<unsigned, 3>& c
     return sum / _steps;
   };
   const float *const faceNormal = _vertices.GetFaceNormal(), *const normals = _vertices.GetNormals().data();
-  const float* const textures =
-      _buffer.GetNumberOfTextureCoordinates() == 3 ? _buffer.GetTexturesReadOnly() : nullptr;
   _mesh.points.emplace_back(point);
   _mesh.normals.push_back(faceNormal
                               ? QORMathVectorf(faceNormal)
                               : _surface.GetNormal(_mesh.points.back(), normals ? mix(normals) : _across));
-  if (textures) _mesh.textures.emplace_back(mix(textures));
+  if (_textures) _mesh.textures.emplace_back(mix(_textures));
 }
 
 void FaceRefiner::AddTriangle(const std::array<unsigned, 3>& corners) {
@@ -374,11 +374,12 @@ bool CanRefine(QORViz3DFace& face) {
   return Surface(face).IsKnown() || IsRound(face);
 }
 
-void RefineFace(QORViz3DFace& face, const QORVizVertexBuffer& buffer, int steps, Mesh& mesh) {
+void RefineFace(QORViz3DFace& face, const QORVizVertexBuffer& buffer, const float* textures, int steps,
+                Mesh& mesh) {
   mesh.points.clear(), mesh.normals.clear(), mesh.textures.clear(), mesh.triangles.clear();
   QORViz3DFaceView view;
   if (!face.GetView(view) || !buffer.GetVerticesReadOnly()) return;
-  FaceRefiner refiner(face, view, buffer, steps, mesh);
+  FaceRefiner refiner(face, view, buffer, textures, steps, mesh);
   view.ForEachTriangle([&](unsigned a, unsigned b, unsigned c) { refiner.AddTriangle({a, b, c}); });
   refiner.Unfold(view);
 }

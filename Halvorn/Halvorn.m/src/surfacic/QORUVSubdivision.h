@@ -19,7 +19,7 @@ namespace QORUVSubdivision {
 struct Mesh {
   std::vector<QORMathPointf> points;
   std::vector<QORMathVectorf> normals;
-  std::vector<QORMathVectorf> textures;  // if the buffer has any
+  std::vector<QORMathVectorf> textures;  // if there are any
   std::vector<uint32_t> triangles;
 };
 
@@ -27,7 +27,9 @@ struct Mesh {
 bool IsRound(QORViz3DFace& face);
 // Flat faces are refined too, as their neighbours may be round.
 bool CanRefine(QORViz3DFace& face);
-void RefineFace(QORViz3DFace& face, const QORVizVertexBuffer& buffer, int steps, Mesh& mesh);
+// The textures are 3 floats for each vertex of the buffer; null for none.
+void RefineFace(QORViz3DFace& face, const QORVizVertexBuffer& buffer, const float* textures, int steps,
+                Mesh& mesh);
 // They answer false, with the coarse points, for a primitive that is straight or knows nothing of its curve.
 bool RefineEdge(QORVizUV3DEdge& edge, const QORVizVertexBuffer& buffer, int steps,
                 std::vector<QORMathPointf>& points);
