@@ -2,14 +2,17 @@
 
 #include <algorithm>
 #include <condition_variable>
+#include <functional>
+#include <list>
 #include <mutex>
 #include <thread>
 #include <utility>
 #include <vector>
 
 // The calls of subscribers that run at the moment. They run without the publisher's lock, so they may do
-// anything. Who leaves waits for its calls on other threads, and may end after that; but not from within such
-// a call, which would wait for itself.
+// anything. Who leaves waits for its calls on other threads, and may end after that; but not from within a
+// call that would wait for itself, be it through others: of two subscribers that take each other off in their
+// calls, the second one doesn't wait.
 template <class Callback>
 class QORRunningCalls {
  public:
@@ -33,11 +36,10 @@ class QORRunningCalls {
   }
   void WaitFor(std::unique_lock<std::mutex>& lock, auto&& isMeant) {
     const auto isAwaited = [&](const Call& call) { return isMeant(call.callback); };
-    const auto isOurs = [&](const Call& call) {
-      return call.thread == std::this_thread::get_id() && isAwaited(call);
-    };
-    if (std::ranges::any_of(_calls, isOurs)) return;
+    if (IsHeldUp(std::this_thread::get_id(), isAwaited)) return;
+    const auto wait = _waits.insert(_waits.end(), {std::this_thread::get_id(), isAwaited});
     _ended.wait(lock, [&] { return std::ranges::none_of(_calls, isAwaited); });
+    _waits.erase(wait);
   }
 
  private:
@@ -46,6 +48,21 @@ class QORRunningCalls {
     std::thread::id thread;
     bool operator==(const Call&) const = default;
   };
+  struct Wait {
+    std::thread::id thread;
+    std::function<bool(const Call&)> isAwaited;
+  };
+
+  // Whether one of these calls runs on the thread, or waits for one that does.
+  bool IsHeldUp(std::thread::id thread, auto&& isAwaited) const {
+    return std::ranges::any_of(_calls, [&](const Call& call) {
+      if (!isAwaited(call)) return false;
+      const auto wait = std::ranges::find(_waits, call.thread, &Wait::thread);
+      return call.thread == thread || (wait != _waits.end() && IsHeldUp(thread, wait->isAwaited));
+    });
+  }
+
   std::vector<Call> _calls;
+  std::list<Wait> _waits;
   std::condition_variable _ended;
 };

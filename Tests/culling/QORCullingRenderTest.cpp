@@ -187,6 +187,25 @@ TEST_F(CullingTest, AScissorLeavesOutWhatLiesBesideIt) {
   EXPECT_EQ(2, Count(*viewpoint->GetFilledDisplayList()[0], QORVizVolumes, Code::Face3D));
 }
 
+TEST_F(CullingTest, AHostCutsItShort) {
+  // Asks for it as soon as it is visited.
+  struct Impatient : QOR3DCustomRep {
+    explicit Impatient(QORSupport& shown) : support(shown) { SetBoundingElement({{}, 1}); }
+    void DrawShading(QORRender&, int) override { support.SetInterruptDraw(1); }
+    QORSupport& support;
+  };
+  viewpoint->SetMain3DViewpoint(1);
+  viewpoint->AddRep(MakeRep(Volume));
+  viewpoint->AddRep(new Impatient(*support));
+  viewpoint->AddRep(MakeRep(Volume));
+  viewpoint->AddRep(Place(new Impatient(*support), 1, 0, 0));
+  EXPECT_EQ(1, Count(Cull(), QORVizVolumes, Code::Face3D));
+  EXPECT_EQ(0, Count(Cull(), QORVizVolumes, Code::Face3D));
+  support->StopTimer();
+  viewpoint->SetMain3DViewpoint(0);
+  EXPECT_EQ(2, Count(Cull(), QORVizVolumes, Code::Face3D));
+}
+
 // Plain reps take a short way, but not into a render of a derived class.
 TEST_F(CullingTest, PlainRepsAreRecordedLikeOthers) {
   struct Derived : QORCullingRender {

@@ -1,5 +1,6 @@
 #include <atomic>
 #include <gtest/gtest.h>
+#include <latch>
 #include <thread>
 #include <vector>
 
@@ -158,6 +159,30 @@ TEST(VisMaterialNotifDispatcher, ASubscriberLeavesOnceOtherThreadsHaveLeftIt) {
   slow.isCalled.wait(false);
   VisMaterialNotifDispatcher::GetInstance().UnregisterSubscriber(&slow);
   EXPECT_TRUE(slow.hasLeft);
+}
+
+TEST(VisMaterialNotifDispatcher, SubscribersMayTakeEachOtherOff) {
+  struct Rival : VisMaterialNotifDispatcher::Subscriber {
+    explicit Rival(std::latch& called) : areCalled(called) {}
+    void OnMaterialUpdated(QORGraphicMaterial*, const QORNotification*) override {
+      areCalled.arrive_and_wait();
+      VisMaterialNotifDispatcher::GetInstance().UnregisterSubscriber(other);
+    }
+    std::latch& areCalled;
+    Rival* other = nullptr;
+  };
+  std::latch areCalled(3);
+  Rival rivals[] = {Rival(areCalled), Rival(areCalled), Rival(areCalled)};
+  const Held<QORGraphicMaterial> materials[] = {Held<QORGraphicMaterial>(new QORGraphicMaterial),
+                                                Held<QORGraphicMaterial>(new QORGraphicMaterial),
+                                                Held<QORGraphicMaterial>(new QORGraphicMaterial)};
+  std::vector<std::jthread> threads;
+  for (int i = 0; i < 3; ++i) {
+    rivals[i].other = &rivals[(i + 1) % 3];
+    rivals[i].SubscribeForMaterialUpdates(materials[i].get());
+  }
+  for (const auto& material : materials)
+    threads.emplace_back([&] { material->SetCoefficient(QORShininess, 0.25f); });
 }
 
 TEST(QORMaterialApplication, ChangesTheMappingOfOneSlotOnly) {

@@ -8,6 +8,9 @@
 #include "meshtools/QORRepServices.h"
 #include "reps/QOR3DFilterBagRep.h"
 #include "reps/QOR3DSemanticBagRep.h"
+#include "scenegraph/QORSceneGraph.h"
+#include "scenegraph/QORSceneGraphImpl.h"
+#include "scenegraph/QORSceneGraphIndex.h"
 #include "support/BoxBodies.h"
 #include "support/Stage.h"
 #include "support/TemporaryDirectory.h"
@@ -96,6 +99,18 @@ TEST(QmvServices, TellHowFilesWereTessellated) {
   std::free(second);
   EXPECT_NE(QORVisGenerateQmv(first, 10, second, secondSize, {}), 0);
   std::free(first);
+
+  QORSceneGraph named;
+  named.AttachTo(root.get());
+  named.GetIndex()->AddRepToIndex(exact, "exact");
+  QORQMVSetting settings(QORQMVSetting::Usual);
+  unsigned bytes;
+  ASSERT_EQ(named.GetImpl()->SaveToQMV(first, bytes, settings, nullptr, 0), S_OK);
+  ASSERT_EQ(QORVisGenerateQmv(first, bytes, second, secondSize, {}), 0);
+  std::free(first);
+  ASSERT_EQ(named.GetImpl()->LoadFromQMV(second, secondSize), S_OK);
+  EXPECT_TRUE(named.GetIndex()->GetRep("exact"));
+  std::free(second);
 
   EXPECT_EQ(ComputeCacheVersionFromQMV(*root), 0u);
   for (QORSurfacicRep* const body : {rough, exact}) body->SetZRWId(5);

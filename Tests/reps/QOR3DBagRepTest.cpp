@@ -7,6 +7,7 @@
 #include "System/QORRunOnThreads.h"
 #include "System/QORUuid.h"
 #include "geometry/QOR4x4Matrix.h"
+#include "graph/QORRepWeakRef.h"
 #include "occurrence/VisSGObserver.h"
 #include "primitives/PrimitiveSupport.h"
 #include "reps/QOR3DBagRepWithBox.h"
@@ -59,7 +60,22 @@ TEST(QOR3DBagRep, ChildrenEndWithTheirLastHolder) {
   EXPECT_EQ(shared->GetNbParents(), 1);
   EXPECT_EQ(held->GetRefCount(), 1u);
   second->Destroy();
+  // Whatever becomes of further bags, the holder's reference is his.
+  for (const bool isDestroyed : {false, true, false}) {
+    QOR3DBagRep* const next = MakeBag({held});
+    isDestroyed ? next->Destroy() : static_cast<void>(next->Release());
+    EXPECT_EQ(held->GetRefCount(), 1u);
+  }
+  MakeBag({held});
+  held->Destroy();
+  EXPECT_TRUE(held->GetRefCount() == 1 && held->GetNbParents() == 0);
+
+  QOR3DBagRep* const last = MakeBag({held});
+  const QORRep_WR isAlive(held);
   held->Release();
+  held->Destroy();  // only the bag holds it
+  EXPECT_FALSE(isAlive.GiveRep());
+  last->Destroy();
 }
 
 TEST(QOR3DBagRep, IteratesFromTheLastChild) {

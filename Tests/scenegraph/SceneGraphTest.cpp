@@ -16,6 +16,7 @@
 #include "scenegraph/QORSceneGraphMetaDataManager.h"
 #include "support/ForgedFile.h"
 #include "support/OwnProcess.h"
+#include "support/ReportCapture.h"
 #include "support/Stage.h"
 #include "support/TemporaryDirectory.h"
 
@@ -187,10 +188,34 @@ TEST(SceneGraph, AViewpointShowsWhateverBecomesTheRoot) {
     EXPECT_EQ(look(), std::pair(0xFFu, Green));
     EXPECT_FALSE(isAlive.GiveRep());
   }
-  stage.Add(MakeSquare(-0.5f, 0, 0, 0.2f, Red));
+  // What is added belongs to the model.
+  stage.Add(MakeSquare(-1.5f, 0, 0, 0.2f, Red));
+  EXPECT_EQ(look(), std::pair(Red, Green));
+  ASSERT_EQ(graph.SaveToQMV(path), S_OK);
+  graph.Clear();
+  EXPECT_EQ(look(), std::pair(0xFFu, 0xFFu));
+  ASSERT_EQ(graph.LoadFromQMV(path), S_OK);
   EXPECT_EQ(look(), std::pair(Red, Green));
   graph.Clear();
+  stage.Add(MakeSquare(-0.5f, 0, 0, 0.2f, Red));
   EXPECT_EQ(look(), std::pair(Red, 0xFFu));
+  EXPECT_TRUE(graph.GetRootRep());
+}
+
+// A part of what is shown becomes the root, be it held by that alone.
+TEST(SceneGraph, WorksOnASubAssembly) {
+  for (const bool isGivenBack : {false, true}) {
+    Stage stage;
+    QOR3DBagRep *const whole = Bag(), *const part = Bag(whole);
+    Leaf(part);
+    stage.Add(whole);
+    if (isGivenBack) part->Release();
+    QORSceneGraph& graph = *stage.GetViewpoint().GetSceneGraph();
+    EXPECT_EQ(graph.AttachTo(part), S_OK);
+    EXPECT_EQ(part->GetNbParents(), 1);
+    EXPECT_EQ(part->GetRefCount(), 2u);
+    EXPECT_EQ(part->GetChildren()->Size(), 1);
+  }
 }
 
 TEST(ReadOnlyTransaction, MovesAndTellsOfTheCurrentRep) {
@@ -297,6 +322,34 @@ TEST(ReadWriteTransaction, ForgetsOnlyRepsThatLeave) {
   EXPECT_EQ(edit.Commit(), S_OK);
   EXPECT_FALSE(watched.GiveRep());
   EXPECT_EQ(left->GetChildren()->Size(), 1);
+}
+
+TEST(ReadWriteTransaction, MovesPartsWithNamesAndMetadata) {
+  Model model;
+  QORRep *const here = Bag(model.root), *const there = Bag(model.root), *const group = Bag(here);
+  QORRep* const part = Leaf(group);
+  for (const char* const name : {"part", "other"}) model.GetIndex()->AddRepToIndex(part, name);
+  model.GetMetadataManager()->SetData(part, "mass", "3");
+  model.GetMetadataManager()->SetData(part, "place", "here");
+
+  QORSGReadWriteTransaction& edit = model.Edit();
+  edit.RemoveRep(group, 0);
+  edit.AppendChildRep(group, there);
+  edit.SetRepIndexID("other", here);
+  edit.SetRepMetadata("place", "there", part);
+  ReportCapture reports;
+  EXPECT_EQ(edit.Commit(), S_OK);
+  EXPECT_EQ(model.GetIndex()->GetRep("part"), part);
+  EXPECT_EQ(model.GetIndex()->GetRep("other"), here);
+  EXPECT_EQ(reports.Take().at(0).detail, "other");
+  EXPECT_EQ(model.Value(part, "mass"), "3");
+  EXPECT_EQ(model.Value(part, "place"), "there");
+
+  edit.RemoveRep(group, 0);
+  EXPECT_EQ(edit.Commit(), S_OK);
+  edit.AppendChildRep(group, here);
+  EXPECT_EQ(edit.Commit(), S_OK);
+  EXPECT_FALSE(model.GetIndex()->GetRep("part"));
 }
 
 // Bags by number; the plain model is the set of their links.

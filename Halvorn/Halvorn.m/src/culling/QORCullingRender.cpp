@@ -313,9 +313,14 @@ void QORCullingRender::ChangeBackground(QORRep& rep, bool enter) {
 }
 
 void QORCullingRender::DrawViewpointReps(QORViewpoint& viewpoint) {
-  _marksRayTraced = QOR3DViewpoint::AsMain(&viewpoint) && _support->GetLetter().IsRayTracingActivated();
+  _isInterruptible = QOR3DViewpoint::AsMain(&viewpoint);
+  _marksRayTraced = _isInterruptible && _support->GetLetter().IsRayTracingActivated();
   QORRepRender::DrawViewpointReps(viewpoint);
-  _marksRayTraced = false;
+  _marksRayTraced = _isInterruptible = false;
+}
+
+bool QORCullingRender::IsInterrupted() const {
+  return _isInterruptible && _support->GetInterruptDraw();
 }
 
 // Leaves that the ray tracer draws are bracketed, so that the drawing pass can leave them out.
@@ -347,7 +352,7 @@ int QORCullingRender::InitDrawRepresentation(QORRep& rep) {
 int QORCullingRender::ExitDrawRepresentation(QORRep& rep, int mode, void*& data) {
   if (_marksRayTraced) MarkRayTracing(rep, true);
   SetCurrentRep(&rep);
-  return QORRepRender::DrawRepresentation(rep, mode, data);
+  return QORRepRender::DrawRepresentation(rep, mode, data) && !IsInterrupted();
 }
 
 int QORCullingRender::DrawRepresentation(QORRep& rep, int mode, void*& data) {

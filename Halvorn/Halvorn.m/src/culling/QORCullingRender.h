@@ -52,6 +52,7 @@ struct QORCullingRenderState {
   bool _opaqueFaces = false;
   bool _testsOcclusion = false;
   bool _marksRayTraced = false;                // while it visits what the ray tracer gets, too
+  bool _isInterruptible = false;               // what it visits at the moment
   QORRep* _firstNonRaytraceableRep = nullptr;  // nothing below it is marked for the ray tracer
 
   // The slave of a multi-pipe window chooses sizes and levels of detail by rules of its own.
@@ -388,6 +389,8 @@ class QOR_EXPORT QORCullingRender : public QORRepRender, protected QORCullingRen
   void AddOwnClippingPlanes();
   void MeasureSlavePixel(QOR3DViewpoint& viewpoint);
   void MarkRayTracing(QORRep& rep, bool enter);
+  // Whether the host has asked to leave it at what was visited.
+  bool IsInterrupted() const;
   // Flags of InheritAttributes.
   static constexpr int PushBackground = 0x100, PopBackground = 0x200;
   void ChangeBackground(QORRep& rep, bool enter);

@@ -118,7 +118,7 @@ void QORCullingRender::DrawPlainReps(const list<QORRep>& reps, int inside) {
 }
 
 void QORCullingRender::DrawPlainRange(const list<QORRep>& reps, int first, int end, int inside) {
-  for (int i = first; i < end && i < reps.Size(); ++i) {
+  for (int i = first; i < end && i < reps.Size() && !IsInterrupted(); ++i) {
     if (--_plainLeft < 0) {
       if (_range) return;
       constexpr int FewestToShare = 4;

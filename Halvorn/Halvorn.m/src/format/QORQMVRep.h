@@ -19,6 +19,9 @@ struct QORVizReadQMVSingleDescriptor;
 // somebody has written into it these bodies are missing, and SwitchTo fails. SetUrl may then name a file that
 // holds the same bodies, in any order.
 //
+// It takes no names and metadata from the file: those come with LoadFromQMV of a QORSceneGraph, and
+// AppendChildScene brings them into another one.
+//
 // One that is saved before it has read its content stays without it, and comes back as a link. Names in files
 // are not followed: it loads once the host has set the name itself.
 class QOR_EXPORT QORQMVRep : public QOR3DBagRep {

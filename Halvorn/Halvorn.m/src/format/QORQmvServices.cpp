@@ -7,6 +7,7 @@
 #include "format/QORReadWriteQmv.h"
 #include "graph/QORSceneWalk.h"
 #include "primitives/QOR3DLineGP.h"
+#include "scenegraph/QORSceneGraphImpl.h"
 #include "surfacic/QORSurfacicRep.h"
 
 namespace {
@@ -43,10 +44,13 @@ void QORVisGetSag(char** files, int count, float*& sags) {
 }
 
 int QORVisGenerateQmv(char* in, int inSize, char*& out, int& outSize, QORSettingQmv setting) {
-  QORRep* const root = QORReadQmv(in, inSize);
-  if (!root) return QORQmvNoAccess;
-  const int status = QORWriteQmv(root, out, outSize, setting, nullptr, 0);
-  root->Destroy();
+  QORSceneGraphImpl scene;  // keeps what the file says besides the reps
+  if (FAILED(scene.LoadFromQMV(in, inSize))) return QORQmvNoAccess;
+  QORQMVSetting settings(QORQMVSetting::Usual);
+  unsigned written;
+  const int status = QmvWriteMain(scene.GetRootRep(), QORQMVCompoundStorage, QORGetUsualQmvTarget(), out,
+                                  written, settings, &setting, nullptr, &scene);
+  outSize = static_cast<int>(written);
   return status;
 }
 

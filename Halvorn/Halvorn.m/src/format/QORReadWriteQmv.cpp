@@ -373,20 +373,16 @@ QORRep** QORReadQmv(const char* const* paths, int count, QORSettingQmv) {
   return roots;
 }
 
-namespace {
-
-QORVizTargetQMV GetUsualTarget() {
+QORVizTargetQMV QORGetUsualQmvTarget() {
   static const bool followsSession = QORGetEnv("HandleTargetVersionInWriteQMV") != nullptr;
   return followsSession ? QORDescribeQmv::GetCurrentVersion() : 0;
 }
 
-}  // namespace
-
 int QORWriteQmv(QORRep* rep, char*& buffer, int& size, QORSettingQmv, QORColorMap*, unsigned char) {
   QORQMVSetting settings(QORQMVSetting::Usual);
   unsigned written;
-  const int status = QmvWriteMain(rep, QORQMVCompoundStorage, GetUsualTarget(), buffer, written, settings,
-                                  nullptr, nullptr, nullptr);
+  const int status = QmvWriteMain(rep, QORQMVCompoundStorage, QORGetUsualQmvTarget(), buffer, written,
+                                  settings, nullptr, nullptr, nullptr);
   size = static_cast<int>(written);
   return status;
 }
@@ -394,7 +390,7 @@ int QORWriteQmv(QORRep* rep, char*& buffer, int& size, QORSettingQmv, QORColorMa
 int QORWriteQmv(QORRep* rep, const char* path, QORSettingQmv, QORColorMap*, unsigned char,
                 QORVizQMVAccessMode mode) {
   QORQMVSetting settings(QORQMVSetting::Usual);
-  return QmvWriteMain(rep, mode, GetUsualTarget(), path, settings, nullptr, nullptr, nullptr);
+  return QmvWriteMain(rep, mode, QORGetUsualQmvTarget(), path, settings, nullptr, nullptr, nullptr);
 }
 
 // Several files.

@@ -49,10 +49,15 @@ QOR_EXPORT int QmvWriteMain(QORRep* root, QORVizQMVAccessMode mode, QORVizTarget
                             unsigned& size, QORQMVSetting& settings, const QORSettingQmv* setting,
                             QORQmvHeader* header, QORSceneGraphImpl* sceneGraph);
 
+// These read and write reps alone. Names and metadata belong to a scene graph: LoadFromQMV and SaveToQMV of
+// QORSceneGraph keep them.
+//
 // Null when the file can't be read.
 QOR_EXPORT QORRep* QORReadQmv(const char* buffer, int size);
 QOR_EXPORT QORRep* QORReadQmv(const char* path, QORSettingQmv setting, QORVizQMVAccessMode mode);
 QOR_EXPORT QORRep** QORReadQmv(const char* const* paths, int count, QORSettingQmv setting);
+// The version in which these write.
+QORVizTargetQMV QORGetUsualQmvTarget();
 // 0 for success. Colour map and flag change nothing.
 QOR_EXPORT int QORWriteQmv(QORRep* rep, char*& buffer, int& size, QORSettingQmv setting, QORColorMap* colors,
                            unsigned char flag);

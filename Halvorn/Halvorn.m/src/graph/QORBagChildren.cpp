@@ -11,7 +11,6 @@
 #include "graph/QORParentsLock.h"
 #include "graph/QORSceneWalk.h"
 #include "occurrence/VisSGEdgeEdit.h"
-#include "scenegraph/QORSceneGraphImpl.h"
 
 namespace {
 
@@ -20,9 +19,11 @@ constinit thread_local int destructionDepth = 0;
 constinit thread_local std::vector<QORRep*>* postponed = nullptr;
 
 void LetGo(QORRep& orphan) {
+  if (!orphan.BelongsToGraph()) return;
   if (QORVisBaseEnv::IsQORRepAddRefReleaseMode() && orphan.GetRefCount() >= 2) {
+    orphan.SetBelongsToGraph(false);
     orphan.Release();
-  } else if (!QORSceneGraphImpl::IsARoot(orphan)) {  // then the last reference isn't that of the creation
+  } else {
     orphan.Destroy();
   }
 }
@@ -83,6 +84,10 @@ void QORBagChildren::Empty(QORRep& bag, list<QORRep>& children) {
   const VisSGEdgeEdit edit(bag);
   for (int i = 0; QORRep* const child = children[i]; ++i) child->RemoveParent(bag);
   children.Empty();
+}
+
+bool QORBagChildren::IsHeld(const QORRep& bag) {
+  return QORVisBaseEnv::IsQORRepAddRefReleaseMode() && (bag.GetRefCount() > 1 || !bag.BelongsToGraph());
 }
 
 void QORBagChildren::Destroy(QORRep& bag, list<QORRep>& children) {

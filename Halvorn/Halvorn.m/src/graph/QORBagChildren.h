@@ -15,6 +15,8 @@ struct QORBagChildren {
   // The child of the first one that is the other, or has it somewhere below; else null.
   static QORRep* FindBranch(QORRep& rep, const QORRep& below);
   static void Empty(QORRep& bag, list<QORRep>& children);
+  // Whether others keep a bag that is destroyed: then its children live as long as it does.
+  static bool IsHeld(const QORRep& bag);
   // Whoever holds a child besides this bag keeps it; all others end here.
   static void Destroy(QORRep& bag, list<QORRep>& children);
   // The same, also while others hold the bag.

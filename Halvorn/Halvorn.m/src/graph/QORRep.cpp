@@ -152,30 +152,45 @@ IVisSGNode* QORRep::GetIVisSGNode() const {
   return static_cast<IVisSGNode*>(GetInterface());
 }
 
-void QORRep::DestroyInternal() {
+bool QORRep::DestroyInternal() {
   const VisSGEdgeEdit edit(*this);
   ForEachObserver(*this, [this](VisSGObserver& observer) { observer.UnregisterRep(*this); });
   for (int i = 0; QORRep* const parent = GetRepParents(i); ++i) {
     if (list<QORRep>* const siblings = parent->GetChildren()) siblings->RemoveUnique(this);
     if (!parent->IsInvalid()) parent->SetInvalid();
   }
+  bool hasOnlyLinks = false;
   while (QORRep* const parent = GetRepParents(0)) {
     // The last link must not end the rep under our feet.
-    if (QORVisBaseEnv::IsQORRepAddRefReleaseMode() && m_cRef == 1) AddRef();
+    if (QORVisBaseEnv::IsQORRepAddRefReleaseMode() && m_cRef == 1) {
+      AddRef();
+      hasOnlyLinks = true;
+    }
     RemoveParent(parent);
   }
   SetManipulator(nullptr);
   UnreferenceRepFromManager(0);
+  return hasOnlyLinks;
 }
 
 void QORRep::Destroy() {
-  DestroyInternal();
+  const bool hadOnlyLinks = DestroyInternal();
   UnreferenceRepFromManager(IsA3DRep() ? 0 : 1);
-  if (QORVisBaseEnv::IsQORRepAddRefReleaseMode()) {
-    Release();
-  } else {
+  if (!QORVisBaseEnv::IsQORRepAddRefReleaseMode()) {
     delete this;
+  } else if (hadOnlyLinks || BelongsToGraph()) {
+    if (m_cRef > 1) SetBelongsToGraph(false);
+    Release();
   }
+}
+
+bool QORRep::BelongsToGraph() const {
+  const Attachments* const attachments = GetAttachments();
+  return !attachments || !attachments->isOnlyHeld;
+}
+
+void QORRep::SetBelongsToGraph(bool belongs) {
+  if (belongs != BelongsToGraph()) MakeAttachments().isOnlyHeld = !belongs;
 }
 
 HRESULT QORRep::AddChild(QORRep&) {

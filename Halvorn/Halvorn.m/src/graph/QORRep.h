@@ -37,7 +37,8 @@ enum class QORContent { Shown, Whole };
 // A rep is made by the creation function of its class, put under parents and visited by renders: Draw asks
 // the render whether the rep takes part and then calls DrawShading, which derived classes override to draw or
 // to pass the render on to their children. Every parent link holds a reference, and the reference of the
-// creation belongs to the graph: the rep is ended by Destroy or with its last bag.
+// creation belongs to the graph, which gives it back once: by Destroy or with the last bag. Whoever keeps a
+// rep longer holds a reference of his own, for as many scenes and windows as he likes.
 //
 // Reps exist in millions. Whatever only few of them have lies in a record that is allocated on demand. The
 // scene-graph interface of a rep lies right before it in the same block, hence the own operator new: reps
@@ -64,6 +65,10 @@ class QOR_EXPORT QORRep : public QORBaseUnknown {
 
   // Leaves every parent, tells observers and managers, and gives back the reference of the creation.
   virtual void Destroy();
+  // Whether that is still there, and the graph's. Where links hold no references: whether the last bag ends
+  // the rep.
+  bool BelongsToGraph() const;
+  void SetBelongsToGraph(bool belongs);
 
   // Children: none here.
   virtual HRESULT AddChild(QORRep& child);
@@ -312,6 +317,7 @@ class QOR_EXPORT QORRep : public QORBaseUnknown {
     QORRep* holder = nullptr;
     QORBoundingElement* bounds[2] = {};  // for each content, when something in the rep is hidden
     uint32_t mappedAs = 0;
+    std::atomic<bool> isOnlyHeld = false;  // the graph has no reference on it but those of the links
   };
 
   uint32_t GetFlags() const { return _flags.load(std::memory_order_relaxed); }
@@ -353,7 +359,8 @@ class QOR_EXPORT QORRep : public QORBaseUnknown {
   uint32_t ReleaseParentLink();
   void TellNewParent(QORRep& parent);
   void PassTypeTo(QORRep& parent);
-  void DestroyInternal();
+  // Whether nothing but links held the rep. Then it now has a reference of its own.
+  bool DestroyInternal();
 
   QORGraphicAttributeSet _attributes;
   QORModelIdentificator _identificator;

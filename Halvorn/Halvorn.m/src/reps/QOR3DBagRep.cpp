@@ -88,9 +88,7 @@ IVisSG3DNodeGroup* QOR3DBagRep::GetIVisSG3DNodeGroup() const {
 }
 
 void QOR3DBagRep::Destroy() {
-  // Others may still hold the bag: then its children live as long as it does.
-  if (!QORVisBaseEnv::IsQORRepAddRefReleaseMode() || GetRefCount() <= 1)
-    QORBagChildren::Destroy(*this, _children);
+  if (!QORBagChildren::IsHeld(*this)) QORBagChildren::Destroy(*this, _children);
   QORRep::Destroy();
 }
 

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <array>
+#include <atomic>
 #include <cstdint>
 #include <memory>
 
@@ -304,7 +305,8 @@ class QOR_EXPORT QORSupport : public QORCallbackManager {
   void LockInfiniteEnvGroundUpdate(int lock);
   void LockGridPlaneAutoPosition(int lock) { LockInfiniteEnvGroundUpdate(lock); }
 
-  // Frames that the host may cut short.
+  // Frames that the host may cut short. Once he asks for it, from any thread, the frame ends with what has
+  // been visited of the main 3D viewpoint, and later ones show nothing of it until the timer is stopped.
   int GetUseTimer() const { return _useTimer; }
   void UseTimer(int use);
   void SetInterruptDraw(int interrupt) { _interruptDraw = interrupt; }
@@ -562,7 +564,7 @@ class QOR_EXPORT QORSupport : public QORCallbackManager {
   short _updatePassAlgoFlag = 1;
   short _updatePassAlgoLock = 0;
   int _useTimer = 0;
-  int _interruptDraw = 0;
+  std::atomic<int> _interruptDraw{0};
   int _drawBuffer = 0;
   unsigned _oglRenderDrawMode = 0x43E;
   void* _shaderCompileAction = nullptr;

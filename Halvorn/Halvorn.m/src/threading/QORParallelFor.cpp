@@ -30,10 +30,38 @@ void QORParallelFor(size_t count, const std::function<void(size_t)>& task) {
 
 #else
 
+#include <atomic>
+#include <system_error>
+#include <tbb/global_control.h>
 #include <tbb/parallel_for.h>
 #include <tbb/task_arena.h>
+#include <thread>
+#include <vector>
+
+namespace {
+
+// oneTBB ends the process when the system refuses it a thread. So as many are tried before it is first used:
+// where one is refused, the caller does everything alone.
+void ProbeThreads() {
+  [[maybe_unused]] static const bool isDone = [] {
+    const int count = tbb::this_task_arena::max_concurrency();
+    std::atomic<bool> isOver{false};
+    std::vector<std::jthread> threads;
+    try {
+      while (std::ssize(threads) + 1 < count) threads.emplace_back([&isOver] { isOver.wait(false); });
+    } catch (const std::system_error&) {
+      new tbb::global_control(tbb::global_control::max_allowed_parallelism, 1);  // for good
+    }
+    isOver = true;
+    isOver.notify_all();
+    return true;
+  }();
+}
+
+}  // namespace
 
 void QORParallelFor(size_t count, const std::function<void(size_t)>& task) {
+  ProbeThreads();
   tbb::this_task_arena::isolate([&] {
     tbb::parallel_for(
         tbb::blocked_range<size_t>(0, count, 1),

@@ -69,9 +69,7 @@ IVisSG2DNodeGroup* QOR2DBagRep::GetIVisSG2DNodeGroup() const {
 }
 
 void QOR2DBagRep::Destroy() {
-  // Others may still hold the bag: then its children live as long as it does.
-  if (!QORVisBaseEnv::IsQORRepAddRefReleaseMode() || GetRefCount() <= 1)
-    QORBagChildren::Destroy(*this, _children);
+  if (!QORBagChildren::IsHeld(*this)) QORBagChildren::Destroy(*this, _children);
   QORRep::Destroy();
 }
 

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <utility>
 
+#include "System/QORCheck.h"
 #include "System/QORFatalError.h"
 #include "base/QORTimeStampedEvent.h"
 #include "geometry/QOR3DBoundingSphere.h"
@@ -280,22 +281,29 @@ list<QORRep>& QOR3DViewpoint::GetMultiColorHighlightRepList() {
   return *_multiColorHighlightRepList;
 }
 
-// Where the reps of the scene go: beside the root of the scene graph, if that is another one, or to the
-// dialog layer while that is asked for.
-QORRep* QOR3DViewpoint::GetSceneBag() const {
-  return _addToDialog ? _dialogBag : _bag;
+// Where the reps of the scene go: below the root of the scene graph, or to the dialog layer while that is
+// asked for.
+QORRep& QOR3DViewpoint::GetSceneBag() const {
+  if (_addToDialog) return *_dialogBag;
+  QORRep* const root = _sceneGraph->GetRootRep();
+  return root ? *root : *_bag;
 }
 
 void QOR3DViewpoint::AddRep(QOR3DRep* rep) {
-  if (rep) GetSceneBag()->AddChild(rep);
+  if (!rep) return;
+  // A graph that was cleared begins anew.
+  if (!_addToDialog && !_sceneGraph->GetRootRep()) _sceneGraph->AttachTo(_bag);
+  QORRep& bag = GetSceneBag();
+  if (QORCheckTrue(bag.GetChildren(), "The root of the scene graph is no bag")) bag.AddChild(rep);
 }
 
 void QOR3DViewpoint::RemoveRep(QOR3DRep* rep) {
-  if (rep) GetSceneBag()->RemoveChild(rep);
+  if (rep) GetSceneBag().RemoveChild(rep);
 }
 
 void QOR3DViewpoint::RemoveReps(QOR3DRep* rep) {
-  if (rep) _bag->RemoveChildren(*rep);
+  QORRep* const root = _sceneGraph->GetRootRep();
+  if (rep && root) root->RemoveChildren(*rep);
 }
 
 void QOR3DViewpoint::AddFurtiveRep(QOR3DRep* rep) {
@@ -413,9 +421,11 @@ HRESULT QOR3DViewpoint::RemoveAll(QORVisRepresentationRole role) {
     EmptyHighlightBag();
     return S_OK;
   }
-  QOR3DBagRep* const bag = role == QORVisRoleFurtive        ? _furtiveBag
-                           : role == QORVisRolePrehighlight ? _prehighlightBag
-                                                            : _bag;
+  QORRep* const root = _sceneGraph->GetRootRep();
+  QORRep* const bag = role == QORVisRoleFurtive        ? _furtiveBag
+                      : role == QORVisRolePrehighlight ? _prehighlightBag
+                      : root                           ? root
+                                                       : _bag;
   bag->Empty();
   bag->SetInvalid();
   return S_OK;

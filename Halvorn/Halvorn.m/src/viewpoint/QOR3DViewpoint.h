@@ -178,6 +178,7 @@ class QOR_EXPORT QOR3DViewpoint : public QORViewpoint {
   QOR3DBagRep* GetBagHighlight() const;
   QOR3DBagRep* GetBagMultiColorHighlight() const;
   list<QORRep>& GetMultiColorHighlightRepList();
+  // The setters take over a reference to each viewpoint that is new in the pair; null ends one.
   void GetStereoViewpoint(QOR3DViewpoint*& left, QOR3DViewpoint*& right);
   void SetStereoViewpoint(QOR3DViewpoint* left, QOR3DViewpoint* right);
   void GetInnerStereoViewpoint(QOR3DViewpoint*& left, QOR3DViewpoint*& right);
@@ -186,6 +187,8 @@ class QOR_EXPORT QOR3DViewpoint : public QORViewpoint {
 
   // While set, AddRep and RemoveRep work on the dialog layer.
   void SetAddToDialogFlag(unsigned flag) { _addToDialog = flag; }
+  // Below the root of the scene graph, which places them, saves them and hands them to transactions. A root
+  // that isn't a bag takes none, and one that two viewpoints share shows them in both.
   void AddRep(QOR3DRep* rep);
   void RemoveRep(QOR3DRep* rep);
   void RemoveReps(QOR3DRep* rep);
@@ -265,7 +268,7 @@ class QOR_EXPORT QOR3DViewpoint : public QORViewpoint {
   void UseListsOf(const QOR3DViewpoint& source);
   void ShareBagsOf(const QOR3DViewpoint& source, bool withOnTop = true);
   void CopyCamera(const QOR3DViewpoint& source);
-  QORRep* GetSceneBag() const;
+  QORRep& GetSceneBag() const;
   void ScaleWithWorld(QOR3DBoundingSphere& sphere, QORContent content) const;
   QOR3DBoundingSphere GetSphereOf(QORContent content);
   // Of what the space of the view shows.

@@ -15,10 +15,12 @@ class QOR_EXPORT QORSGReadWriteTransaction : public QORSGReadOnlyTransaction {
  public:
   // The parent must be a 3D bag, and must not lie below the child.
   HRESULT AppendChildRep(QORRep* child, QORRep* parent = nullptr);
-  // The root of the other graph itself, with its names and metadata.
+  // The root of the other graph itself, with its names and metadata. A name that is taken stays where it is,
+  // and is reported.
   HRESULT AppendChildScene(const QORSceneGraph& scene, QORRep* parent = nullptr);
   // From all its parents; to destroy it takes it out of all other graphs, too. Reps that leave the graph lose
-  // their names and metadata; a cursor on one of them goes to the root.
+  // their names and metadata, unless the same commit appends them again: so parts are moved. A cursor on one
+  // of them goes to the root.
   HRESULT RemoveRep(QORRep* rep, unsigned char destroy);
 
   // Here a rep that is named must be in the graph already, else E_FAIL. To one that is only appended, move

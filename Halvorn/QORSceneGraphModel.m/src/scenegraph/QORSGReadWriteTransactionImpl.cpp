@@ -151,11 +151,13 @@ HRESULT Editor::Rollback() {
 HRESULT Editor::Commit() {
   HRESULT result = S_OK;
   Operation operation;
-  for (unsigned i = 0; SUCCEEDED(_operations.GetOperation(operation, i)); ++i) {
+  for (unsigned i = 0; SUCCEEDED(result) && SUCCEEDED(_operations.GetOperation(operation, i)); ++i) {
     Operation next;
     if (operation.GetVerb() == SGOpRemove) _operations.GetOperation(next, i + 1);
     result = Run(operation, next);
-    if (SUCCEEDED(result)) continue;
+  }
+  SettleMoves();
+  if (FAILED(result)) {
     g_Logger.Log(_SGLogger::Error, "Commit failed on the following operation: Verb:", operation.GetVerb(),
                  " object type: ", operation.GetObjectType());
     return result;
@@ -173,7 +175,7 @@ HRESULT Editor::Run(const Operation& operation, const Operation& next) {
     case SGObjSceneGraph:
       return Graft(*static_cast<QORSceneGraphImpl*>(object), rep);
     case SGObjIndexID:
-      return _sceneGraph.GetIndex()->AddRepToIndex(&rep, operation.GetParamName());
+      return _sceneGraph.GetIndex()->GetImpl()->Name(&rep, operation.GetParamName());
     case SGObjMetadata:
       return _sceneGraph.GetMetadataManager()->SetData(&rep, operation.GetParamName(),
                                                        operation.GetParamValue());
@@ -213,13 +215,13 @@ HRESULT Editor::RemoveChild(const Operation& operation, const Operation& next) {
   if (leavesFurtherParents || _sceneGraph.ContainsRep(rep)) return result;
   if (QORVisSceneImpl* const scene = GetSceneOfActor(_sceneGraph, *rep))
     scene->RemoveActor(static_cast<QORVisActor*>(rep));
-  ForgetWhatLeft(*rep);
+  SetAsideWhatLeft(*rep);
   if (operation.GetObjectLifeCycle() == Operation::SGLifeDestroy) rep->Destroy();
   return result;
 }
 
 // A shared part stays, with all below it, when the graph holds it in another place.
-void Editor::ForgetWhatLeft(QORRep& removed) {
+void Editor::SetAsideWhatLeft(QORRep& removed) {
   QORSceneGraphIndexImpl& index = *_sceneGraph.GetIndex()->GetImpl();
   QORSceneGraphMetaDataManagerImpl& metadata = *_sceneGraph.GetMetadataManager()->GetImpl();
   std::vector<QORRep*> pending{&removed};
@@ -227,12 +229,32 @@ void Editor::ForgetWhatLeft(QORRep& removed) {
   while (!pending.empty()) {
     QORRep* const rep = pending.back();
     pending.pop_back();
-    while (SUCCEEDED(index.RemoveRep(rep))) {
-    }
-    metadata.ClearRepMetadata(rep);
+    index.HandOver(rep, _namesAside);
+    metadata.HandOver(rep, _metadataAside);
     for (unsigned i = 0; QORRep* const child = QORSGGetChild(*rep, i); ++i) {
       if (child->GetNbParents() == 1 || (shared.insert(child).second && !_sceneGraph.ContainsRep(child)))
         pending.push_back(child);
     }
   }
+}
+
+std::vector<QORRep*> Editor::GetReturned(unsigned count, auto&& getRep) const {
+  std::vector<QORRep*> returned;
+  for (unsigned i = 0; i < count; ++i) {
+    if (QORRep* const rep = getRep(i); _sceneGraph.ContainsRep(rep)) returned.push_back(rep);
+  }
+  return returned;
+}
+
+void Editor::SettleMoves() {
+  QORSceneGraphIndexImpl moved(nullptr);
+  for (QORRep* const rep :
+       GetReturned(_namesAside.GetIndexSize(), [this](unsigned i) { return _namesAside.GetIndexedRep(i); }))
+    _namesAside.HandOver(rep, moved);
+  _namesAside.Clear();
+  _sceneGraph.GetIndex()->GetImpl()->Insert(&moved);
+  for (QORRep* const rep : GetReturned(_metadataAside.GetElementsCount(),
+                                       [this](unsigned i) { return _metadataAside.GetElement(i); }))
+    _metadataAside.HandOver(rep, *_sceneGraph.GetMetadataManager()->GetImpl());
+  _metadataAside.Clear();
 }

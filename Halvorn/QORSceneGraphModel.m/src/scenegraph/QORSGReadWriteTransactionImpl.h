@@ -3,6 +3,8 @@
 #include "scenegraph/QORSGOperation.h"
 #include "scenegraph/QORSGReadOnlyTransactionImpl.h"
 #include "scenegraph/QORSGReadWriteTransactionImplStateTree.h"
+#include "scenegraph/QORSceneGraphIndexImpl.h"
+#include "scenegraph/QORSceneGraphMetaDataManagerImpl.h"
 
 class QORSceneGraph;
 
@@ -48,8 +50,14 @@ class QORSGReadWriteTransactionImpl : public QORSGReadOnlyTransactionImpl {
   HRESULT Graft(QORSceneGraphImpl& other, QORRep& parent);
   HRESULT AddChild(QORRep& child, QORRep& parent);
   HRESULT RemoveChild(const Operation& operation, const Operation& next);
-  void ForgetWhatLeft(QORRep& removed);
+  // Takes names and metadata off all that is no longer in the graph.
+  void SetAsideWhatLeft(QORRep& removed);
+  // Gives them back to what the same commit has put somewhere else.
+  void SettleMoves();
+  std::vector<QORRep*> GetReturned(unsigned count, auto&& getRep) const;
 
   mutable QORSGReadWriteTransactionImplStateTree _tree;  // fills itself when asked
   QORSGOperationsList _operations;
+  QORSceneGraphIndexImpl _namesAside{nullptr};
+  QORSceneGraphMetaDataManagerImpl _metadataAside{nullptr};
 };

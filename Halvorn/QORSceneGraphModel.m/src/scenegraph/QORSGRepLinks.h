@@ -85,7 +85,15 @@ bool QORSGLeadsUpTo(QORRep* rep, const QORRep* ancestor, auto&& nextParent) {
   return false;
 }
 
+// The parents of a part that is shared by thousands come scattered: where many of them have left the graph,
+// one after the other, the next that is still there is soon found.
+inline QORRep* QORSGGetScatteredParent(QORRep& rep, int& cursor) {
+  constexpr uint64_t Stride = 2654435761;  // a prime, so that each comes once
+  const uint64_t count = rep.GetNbParents();
+  const uint64_t index = cursor++;
+  return index < count ? rep.GetRepParents(static_cast<int>(index * Stride % count)) : nullptr;
+}
+
 inline bool QORSGLeadsUpTo(QORRep* rep, const QORRep* ancestor) {
-  return QORSGLeadsUpTo(rep, ancestor,
-                        [](QORRep& below, int& cursor) { return below.GetRepParents(cursor++); });
+  return QORSGLeadsUpTo(rep, ancestor, QORSGGetScatteredParent);
 }

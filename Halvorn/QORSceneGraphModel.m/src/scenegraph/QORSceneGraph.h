@@ -12,7 +12,8 @@ class QORSceneGraphMetaDataManager;
 class QORUnicodeString;
 class QORVisScene;
 
-// Entry to a scene as a model: applications attach a root rep and work on what hangs below it.
+// Entry to a scene as a model: applications attach a root rep and work on what hangs below it. Names and
+// metadata are the graph's: a rep that another graph shows or saves as well has none there.
 class QOR_EXPORT QORSceneGraph {
  public:
   QORSceneGraph();
@@ -20,8 +21,9 @@ class QOR_EXPORT QORSceneGraph {
   QORSceneGraph& operator=(const QORSceneGraph&) = delete;
   virtual ~QORSceneGraph();
 
-  // The root is kept alive while it is attached, whatever windows open and close. The caller gives back the
-  // reference of its creation at once: a window that closes would take it. Another root replaces this one.
+  // The root is kept alive while it is attached, whatever windows open and close. The reference of its
+  // creation is the caller's from then on, and his to give back; that of a rep that hangs in a bag stays with
+  // the bag. Another root replaces this one.
   HRESULT AttachTo(QORRep* root);
   HRESULT DetachFrom(QORRep* root);
   HRESULT Clear();

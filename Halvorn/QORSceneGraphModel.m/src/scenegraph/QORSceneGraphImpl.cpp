@@ -1,9 +1,7 @@
 #include "scenegraph/QORSceneGraphImpl.h"
 
 #include <filesystem>
-#include <mutex>
 #include <new>
-#include <unordered_set>
 #include <utility>
 
 #include "System/QORFiles.h"
@@ -29,30 +27,13 @@ namespace {
 
 constexpr int FullLevel = static_cast<int>(QORVizSemanticLevel::High);
 
-// Those of all scene graphs, each as often as it is attached.
-class AttachedRoots {
- public:
-  void Add(const QORRep& root) {
-    const std::lock_guard lock(_mutex);
-    _roots.insert(&root);
-  }
-  void Remove(const QORRep& root) {
-    const std::lock_guard lock(_mutex);
-    _roots.erase(_roots.find(&root));
-  }
-  bool Has(const QORRep& rep) {
-    const std::lock_guard lock(_mutex);
-    return _roots.contains(&rep);
-  }
-
- private:
-  std::mutex _mutex;
-  std::unordered_multiset<const QORRep*> _roots;
-};
-
-AttachedRoots& Roots() {
-  static auto& roots = *new AttachedRoots;
-  return roots;
+// A root lives on when its last bag goes. The reference of its creation is the caller's, unless it already
+// belongs to the bags above it.
+void Hold(QORRep& root) {
+  const bool isCounted = QORVisBaseEnv::IsQORRepAddRefReleaseMode();
+  const unsigned links = root.GetNbParents();
+  if (!isCounted || links == 0 || root.GetRefCount() == links) root.SetBelongsToGraph(false);
+  if (isCounted) root.AddRef();
 }
 
 }  // namespace
@@ -63,17 +44,12 @@ QORSceneGraphImpl::~QORSceneGraphImpl() {
   Clear();
 }
 
-bool QORSceneGraphImpl::IsARoot(const QORRep& rep) {
-  return Roots().Has(rep);
-}
-
 HRESULT QORSceneGraphImpl::AttachTo(QORRep* root) {
   if (!root) return E_INVALIDARG;
   if (root == _root) return S_OK;
+  Hold(*root);  // the former root may be all that keeps it
   Clear();
   _root = root;
-  Roots().Add(*root);
-  if (QORVisBaseEnv::IsQORRepAddRefReleaseMode()) root->AddRef();
   if (_displayBag && root != _displayBag) _displayBag->AddChild(root);
   return S_OK;
 }
@@ -84,7 +60,7 @@ HRESULT QORSceneGraphImpl::DetachFrom(QORRep* root) {
   // Without counted links Leave would destroy the rep, which the caller keeps.
   if (!QORVisBaseEnv::IsQORRepAddRefReleaseMode()) {
     if (_displayBag && root != _displayBag) _displayBag->RemoveChild(root);
-    Roots().Remove(*root);
+    root->SetBelongsToGraph(true);
     _root = nullptr;
   }
   return Leave();
@@ -116,7 +92,6 @@ HRESULT QORSceneGraphImpl::Leave() {
   QORRep* const root = std::exchange(_root, nullptr);
   if (!root) return S_OK;
   if (_displayBag && root != _displayBag) _displayBag->RemoveChild(root);
-  Roots().Remove(*root);
   if (QORVisBaseEnv::IsQORRepAddRefReleaseMode())
     root->Release();
   else if (root != _displayBag)

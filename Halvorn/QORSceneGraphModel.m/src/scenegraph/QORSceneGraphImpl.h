@@ -31,8 +31,6 @@ class QOR_EXPORT QORSceneGraphImpl {
   HRESULT DetachFrom(QORRep* root);
   HRESULT Clear();
   QORRep* GetRootRep() const { return _root; }
-  // Whether the rep is the root of any scene graph, which has a reference on it.
-  static bool IsARoot(const QORRep& rep);
 
   HRESULT CreateReadOnlyTransaction(QORSGReadOnlyTransaction*& transaction);
   HRESULT CreateReadWriteTransaction(QORSGReadWriteTransaction*& transaction);

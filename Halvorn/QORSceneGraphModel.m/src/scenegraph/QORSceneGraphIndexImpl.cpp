@@ -1,5 +1,6 @@
 #include "scenegraph/QORSceneGraphIndexImpl.h"
 
+#include "System/QORCheck.h"
 #include "graph/QORGraphRevision.h"
 #include "scenegraph/QORSGElementPaths.h"
 #include "scenegraph/QORSGEntryStream.h"
@@ -9,18 +10,19 @@
 
 using namespace QORSGEntryStream;
 
-void QORSceneGraphIndexImpl::Add(QORRep* rep, std::string_view key) {
+bool QORSceneGraphIndexImpl::Add(QORRep* rep, std::string_view key) {
   FollowSuccessors();
   // Files and other indexes bring their keys in order.
   auto place =
       _entries.empty() || _entries.rbegin()->first < key ? _entries.end() : _entries.lower_bound(key);
   if (place != _entries.end() && place->first == key) {
-    if (!place->second.IsGone()) return;
+    if (!place->second.IsGone()) return place->second.GetAddress() == rep;
     place = Erase(place);
   }
   place = _entries.emplace_hint(place, key, rep);
   if (_keysByRep) _keysByRep->emplace(rep, place->first);
   _repsInOrder.clear();
+  return true;
 }
 
 QORSceneGraphIndexImpl::Entries::iterator QORSceneGraphIndexImpl::Erase(Entries::iterator entry) {
@@ -68,12 +70,34 @@ HRESULT QORSceneGraphIndexImpl::AddRepToIndex(QORRep* rep, const QORUnicodeStrin
   return S_OK;
 }
 
+static void ReportTaken(const std::string& names) {
+  CheckFailure__("A name stays with the part that has it already", __FILE__, __LINE__, names.c_str());
+}
+
+HRESULT QORSceneGraphIndexImpl::Name(QORRep* rep, const QORUnicodeString& id) {
+  const std::string name = id.ConvertToChar();
+  if (!Add(rep, name)) ReportTaken(name);
+  return S_OK;
+}
+
 HRESULT QORSceneGraphIndexImpl::Insert(const QORSceneGraphIndexImpl* other) {
   if (!other) return E_INVALIDARG;
+  std::string taken;
+  size_t count = 0;
   for (const auto& [key, link] : other->_entries) {
-    if (QORRep* const rep = link.GetRep()) Add(rep, key);
+    QORRep* const rep = link.GetRep();
+    if (rep && !Add(rep, key) && count++ == 0) taken = key;
   }
+  if (count > 1) taken += " and " + std::to_string(count - 1) + " more";
+  if (count > 0) ReportTaken(taken);
   return S_OK;
+}
+
+void QORSceneGraphIndexImpl::HandOver(QORRep* rep, QORSceneGraphIndexImpl& to) {
+  for (auto entry = FindFirst(rep); entry != _entries.end(); entry = FindFirst(rep)) {
+    to.Add(rep, entry->first);
+    Erase(entry);
+  }
 }
 
 void QORSceneGraphIndexImpl::TakeEntries(QORSceneGraphIndexImpl& other) {

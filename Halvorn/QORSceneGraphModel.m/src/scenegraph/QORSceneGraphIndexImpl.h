@@ -22,8 +22,11 @@ class QOR_EXPORT QORSceneGraphIndexImpl {
   virtual ~QORSceneGraphIndexImpl() = default;
 
   HRESULT AddRepToIndex(QORRep* rep, const QORUnicodeString& id);
-  // Names that are taken keep their reps.
+  // Names that are taken keep their reps. These two report it.
+  HRESULT Name(QORRep* rep, const QORUnicodeString& id);
   HRESULT Insert(const QORSceneGraphIndexImpl* other);
+  // All names of the rep, where they are free.
+  void HandOver(QORRep* rep, QORSceneGraphIndexImpl& to);
   // In place of its own; the other is left empty.
   void TakeEntries(QORSceneGraphIndexImpl& other);
   HRESULT RemoveRep(const QORUnicodeString& id);
@@ -46,7 +49,8 @@ class QOR_EXPORT QORSceneGraphIndexImpl {
  private:
   using Entries = std::map<std::string, QORSGRepLink, std::less<>>;
 
-  void Add(QORRep* rep, std::string_view key);
+  // Whether the rep has the name now.
+  bool Add(QORRep* rep, std::string_view key);
   Entries::iterator Erase(Entries::iterator entry);
   Entries::iterator FindFirst(QORRep* rep);
   void DropDestroyed();

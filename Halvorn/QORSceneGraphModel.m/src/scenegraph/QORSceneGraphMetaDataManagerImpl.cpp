@@ -78,6 +78,13 @@ HRESULT Manager::Insert(const Manager* other) {
   return S_OK;
 }
 
+void Manager::HandOver(QORRep* rep, Manager& to) {
+  for (const Pair& pair : GetPairs(rep)) {
+    if (!to.HasData(rep, pair.key)) to.SetData(rep, pair.key, pair.value);
+  }
+  ClearRepMetadata(rep);
+}
+
 void Manager::TakeEntries(Manager& other) {
   Clear();
   FollowSuccessors();

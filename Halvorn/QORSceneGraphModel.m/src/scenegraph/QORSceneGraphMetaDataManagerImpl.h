@@ -22,6 +22,8 @@ class QOR_EXPORT QORSceneGraphMetaDataManagerImpl {
   HRESULT SetData(QORRep* rep, const QORUnicodeString& key, const QORUnicodeString& value);
   // The values of the other win.
   HRESULT Insert(const QORSceneGraphMetaDataManagerImpl* other);
+  // All that the rep has, without the keys that it has there.
+  void HandOver(QORRep* rep, QORSceneGraphMetaDataManagerImpl& to);
   // In place of its own; the other is left empty.
   void TakeEntries(QORSceneGraphMetaDataManagerImpl& other);
   HRESULT ClearRepMetadata(QORRep* rep);
