@@ -5,6 +5,7 @@
 
 #include "SoftDrawQueue.h"
 #include "SoftEngineBlock.h"
+#include "SoftLineDrawing.h"
 #include "SoftSupport.h"
 #include "SoftView.h"
 #include "base/QORVizDisplayContext.h"
@@ -38,7 +39,8 @@ SoftDrawRender::SoftDrawRender(SoftSupport& support)
       _raster(support.GetRaster()),
       _geometry(support.GetGeometry()),
       _queue(support.GetQueue()),
-      _environment(support.GetEnvironment()) {
+      _environment(support.GetEnvironment()),
+      _lineDrawing(support.GetLineDrawing()) {
   SetCloneViewpointAtBeginDraw(false);  // frames draw with clones
 }
 
@@ -49,9 +51,11 @@ void SoftDrawRender::Draw(list<QORViewpoint>& viewpoints, int stereoMode, float 
   _presentation = &presentation;
   const bool isMain = QOR3DViewpoint::AsMain(viewpoints[0]) && !_isExact;
   _tracedPictureIsDue = isMain;
+  _isLineDrawing = viewpoints[0] && viewpoints[0]->IsLineDrawing() && !_isExact;
   ReplayRayTraced(RayTraced::Everything);
   QORDrawRender::Draw(viewpoints, stereoMode, stereoValue);
   ComposeTracedPicture();
+  _lineDrawing.ReplaceMarks();
   if (isMain && GetSupport()->IsFogOn()) DrawFog(static_cast<QOR3DViewpoint&>(*viewpoints[0]));
   if (isMain) _environment.EndView();
   _isFurtivePass = true;
@@ -115,6 +119,8 @@ void SoftDrawRender::BeginDraw(QORViewpoint& viewpoint) {
   if (!_isFurtivePass) {
     _raster.ClearDepth(_area);
     _environment.BeginView(view, viewpoint, !_isExact);
+    _state.SetLineDrawing(_isLineDrawing);
+    if (_isLineDrawing) _lineDrawing.Begin(view.shown, GetWidthInPixels(1));
   }
   SetPolygonMode(GetSupport()->GetPolygonMode());
   if (!_isFirstView) return;
@@ -244,21 +250,23 @@ void SoftDrawRender::PrepareCaps() {
                                         _look.attributes.GetType() == QORTypeVolume);
   if (!isSolid || _cappingDisabled || _geometry.IsOutlined()) return _caps.SetSurface(nullptr);
   const bool hasOwnColor = GetSupport()->GetLetter().GetMultiColorCapping();
+  SoftLook look = _look;
+  look.leavesMarks = false;
   if (!hasOwnColor) {
-    SoftLook lowlighted = _look;
-    lowlighted.material = nullptr;
-    lowlighted.visMaterial = nullptr;
-    ReadColor(QORColorLowlight, lowlighted.color);
-    _state.SetLook(lowlighted);
+    look.material = nullptr;
+    look.visMaterial = nullptr;
+    ReadColor(QORColorLowlight, look.color);
   }
+  _state.SetLook(look);
   const SoftSurface surface = _geometry.GetFlatSurface();
   _caps.SetSurface(&surface);
-  if (!hasOwnColor) _state.SetLook(_look);
+  _state.SetLook(_look);
 }
 
 // Element types.
 
 void SoftDrawRender::BeginDrawDL(QORVizElementType type) {
+  if (type >= QORVizOutlines) _lineDrawing.ReplaceMarks();
   if (type >= QORVizEdges && ComposeTracedPicture() && type == QORVizEdges) DrawUntraced();
   _elementType = type;
   _worldScale = QORNoWorldScale;
@@ -455,6 +463,11 @@ void SoftDrawRender::SetCurrentAttribute(const QORGraphicAttributeSet& attribute
   QORDrawRender::SetCurrentAttribute(attributes);
 }
 
+bool SoftDrawRender::ReadColor(int index, float* color) const {
+  const bool isPlainLine = _isLineDrawing && index == QORColorBlack && _elementType >= QORVizOutlines;
+  return QORDrawRender::ReadColor(isPlainLine ? int{QORGraphicAttributeSet::DefaultColor} : index, color);
+}
+
 void SoftDrawRender::SetColor(float red, float green, float blue, float alpha) {
   _look.color[0] = red;
   _look.color[1] = green;
@@ -463,13 +476,16 @@ void SoftDrawRender::SetColor(float red, float green, float blue, float alpha) {
   _lookChanged = true;
 }
 
+int SoftDrawRender::GetWidthInPixels(int thickness) const {
+  const QORVizDisplayContext* const context = GetSupport()->GetDisplayContext();
+  return context ? context->GetThicknessInPixel(thickness) : QORGetPixelThickness(thickness, 0);
+}
+
 void SoftDrawRender::SetLineAttributes(const int& thickness, const int& lineType) {
   unsigned short pattern, ratio, type;
-  QORVizDisplayContext* const context = GetSupport()->GetDisplayContext();
-  QORGetLinetype(lineType, &pattern, &ratio, &type, context);
+  QORGetLinetype(lineType, &pattern, &ratio, &type, GetSupport()->GetDisplayContext());
   constexpr int Stippled = 1;
-  _look.lineStyle = {context ? context->GetThicknessInPixel(thickness) : QORGetPixelThickness(thickness, 0),
-                     type == Stippled ? pattern : uint16_t{0xFFFF}, ratio, 0};
+  _look.lineStyle = {GetWidthInPixels(thickness), type == Stippled ? pattern : uint16_t{0xFFFF}, ratio, 0};
   if (const auto own = _hasOwnDashes ? _softSupport.FindOwnDashes(lineType) : std::nullopt) {
     _look.lineStyle.pattern = own->pattern;
     _look.lineStyle.ratio = own->ratio;
@@ -555,6 +571,7 @@ void SoftDrawRender::CompleteLook() {
   _look.isLit = !_lightingDisabled && !_isExact;
   _look.hidesBackFaces = _backFaceCullingMode == 1;
   _look.hasOpaqueLines = _lineAlphaDisabled;
+  _look.leavesMarks = _lineDrawing.HasMarks() && !_look.isHighlighted;
 }
 
 void SoftDrawRender::Prepare() {

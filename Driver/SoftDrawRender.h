@@ -22,6 +22,7 @@
 
 class QOR3DBoundingGP;
 class SoftDrawQueue;
+class SoftLineDrawing;
 class SoftSupport;
 struct SoftEdgeIndices;
 
@@ -181,7 +182,10 @@ class SoftDrawRender : public QORDrawRender {
   // Bring the geometry up to date with what has changed since the last primitive.
   void PrepareModel();
   void Prepare();
+  int GetWidthInPixels(int thickness) const;
   void CompleteLook();
+  // Of faces whose outlines the culling pass doesn't find.
+  void EdgeFaces();
   void PrepareCaps();
   SoftStreams::Measure GetMeasure();
   void DrawRange(const vIndexBufferRange& range);
@@ -190,9 +194,13 @@ class SoftDrawRender : public QORDrawRender {
   bool LacksEffect() const;
   // What has colours of its own is drawn in white, which these tint, unless the rep is highlighted or the
   // colours of the picture are identifiers.
-  bool TakesColors() const { return !_look.isHighlighted && !_isExact && _look.diffuse != 0; }
+  bool TakesColors() const {
+    return !_look.isHighlighted && !_isExact && !_look.leavesMarks && _look.diffuse != 0;
+  }
   // Answers whether the effect, which may be null, gives colours.
   bool SetOwnLook(const SoftEffect* effect, bool showsOwnColors);
+  // Over faces plain lines are black, which may be the background of a line drawing.
+  bool ReadColor(int index, float* color) const override;
   bool IsFlat() const { return _elementType >= QORViz2DElements; }
   SoftAlpha GetOwnAlpha() const {
     return IsFlat() || _elementType == QORVizTransparentElements ? SoftAlpha::Blends : SoftAlpha::Ignored;
@@ -226,6 +234,7 @@ class SoftDrawRender : public QORDrawRender {
   SoftGeometry& _geometry;
   SoftDrawQueue& _queue;
   SoftEnvironment& _environment;
+  SoftLineDrawing& _lineDrawing;
   SoftState _state{_raster, _geometry, _environment.GetLighting()};
   SoftShading& _shading = _state.GetShading();
   SoftCuts _cuts{_raster, _geometry};
@@ -256,6 +265,7 @@ class SoftDrawRender : public QORDrawRender {
   bool _isFirstView = true;
   bool _isFurtivePass = false;
   bool _isExact = false;
+  bool _isLineDrawing = false;
   bool _tracedPictureIsDue = false;
   bool _drawsUntraced = false;
   std::vector<ScissorPolygons> _polygons;

@@ -7,6 +7,7 @@
 #include "SoftDrawRender.h"
 #include "SoftEdgeIndices.h"
 #include "SoftEffect.h"
+#include "SoftLineDrawing.h"
 #include "SoftSupport.h"
 #include "SoftTessellation.h"
 #include "drawinfo/vIVertexAssembly.h"
@@ -366,6 +367,7 @@ void SoftDrawRender::ImmediateDraw2DPolygon(const float* points, int count, int 
   if (primitiveCount == 0 && !fill) return ImmediateDraw2DLine(points, count, 2, flag);
   Prepare();
   _geometry.SetLit(false);  // a drawing has its own colours, also in space
+  if (_look.leavesMarks) _geometry.SetFaceColor(_look.GetColor());
   AddArea(primitiveCount > 0
               ? SoftAreas::MakeMesh(points, primitiveCount, kinds, lengths, indices)
               : SoftAreas::MakeMesh(SoftTessellation(points, 1, &count, SoftTessellation::EvenOdd)),
@@ -480,12 +482,22 @@ bool SoftDrawRender::SetOwnLook(const SoftEffect* effect, bool showsOwnColors) {
   return showsEffectColors;
 }
 
+void SoftDrawRender::EdgeFaces() {
+  if (!_look.leavesMarks) return;
+  float color[4] = {};
+  const bool isLowlighted = _toldAttribute.Has(QORGraphicAttributeSet::Lowlighted);
+  ReadColor(isLowlighted ? QORColorLowlight : QORColorContrast, color);
+  _geometry.SetFaceColor(_lineDrawing.GetMarkWithLine(color));
+  _lookChanged = true;
+}
+
 void SoftDrawRender::DrawIndexSet(VisIndicesDescription* indices) {
   if (_primitives.HasInstances() && LacksEffect()) return;
   const SoftEffect* const effect = SoftEffect::From(_material);
   Prepare();
   const bool showsOwnColors = TakesColors() && _primitives.HasColors();
   const bool showsEffectColors = SetOwnLook(effect, showsOwnColors);
+  EdgeFaces();
   auto* const viewpoint = _frameViewpoint->Is3D() ? static_cast<QOR3DViewpoint*>(_frameViewpoint) : nullptr;
   _primitives.Draw(_drawType, indices, _models.back(),
                    {showsOwnColors, GetOwnAlpha(), !IsFlat(), _look.GetColor(), _softSupport.GetBackground(),
@@ -499,6 +511,7 @@ void SoftDrawRender::ImmediateDrawVoxelTree(QORVizVoxelGP* gp, const QORMathPoin
                                             float) {
   if (!gp || !gp->GetOctree()) return;
   Prepare();
+  EdgeFaces();
   const auto watch = [this](const double* center, const double* halfEdges, bool isLast) {
     float corners[6];
     for (int axis = 0; axis < 3; ++axis) {

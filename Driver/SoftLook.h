@@ -24,6 +24,7 @@ struct SoftLook {
   float ambientLight[3] = {};
   float ambient = 1, diffuse = 1;  // coefficients of faces without a material
   bool hidesBackFaces = false;     // of solids
+  bool leavesMarks = false;        // of SoftLineDrawing, in place of the colours of faces
 
   SoftRaster::LineStyle lineStyle;
   bool hasOpaqueLines = false;  // in space

@@ -5,6 +5,7 @@
 #include <ranges>
 
 #include "SoftGeometry.h"
+#include "SoftLineDrawing.h"
 #include "SoftLook.h"
 #include "materials/QORDecalProjector.h"
 #include "materials/VisMaterialApplication.h"
@@ -113,6 +114,13 @@ void SoftShading::SetLights(const SoftLook& look) {
 }
 
 void SoftShading::SetLook(const SoftLook& look, QORVizElementType type, bool isTypeLit) {
+  if (look.leavesMarks) {
+    _isByPixel = false;
+    _material = _none;
+    _surface.reset();
+    _geometry.SetLit(false);
+    return _geometry.SetFaceColor(SoftLineDrawing::Mark);
+  }
   // Without diffuse light the colours of the picture are identifiers that somebody wants back.
   const bool isShaded = isTypeLit && look.diffuse != 0;
   _isByPixel = false;
@@ -154,6 +162,7 @@ void SoftShading::SetLook(const SoftLook& look, QORVizElementType type, bool isT
 }
 
 void SoftShading::SetPlainSurface(const SoftLook& look, QORVizElementType type, SoftGeometry& geometry) {
+  if (look.leavesMarks) return;  // which are all alike
   static const SoftMaterial none;
   const SoftSurface surface = GetSurface(look, none, GetOwnAlpha(look, type, false));
   geometry.SetSurface(surface);

@@ -46,19 +46,22 @@ bool HasPushedFaces(int type) {
 void SoftState::BeginElements(QORVizElementType type) {
   _type = type;
   SetPixelState();
-  if (type == QORVizTransparentElements)
+  if (GetPixelType() == QORVizTransparentElements)
     _raster.BeginLayers();
-  else if (GetPixelState(type).writesDepth)
+  else if (GetPixelState(GetPixelType()).writesDepth)
     _raster.BeginMixedLayers();
 }
 
 void SoftState::EndElements() {
-  if (_type == QORVizTransparentElements || GetPixelState(_type).writesDepth) _raster.EndLayers();
+  if (GetPixelType() == QORVizTransparentElements || GetPixelState(GetPixelType()).writesDepth)
+    _raster.EndLayers();
 }
 
 void SoftState::SetPixelState() {
-  const PixelState state = GetPixelState(_type);
-  _raster.SetDepthTest(_forcesDepthTest ? SoftRaster::DepthTest::Nearer : state.test, state.writesDepth);
+  const PixelState state = GetPixelState(GetPixelType());
+  const bool looksAround = _isLineDrawing && _type == QORVizOutlines;  // at depths that have to stay
+  _raster.SetDepthTest(_forcesDepthTest ? SoftRaster::DepthTest::Nearer : state.test,
+                       state.writesDepth && !looksAround);
   _raster.SetBlend(state.blends || _isDialog);
   _raster.SetFaceOffset(HasPushedFaces(_type) ? 1 + _faceSteps : _faceSteps);
 }
@@ -88,9 +91,12 @@ void SoftState::SetLook(const SoftLook& look) {
   // with others, which rounds its corners. Faces lie a step behind their edges, and so does no edge that only
   // a highlight hides.
   constexpr float Highlighted = 0.5f, Hidden = 1;
-  constexpr SoftRaster::LineStyle Dotted{1, 0x3333, 1, 0, Hidden};
-  SoftRaster::LineStyle style = _type == QORVizHiddenEdges ? Dotted : look.lineStyle;
-  if ((look.isHighlighted || look.isOnPath) && _type != QORVizHiddenEdges) style.nearer = Highlighted;
+  SoftRaster::LineStyle style = look.lineStyle;
+  style.isOutline = _isLineDrawing && _type == QORVizOutlines;
+  if (_type == QORVizHiddenEdges)
+    style.nearer = Hidden;
+  else if (look.isHighlighted || look.isOnPath)
+    style.nearer = Highlighted;
   _geometry.SetLineStyle(style);
 }
 

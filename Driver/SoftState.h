@@ -17,6 +17,8 @@ class SoftState {
   void BeginElements(QORVizElementType type);
   void EndElements();
   void SetLook(const SoftLook& look);
+  // Its transparent faces hide lines, too.
+  void SetLineDrawing(bool on) { _isLineDrawing = on; }
   static void SetLineColor(const SoftLook& look, QORVizElementType type, SoftGeometry& geometry);
 
   // Dialogs blend and texts may test depths, whatever their kind says.
@@ -29,6 +31,10 @@ class SoftState {
 
  private:
   void SetPixelState();
+  // As the raster treats it.
+  QORVizElementType GetPixelType() const {
+    return _isLineDrawing && _type == QORVizTransparentElements ? QORVizVolumes : _type;
+  }
 
   SoftRaster& _raster;
   SoftGeometry& _geometry;
@@ -37,4 +43,5 @@ class SoftState {
   int _faceSteps = 0;
   bool _forcesDepthTest = false;
   bool _isDialog = false;
+  bool _isLineDrawing = false;
 };

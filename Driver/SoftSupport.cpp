@@ -30,7 +30,9 @@ QORVisGPUStorageManager& SoftSupport::GetStorages() {
 QORRender* SoftSupport::CreateCullingRender() {
   QOROutlineCullingRender* const render = new QOROutlineCullingRender(*this);
   render->DisableFaceNumbers();
-  const bool isCompiled = GetLetter().GetCurrentQuality(true).ForceCompiledPath;
+  // Line drawings need outlines, which are found on primitives.
+  const bool isCompiled =
+      GetLetter().GetCurrentQuality(true).ForceCompiledPath && !ViewMode(QORViewHiddenLines);
   if (isCompiled) render->SetGPUStorageManager(&GetStorages());
   render->SetEnableVDrawInfo(isCompiled);
   render->SetPrimitiveCacheBehavior(VizPrimitiveCacheFill);

@@ -7,6 +7,7 @@
 #include "SoftEngine.h"
 #include "SoftEnvironment.h"
 #include "SoftGeometry.h"
+#include "SoftLineDrawing.h"
 #include "SoftRaster.h"
 #include "SoftTracedPictures.h"
 #include "drawinfo/QORVisGPUStorageManager.h"
@@ -24,6 +25,7 @@ class SoftSupport : public QORSupport {
   SoftGeometry& GetGeometry() { return _geometry; }
   SoftDrawQueue& GetQueue() { return _queue; }
   SoftEnvironment& GetEnvironment() { return _environment; }
+  SoftLineDrawing& GetLineDrawing() { return _lineDrawing; }
   // Null while the library draws everything by display lists.
   SoftEngine* GetEngine() const { return _engine.get(); }
   // As the raster has it.
@@ -37,6 +39,7 @@ class SoftSupport : public QORSupport {
   bool ComposeTracedPicture(const SoftRaster::Rectangle& area) { return _traced.ComposeNext(area); }
 
   bool HasAdvancedHighlights() const override { return false; }
+  bool MakesLineDrawings() const override { return true; }
   QORRender* CreateCullingRender() override;
   QORDrawRender* CreateDrawingRender() override;
   // Each element in its own colour, to the bit: without light, blending, materials or environment. The
@@ -65,5 +68,6 @@ class SoftSupport : public QORSupport {
   SoftGeometry _geometry;  // here so that its storage lasts from frame to frame
   SoftDrawQueue _queue{_raster, _geometry};
   SoftEnvironment _environment{*this, _raster};
+  SoftLineDrawing _lineDrawing{_raster};  // as well
   SoftTracedPictures _traced{*this, _raster};
 };

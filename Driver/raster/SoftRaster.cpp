@@ -202,7 +202,7 @@ inline void SoftRaster::Write(size_t place, float z, uint32_t color, float pushe
   if (!_isPlain) return WriteWithState(place, z, color, pushed, _blend);
   if (z <= _depths[place] && (!_cutter || IsKept(place, z, pushed))) {
     _depths[place] = z;
-    _colors[place] = color | Opaque;
+    _colors[place] = color | _leastAlpha;
   }
 }
 
@@ -214,7 +214,7 @@ inline void SoftRaster::WriteWithState(size_t place, float z, uint32_t color, fl
   if (!Passes(place, z, pushed)) return;
   if (_keepsLayers) return KeepFragment(place, z, color);
   if (_writeDepth) _depths[place] = z;
-  _colors[place] = blend ? ::Mix(_colors[place], color) : color | Opaque;
+  _colors[place] = blend ? ::Mix(_colors[place], color) : color | _leastAlpha;
 }
 
 bool SoftRaster::IsHidden(const Rectangle& area, float z, float farthest) const {
@@ -485,7 +485,8 @@ inline void SoftRaster::Put(int x, int y, Mask covered, const Setup& s, const Sh
     Store(&_numbers[place], passes ? Ints{} + s.number : numbers);
   }
   Store(&_depths[place], passes ? z : depths);
-  const Ints colors = shade.At(s.light + s.lightY * fromY + s.lightX * fromX) | static_cast<int32_t>(Opaque);
+  const Ints colors =
+      shade.At(s.light + s.lightY * fromY + s.lightX * fromX) | static_cast<int32_t>(_leastAlpha);
   Store(&_colors[place], passes ? colors : Load<Ints>(&_colors[place]));
 }
 
@@ -670,9 +671,22 @@ void SoftRaster::Line(const Vertex& a, const Vertex& b, uint32_t color, const Li
     // The centres of the first and the last pixel may lie beyond the ends.
     const float z = std::clamp(depth + depthStep * static_cast<float>(i - start), nearest, farthest);
     const int low = static_cast<int>(across >> 32);
-    for (int j = std::max(low, sideLow); j < std::min(low + width, sideHigh); ++j)
-      Write(main + j * sideStride, z - pull, color, -pull);
+    for (int j = std::max(low, sideLow); j < std::min(low + width, sideHigh); ++j) {
+      const ptrdiff_t place = main + j * sideStride;
+      Write(place, style.isOutline ? GetOutlineDepth(place, z - pull) : z - pull, color, -pull);
+    }
   }
+}
+
+// As near as what hides it, if that ends in the next pixel.
+float SoftRaster::GetOutlineDepth(ptrdiff_t place, float z) const {
+  if (z <= _depths[place]) return z;
+  const int x = static_cast<int>(place % _width), y = static_cast<int>(place / _width);
+  const bool endsBeside = (x > _clip.left && z <= _depths[place - 1]) ||
+                          (x + 1 < _clip.right && z <= _depths[place + 1]) ||
+                          (y > _clip.top && z <= _depths[place - _width]) ||
+                          (y + 1 < _clip.bottom && z <= _depths[place + _width]);
+  return endsBeside ? _depths[place] : z;
 }
 
 float SoftRaster::GetPull(const Vertex& a, const Vertex& b, const LineStyle& style) {

@@ -86,6 +86,9 @@ class SoftRaster {
     int ratio = 1;
     int phase = 0;
     float nearer = 0;  // as in a paint
+    // Shows also where what hides it ends beside it, as a surface does that turns away along the line. Only
+    // while no depths are written.
+    bool isOutline = false;
   };
 
   // Colours are mixed by their alpha while it lives, whatever was set.
@@ -120,6 +123,10 @@ class SoftRaster {
   int GetWidth() const { return _width; }
   int GetHeight() const { return _height; }
   const uint32_t* GetColors() const { return _colors.get(); }
+  uint32_t* GetColorsToChange() {
+    FinishWaiting();
+    return _colors.get();
+  }
   // From 0 to 1, but for faces that were pushed beyond that, and for what is empty.
   const float* GetDepths() const { return _depths.get(); }
   static constexpr float Nowhere = std::numeric_limits<float>::max();
@@ -161,6 +168,11 @@ class SoftRaster {
     FinishWaiting();
     _blend = blend;
     FindPlainState();
+  }
+  // While on, what isn't mixed brings its alpha along. The picture is opaque otherwise.
+  void SetAlphaKept(bool isKept) {
+    FinishWaiting();
+    _leastAlpha = isKept ? 0 : 0xFF000000;
   }
   // While on, all that passes the depth test waits for the end, and is then mixed pixel by pixel from far to
   // near.
@@ -249,6 +261,7 @@ class SoftRaster {
   void FindPlainState();
   void Triangle(const Vertex& a, const Vertex& b, const Vertex& c, const Paint& paint, Rows rows,
                 int faceOffset);
+  float GetOutlineDepth(ptrdiff_t place, float z) const;
   void WideLine(const Vertex& a, const Vertex& b, uint32_t color, const LineStyle& style, Rows rows);
   void Disc(const Vertex& center, double radius, uint32_t color, Rows rows);
   void FillRun(int x, int y, int count, float z, uint32_t color);
@@ -272,6 +285,7 @@ class SoftRaster {
   int _bandHeight = 1;
   std::unique_ptr<uint32_t[]> _colors;
   std::unique_ptr<float[]> _depths;
+  uint32_t _leastAlpha = 0xFF000000;  // in its place
   Rectangle _clip = {};
   std::vector<uint8_t> _mask;  // how many masks cover a pixel; empty for none
   uint8_t _maskCount = 0;

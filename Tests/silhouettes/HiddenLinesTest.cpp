@@ -1,20 +1,13 @@
 #include <array>
-#include <chrono>
 #include <cmath>
 #include <embree3/rtcore.h>
-#include <functional>
 #include <gtest/gtest.h>
 #include <map>
-#include <memory>
-#include <mutex>
 #include <optional>
 #include <random>
-#include <set>
-#include <thread>
 
 #include "base/QORVizBaseCodeExtensionID.h"
 #include "filters/QORVisClippingFilter.h"
-#include "filters/QORVisPolygonalScissorFilter.h"
 #include "filters/VisClipPlaneDesc.h"
 #include "primitives/QOR3DEdgeGP.h"
 #include "primitives/QOR3DFaceGP.h"
@@ -24,41 +17,15 @@
 #include "reps/QOR3DFilterBagRep.h"
 #include "reps/QOR3DSemanticBagRep.h"
 #include "shapes/QOR3DCuboidRep.h"
-#include "shapes/QOR3DSimpleShapeReps.h"
 #include "silhouettes/QORHLRCullingRender.h"
 #include "silhouettes/QORHLROutputMaker.h"
 #include "silhouettes/QORHLRPlaneView.h"
-#include "support/PointCuts.h"
 #include "support/Stage.h"
 #include "surfacic/QORSurfacicRep.h"
 
 namespace {
 
-using Line = std::vector<QORMathPoint>;
-
-// Notes the lines that a computation finds.
-class Collector : public QORHLROutputMaker {
- public:
-  std::vector<Line> lines;
-  std::vector<int> unread;
-
-  void CreateOutputVectors(int, int count, float* points, const QORGraphicAttributeSet&, int kind,
-                           TessFlag) override {
-    for (int i = 0; i < count; ++i) {
-      if (i == 0 || (kind == QORLineSegments && i % 2 == 0)) lines.emplace_back();
-      lines.back().emplace_back(points + 3 * i);
-    }
-  }
-  void CreateOutput2DVectors(int, int, float*, const QORGraphicAttributeSet&, QORMathPlane, int,
-                             TessFlag) override {}
-  void CreateOutputNurbs(int, int, float*, int, float*, int, float, float, float*, unsigned char*, int,
-                         QORMathPlane, const QORGraphicAttributeSet&) override {}
-  void AddNonHandledRep(QOR3DRep*, const QOR4x4Matrix*) override {}
-  void AddNonHandledRep(int index) override { unread.push_back(index); }
-  void StartNewResult() override {}
-  void StopCurrentResult() override {}
-  void ActivateFilterOnCurrentResult(QORVisFilter*) override {}
-};
+constexpr uint32_t Background = 0x000000FF;
 
 // Records what the stage shows.
 void Record(Stage& stage, QORHLRCullingRender& render) {
@@ -66,33 +33,6 @@ void Record(Stage& stage, QORHLRCullingRender& render) {
   viewpoints.AppendItem(&stage.GetViewpoint());
   render.Draw(viewpoints, 0, 0);
   stage.GetViewpoint().ResetFilledDisplayList();
-}
-
-Collector FindLines(Stage& stage) {
-  Collector found;
-  const std::unique_ptr<QORHLRPlaneView> view(
-      QORProtocolHLRPlaneView::FindPlaneView(stage.GetViewpoint().GetRepList()));
-  if (!view) return found;
-  QORHLRCullingRender render(stage.GetSupport());
-  Record(stage, render);
-  view->SetPictureSize(Stage::Width, Stage::Height, 1);
-  view->SetViewPoint(&stage.GetViewpoint());
-  view->SetDisplayList(render.GetHLRDisplayList());
-  view->SetOutputMaker(&found);
-  view->ComputeHLR();
-  return found;
-}
-
-double GetLength(const Line& line) {
-  double length = 0;
-  for (size_t i = 1; i < line.size(); ++i) length += line[i].DistanceTo(line[i - 1]);
-  return length;
-}
-
-double GetLength(const std::vector<Line>& lines) {
-  double length = 0;
-  for (const Line& line : lines) length += GetLength(line);
-  return length;
 }
 
 QOR4x4Matrix Turn(double x, double y, double z, const QORMathVectorf& shift = {}) {
@@ -132,43 +72,6 @@ QOR3DRep* MakeCubeOfPrimitives() {
     }
   }
   return rep;
-}
-
-TEST(HiddenLines, ACubeShowsTheEdgesOfItsNearSides) {
-  const std::pair<const char*, QOR3DRep* (*)()> cubes[] = {
-      {"primitives", MakeCubeOfPrimitives},
-      {"cuboid", MakeCuboid},
-  };
-  for (const auto& [name, make] : cubes) {
-    for (const QORProjectionType projection : {QORProjectionParallel, QORProjectionPerspective}) {
-      SCOPED_TRACE(name);
-      Stage corner(projection), front(projection);
-      corner.Add(MakeBag(Scale(0.5, 0.5, 0.5) * Turn(0.5, 0.6, 0.2), make()));
-      const Collector seen = FindLines(corner);
-      EXPECT_EQ(seen.lines.size(), 9u);
-      EXPECT_NEAR(GetLength(seen.lines), 9, 1e-4);
-      if (projection == QORProjectionParallel) continue;  // there the far edges lie under the near ones
-      front.Add(make());
-      EXPECT_EQ(FindLines(front).lines.size(), 4u);
-    }
-  }
-}
-
-TEST(HiddenLines, ARoundBodyShowsItsOutlineWhereNothingLiesBeforeIt) {
-  for (const int i : {0, 1, 2, 3}) {
-    const bool isHalfHidden = i & 1, isSimple = i & 2;
-    Stage stage;
-    stage.Add(isSimple ? static_cast<QOR3DRep*>(QOR3DSimpleSphereRep::CreateRep({}, 1, 48))
-                       : MakeBall(0, 0, 0, 1, 0xFF0000FF));
-    if (isHalfHidden) stage.Add(MakeSquare(2, 0, 2, 2, 0x00FF00FF));
-    double length = 0;
-    for (const Line& line : FindLines(stage).lines) {
-      const bool isOnBall = line.front().z < 1.5;
-      if (isOnBall) length += GetLength(line);
-      EXPECT_FALSE(isOnBall && isHalfHidden && line.front().x > 0.03);
-    }
-    EXPECT_NEAR(length, isHalfHidden ? M_PI : 2 * M_PI, 0.1);
-  }
 }
 
 // Rays towards the eye.
@@ -287,26 +190,24 @@ TEST(HiddenLines, InAnAssemblyLinesEndWhereRaysSaySo) {
     }
   }
   const Rays rays(triangles);
-  const Collector found = FindLines(stage);
+  stage.GetSupport().SetViewMode(QORViewHiddenLines, 1);
+  stage.Draw();
 
-  Plot byRays, byLines;
-  const auto sample = [&](const QORMathPoint& from, const QORMathPoint& to, Plot& plot, auto isSeen) {
+  Plot byRays, drawn;
+  for (const auto& [from, to] : edges) {
     const int count = 2 + static_cast<int>(from.DistanceTo(to) * 10 * Stage::PixelsPerUnit);
     for (int i = 0; i < count; ++i) {
       const QORMathPoint point = from + (to - from) * ((i + 0.5) / count);
       const double scale = eye.z * Stage::PixelsPerUnit / (eye.z - point.z);
-      if (isSeen(point)) plot.Add(point.x * scale, point.y * scale);
+      if (rays.IsSeen(point, eye)) byRays.Add(point.x * scale, point.y * scale);
     }
-  };
-  for (const auto& [from, to] : edges)
-    sample(from, to, byRays, [&](const QORMathPoint& point) { return rays.IsSeen(point, eye); });
-  for (const Line& line : found.lines) {
-    for (size_t i = 1; i < line.size(); ++i)
-      sample(line[i - 1], line[i], byLines, [](const QORMathPoint&) { return true; });
+  }
+  for (int y = 0; y < Stage::Height; ++y) {
+    for (int x = 0; x < Stage::Width; ++x)
+      if (stage.At(x, y) != Background) drawn.Add(x + 0.5 - Stage::Width / 2, Stage::Height / 2 - y - 0.5);
   }
   EXPECT_GT(byRays.GetSize(), 20000u);
-  EXPECT_LE(byRays.GetDistance(byLines), 2);
-  EXPECT_LE(byLines.GetDistance(byRays), 2);
+  EXPECT_LE(byRays.GetDistance(drawn), 2);
 }
 
 // Takes over the references.
@@ -322,108 +223,6 @@ QOR3DRep* Below(QORVisFilter* filter, std::initializer_list<QOR3DRep*> children)
 QORVisFilter* CutAt(float x) {
   const float point[] = {x, 0, 0}, normal[] = {-1, 0, 0};
   return QORVisClippingFilter::Create(1, point, normal, nullptr, nullptr, VisClipPlaneDesc::CutsAllLines);
-}
-
-TEST(HiddenLines, EndWhereTheirInstanceIsCut) {
-  const float triangle[] = {-3, -3, 0.25f, -3, 0.25f, 3}, hole[] = {-3, -3, 3, -3, 3, 3, -3, 3};
-  const auto cutByPolygon = [](int count, const float* points) {
-    return QORVisPolygonalScissorFilter::Create(count, points, QORMathPointf(), {1, 0, 0}, {0, 1, 0}, {});
-  };
-  for (const QORProjectionType projection : {QORProjectionParallel, QORProjectionPerspective}) {
-    const auto findLimit = [&](std::initializer_list<QORVisFilter*> filters, const QOR4x4Matrix& frame = {}) {
-      Stage stage(projection);
-      QOR4x4Matrix back;
-      frame.GetInvertedMatrix(back);
-      QOR3DRep* scene = MakeBag(Scale(0.5, 0.5, 0.5) * Turn(0.5, 0.6, 0.2) * back, MakeCuboid());
-      for (QORVisFilter* const filter : filters) scene = Below(filter, {scene});
-      stage.Add(MakeBag(frame, scene));
-      double limit = -10;
-      for (const Line& line : FindLines(stage).lines) {
-        for (const QORMathPoint& point : line) limit = std::max(limit, point.x * 10 / (10 - point.z));
-      }
-      return limit;
-    };
-    const double whole = findLimit({cutByPolygon(4, hole)});
-    EXPECT_GT(whole, 0.7);
-    EXPECT_NEAR(findLimit({CutAt(0.25f)}), 0.25, 0.03);
-    EXPECT_NEAR(findLimit({CutAt(0.25f), CutAt(0.3f), CutAt(0.4f), CutAt(0.5f), CutAt(0.3f), CutAt(0.4f),
-                           CutAt(0.5f)}),
-                0.25, 0.03);
-    for (const Held<QORVisFilter>& filter : MakePointCuts()) {
-      filter->AddRef();
-      // What lies below its plane z = 0 lies to the left of 0.25.
-      EXPECT_NEAR(findLimit({filter.get()}, QOR4x4Matrix(QORMathVector(0, 0, 1), QORMathVector(0, 1, 0),
-                                                         QORMathVector(1, 0, 0), QORMathVector(0.25, 0, 0))),
-                  0.25, 0.03);
-    }
-    // At its tip the triangle is as narrow as a line.
-    EXPECT_LT(findLimit({cutByPolygon(3, triangle)}), 0.27);
-  }
-}
-
-// As many as several threads share.
-void AddSquares(Stage& stage, const std::function<QOR3DRep*(float x, float y)>& make) {
-  for (int i = 0; i < 200; ++i)
-    stage.Add(make(-1.4f + 0.1f * static_cast<float>(i % 10), -0.95f + 0.1f * static_cast<float>(i / 10)));
-}
-
-TEST(HiddenLines, WhatCutsTheLastPartCutsNoOther) {
-  const float polygon[] = {1, -1, 1.5f, -1, 1.5f, 1, 1, 1};
-  const auto getLength = [&](bool isCut) {
-    Stage stage;
-    AddSquares(stage, [](float x, float y) { return MakeSquare(x, y, 0, 0.04f, 0xFF0000FF); });
-    QOR3DRep* const last = MakeSquare(1, 0, 0, 0.2f, 0x00FF00FF);
-    stage.Add(!isCut ? last
-                     : Below(QORVisPolygonalScissorFilter::Create(4, polygon, QORMathPointf(), {1, 0, 0},
-                                                                  {0, 1, 0}, {}),
-                             {last}));
-    std::vector<Line> lines = FindLines(stage).lines;
-    std::erase_if(lines, [](const Line& line) { return line.front().x > 0; });
-    return GetLength(lines);
-  };
-  const double whole = getLength(false);
-  EXPECT_GT(whole, 10);
-  EXPECT_NEAR(getLength(true), whole, 1e-3);
-}
-
-TEST(HiddenLines, PartsWithoutFacesHaveNoOutlines) {
-  Stage stage;
-  const float ends[] = {-1, 0, 0, 1, 0, 0};
-  stage.Add(MakeSquare(0, 1, 0, 0.3f, 0x808080FF));
-  stage.Add(MakeBag(QOR4x4Matrix(QORMathVectorf(0, -1, 0)),
-                    MakeRep(new QOR3DLineGP(ends, 2, QORCopyPoints, QORLineOpen), LineLook(0xFFFFFFFF))));
-  EXPECT_EQ(FindLines(stage).lines.size(), 4u + 1);
-}
-
-// Applications may draw by means of their own, which know nothing of threads.
-TEST(HiddenLines, PrimitivesOfOtherClassesAreDrawnOneByOne) {
-  struct Users {
-    std::mutex mutex;
-    std::set<std::thread::id> threads;
-  } users;
-  struct Own : QOR3DLineGP {
-    explicit Own(Users& noted)
-        : QOR3DLineGP(std::array<float, 6>{}.data(), 2, QORCopyPoints, QORLineOpen), users(noted) {}
-    void Draw(QORRender&) override {
-      const std::scoped_lock lock(users.mutex);
-      users.threads.insert(std::this_thread::get_id());
-      std::this_thread::sleep_for(std::chrono::microseconds(50));
-    }
-    Users& users;
-  };
-  Stage stage;
-  AddSquares(stage, [&](float x, float y) {
-    QORSurfacicRep* const body = QORSurfacicRep::CreateRep();
-    const float corners[] = {x, y, 0, x + 0.08f, y, 0, x, y + 0.08f, 0};
-    const int triangle[] = {0, 3, 6};
-    body->AddGeomFace(new QOR3DFaceGP(corners, 9, nullptr, 0, triangle, 1, nullptr, 0, nullptr, nullptr, 0,
-                                      nullptr, nullptr, 0, QORCopyArrays, nullptr, nullptr),
-                      nullptr);
-    body->AddGeomElt(QOROtherElement, new Own(users), nullptr);
-    return body;
-  });
-  EXPECT_GT(GetLength(FindLines(stage).lines), 10);
-  EXPECT_EQ(users.threads.size(), 1u);
 }
 
 TEST(HiddenLines, InstancesAreRecordedOnceWithWhatCutsThem) {
@@ -512,39 +311,70 @@ TEST(HiddenLines, PlainPartsBecomeTheSameInstances) {
   }
 }
 
-// Stands in the way of the driver's computation.
-class NoComputation : public QORProtocolHLRPlaneView {
+TEST(HiddenLines, ShowPartsWithoutTheirFaces) {
+  constexpr uint32_t Green = 0x00FF00FF, Blue = 0x0000FFFF, Paper = 0xFFFFFFFF;
+  const float behind[] = {-1.5f, 0.5f, -3, 1.5f, 0.5f, -3}, center[] = {0, -0.5f, -3};
+  for (const bool isMain : {true, false}) {
+    Stage stage;
+    QORSupport& support = stage.GetSupport();
+    stage.GetViewpoint().SetMain3DViewpoint(isMain);
+    support.SetBackgroundColor(1, 1, 1);
+    support.SetViewMode(QORViewHiddenLines, 1);
+    QOR3DRep* const square = MakeSquare(0, 0, 0, 1, 0xFF0000FF);
+    stage.Add(square);
+    stage.Add(MakeRep(new QOR3DLineGP(behind, 2, QORCopyPoints, QORLineOpen), LineLook(Green)));
+    stage.Add(MakeRep(new QOR3DMarkerGP(center, 1, FULLSQUARE, 1), LineLook(Blue)));
+    const auto look = [&](int x, int y) {
+      return std::min({stage.At(x, y - 1), stage.At(x, y), stage.At(x, y + 1)});
+    };
+    stage.Draw();
+    EXPECT_EQ(look(40, 50), Green);
+    EXPECT_EQ(look(100, 50), Paper);
+    EXPECT_EQ(look(100, 100), Paper) << "a symbol shines through";
+    EXPECT_EQ(look(100, 25), 0x000000FFu) << "no outline";
+    if (isMain) {
+      stage.GetViewpoint().SetWorldScale(QORMathVector(1, 2, 1));
+      stage.Draw();
+      EXPECT_EQ(look(40, 25), Green);
+      stage.GetViewpoint().SetWorldScale(QORMathVector(1, 1, 1));
+    }
+    square->SetHighlightMode(1, 0);
+    stage.Draw();
+    EXPECT_NE(look(100, 75), Paper) << "what is selected lights up";
+  }
+}
+
+// By a computation that the application brings along.
+class OwnComputation final : public QORProtocolHLRPlaneView {
  public:
   QORVizBaseCodeExtensionID* GetID() const override { return GetProtocolID(); }
-  QORHLRPlaneView* GetPlaneView() override { return nullptr; }
+  QORHLRPlaneView* GetPlaneView() override {
+    struct View final : QORHLRPlaneView {
+      void DoComputeHLR() override {
+        float ends[] = {-1.5f, 1, 0, 1.5f, 1, 0};
+        _outputMaker->StartNewResult();
+        _outputMaker->CreateOutputVectors(0, 2, ends, LineLook(0x00FF00FF), QORLineOpen, TessNone);
+        _outputMaker->StopCurrentResult();
+      }
+    };
+    return new View;
+  }
 };
 
-TEST(HiddenLines, AFrameShowsThemAndSymbolsAsTheyAre) {
+TEST(HiddenLines, AreThoseThatAnApplicationFinds) {
   Stage stage;
   stage.GetViewpoint().SetMain3DViewpoint(1);
   stage.GetSupport().SetViewMode(QORViewHiddenLines, 1);
-  const float behind[] = {-1.5f, 0.5f, -3, 1.5f, 0.5f, -3}, center[] = {0, -0.5f, -3};
   stage.Add(MakeSquare(0, 0, 0, 1, 0xFF0000FF));
-  stage.Add(MakeRep(new QOR3DLineGP(behind, 2, QORCopyPoints, QORLineOpen), LineLook(0x00FF00FF)));
-  stage.Add(MakeRep(new QOR3DMarkerGP(center, 1, FULLSQUARE, 1), {0xFF040400, 0x0000FFFF}));
-  const auto look = [&](int x, int y) {
-    return std::max({stage.At(x, y - 1), stage.At(x, y), stage.At(x, y + 1)});
-  };
-  for (const bool isComputed : {true, false, true}) {
-    std::optional<QORVizBaseCodeExtensionID> none;
-    if (!isComputed) {
-      none.emplace("NoComputation", "QORRep", QORProtocolHLRPlaneView::Protocol,
-                   []() -> QORVizBaseCodeExtension* { return new NoComputation; });
-    }
+  for (const bool hasOwn : {true, false}) {
+    std::optional<QORVizBaseCodeExtensionID> own;
+    if (hasOwn)
+      own.emplace("OwnComputation", "QORRep", QORProtocolHLRPlaneView::Protocol,
+                  []() -> QORVizBaseCodeExtension* { return new OwnComputation; });
     stage.Draw();
-    EXPECT_EQ(look(40, 50), 0x00FF00FF);
-    EXPECT_EQ(look(100, 50), isComputed ? 0x000000FF : 0x00FF00FF);
-    EXPECT_EQ(stage.At(100, 100), 0x0000FFFF);
+    EXPECT_EQ(std::ranges::count(stage.GetPixels(), 0x00FF00FFu) > 100, hasOwn);
+    EXPECT_EQ(stage.At(50, 75) == Background, hasOwn) << "the driver's own outline";
   }
-  // Lines are found in the scaled world, and not scaled again.
-  stage.GetViewpoint().SetWorldScale(QORMathVector(1, 2, 1));
-  stage.Draw();
-  EXPECT_EQ(look(40, 25), 0x00FF00FF);
 }
 
 // As any other view: what the looks of single elements of a body hide is shown.

@@ -38,6 +38,7 @@ struct QORCullingRenderState {
   int _backgroundNesting = 0;
   int _viewModeOverBackground = 0;
   bool _nestsInBackground = false;
+  bool _isLineDrawing = false;  // the driver removes the hidden lines of this view
 
   QORRep* _inheritedMaterialOwner = nullptr;
   QORRep* _inheritedViewModeOwner = nullptr;
@@ -234,6 +235,8 @@ class QOR_EXPORT QORCullingRender : public QORRepRender, protected QORCullingRen
   int InitEndDrawRepresentation(QORRep& rep, void*& data);
   void ExitEndDrawRepresentation(QORRep& rep);
   bool IsHelping() const { return _range; }
+  // Not outside a view, nor what lies in a hidden background.
+  bool Records() const { return _displayList && !(_backgroundNesting > 0 && _background3DViewMode & 2); }
   // Of 2D lines: the character that the current line type repeats, 0 for other line types, and its height.
   char16_t GetLineSymbol() const;
   float GetLineSymbolHeight() const;
@@ -443,7 +446,6 @@ class QOR_EXPORT QORCullingRender : public QORRepRender, protected QORCullingRen
   bool DrawsInOutlines(const QOR3DBoundingSphere& sphere, bool isBeyond);
 
   // Recording. The centre is that of the primitive, where it is known.
-  bool Records() const { return _displayList && !(_backgroundNesting > 0 && _background3DViewMode & 2); }
   bool RecordsLight() const;
   void Record(const void* gp, int opcode, const float* center = nullptr);
   void RecordFace(const void* gp, int opcode, const float* center = nullptr);

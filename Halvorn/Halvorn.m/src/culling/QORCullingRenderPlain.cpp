@@ -191,6 +191,7 @@ bool QORCullingRender::DrawPlain(QORRep& rep, int inside) {
   } else {
     DrawPlainPart(static_cast<QOR3DCustomRep&>(part));
   }
+  if (hasOutlines) static_cast<QOROutlineCullingRender&>(*this).EndRep();
   SetCurrentRep(nullptr);
   if (_ignoreCompiledRep) EndFilterRepresentation(rep);
   return true;

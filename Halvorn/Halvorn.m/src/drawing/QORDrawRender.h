@@ -264,7 +264,7 @@ class QOR_EXPORT QORDrawRender : public QORRender, protected QORDrawRenderState 
   void GetGLViewportInSubSupportContext(QORViewpoint* viewpoint, int& x, int& y, int& width, int& height,
                                         int& offsetX, int& offsetY);
   // Components from 0 to 1; false without a colour map.
-  bool ReadColor(int index, float* color) const;
+  virtual bool ReadColor(int index, float* color) const;
 
   // While locked, the replay leaves the current material alone.
   void LockMaterialChg(unsigned lock) { _materialLock = lock; }

@@ -24,6 +24,7 @@
 #include "occurrence/VisSGObserver.h"
 #include "picking/QORNearElements.h"
 #include "reps/QOR3DRep.h"
+#include "silhouettes/QOROutlineBuilder.h"
 
 QORImplementClass(QORRep, QORBaseUnknown);
 
@@ -95,6 +96,7 @@ QORRep::~QORRep() {
   delete GetParentList();
   KeepBounds(nullptr, nullptr);
   if (_attached != 0) {
+    DropOutlineBuilder();
     UnreferenceWeakRef();
     QORVizAllocator::PermanentDeallocate(GetAttachments());
   }
@@ -553,6 +555,18 @@ uint32_t QORRep::GetMappedAs() const {
 
 void QORRep::SetMappedAs(uint32_t state) {
   if (state != 0 || GetAttachments()) MakeAttachments().mappedAs = state;
+}
+
+QOROutlineBuilder& QORRep::KeepOutlineBuilder() {
+  Attachments* const attachments = GetAttachments();
+  QOROutlineBuilder*& builder = (attachments ? *attachments : MakeAttachments()).outlineBuilder;
+  if (!builder) builder = new QOROutlineBuilder;
+  return *builder;
+}
+
+void QORRep::DropOutlineBuilder() {
+  if (Attachments* const attachments = GetAttachments())
+    delete std::exchange(attachments->outlineBuilder, nullptr);
 }
 
 void QORRep::SetHolder(QORRep* holder) {

@@ -15,6 +15,7 @@ class QORGraphicPrimitive;
 class QORManipulator;
 class QORMappingOperator;
 class QORMaterialApplication;
+class QOROutlineBuilder;
 class QORPathElement;
 class QORRender;
 class QORRepPath;
@@ -284,6 +285,10 @@ class QOR_EXPORT QORRep : public QORBaseUnknown {
   uint32_t GetMappedAs() const;
   void SetMappedAs(uint32_t state);
 
+  // For a class that has none of its own. One thread at a time asks for it.
+  QOROutlineBuilder& KeepOutlineBuilder();
+  void DropOutlineBuilder();
+
   virtual void NotifyAttribChange();
   void NotifyMatrixChange(bool matrixSet);
   void NotifyObservers(unsigned change);
@@ -316,6 +321,7 @@ class QOR_EXPORT QORRep : public QORBaseUnknown {
     QORRepWeakRef* weakRef = nullptr;
     QORRep* holder = nullptr;
     QORBoundingElement* bounds[2] = {};  // for each content, when something in the rep is hidden
+    QOROutlineBuilder* outlineBuilder = nullptr;
     uint32_t mappedAs = 0;
     std::atomic<bool> isOnlyHeld = false;  // the graph has no reference on it but those of the links
   };

@@ -111,6 +111,13 @@ QORGraphicAttributeSet AsPlainOutline(QORGraphicAttributeSet attributes) {
   return attributes;
 }
 
+QORGraphicAttributeSet GetOutlineLook(const QORRender& render, const QORGraphicAttributeSet& faces) {
+  QORGraphicAttributeSet look = AsPlainOutline({});
+  look.TakeThickness(faces.GetThickness());
+  if (!ShowsSurfaces(render)) TakeColor(look, faces);
+  return look;
+}
+
 bool IsShownOnPath(const QORRep& rep, const QORRender& render, bool alsoWhenHidden) {
   return !rep.IsFiltered() && (alsoWhenHidden || QORIsInDrawnSpace(rep.GetRepGAS(), render));
 }

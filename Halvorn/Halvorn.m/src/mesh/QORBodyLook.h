@@ -69,6 +69,8 @@ EdgeLook AsHidden(EdgeLook look);
 
 // For the outlines of a body without edges.
 QORGraphicAttributeSet AsPlainOutline(QORGraphicAttributeSet attributes);
+// The same for faces of any rep, as thick as their lines. While they aren't shown it has their colour.
+QORGraphicAttributeSet GetOutlineLook(const QORRender& render, const QORGraphicAttributeSet& faces);
 // Whether a rep that lies on a path is drawn in the space that the render shows. Custom reps, groups of
 // primitives and tubes that are free of spaces are highlighted also when they are hidden, bodies aren't.
 bool IsShownOnPath(const QORRep& rep, const QORRender& render, bool alsoWhenHidden);

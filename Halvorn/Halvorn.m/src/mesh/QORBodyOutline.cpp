@@ -39,10 +39,10 @@ void DrawOutlines(QORRender& render, QOR3DRep& rep, const QORBodyElements& body)
     look = GeomDrawingEdgeAttribute(render, body, type);
     break;
   }
+  look.SetShowMode(0);  // bodies don't hide single elements
   // Free edges that are drawn as such need no outline.
   QOROutlineBuilder* const builder = render.IsAOutlineCullingRender() ? rep.GetOutlineBuilder() : nullptr;
-  if (builder)
-    builder->SetBoundaryBarMode(!render.ViewMode(QORViewEdges) || !body.HasElements(QORVizBoundaryEdge));
+  if (builder) builder->SetBoundaryBarMode(true);
   if (render.IsDrawable(look)) render.AddInstance(&rep);
   if (!render.ViewMode(QORViewHiddenEdges)) return;
   const ElementType hidden(render, QORVizHiddenEdges);

@@ -88,7 +88,9 @@ class QOR_EXPORT QOR3DCustomRep : public QOR3DRep {
 
   bool IsLeftOut(const QORRender& render, const QORGraphicPrimitive& gp) const;
   bool IsClippedAway(QORRender& render) const;
-  void DrawGPs(QORRender& render, const Road& road, bool facesAsEdges) const;
+  void LookForOutlines(QORRender& render);
+  enum class Surfaces { Shown, AsEdges, LeftOut };
+  void DrawGPs(QORRender& render, const Road& road, Surfaces surfaces) const;
   void DrawByKind(QORRender& render, const Road& road);
   void DrawGPsOnPath(QORRender& render, const Road& road, const QORRepPath& path) const;
 

@@ -58,11 +58,15 @@ bool IsDrawable(QORRender& render, const QORGraphicAttributeSet& attributes, int
   return render.IsDrawable(attributes, index) && !(render.IsShowSpace() && attributes.GetShowMode());
 }
 
-// Lines and surfaces, which have passes of their own; curved surfaces are told by name.
-bool HasOwnPass(const QORGraphicPrimitive& gp) {
+// Curved ones are told by name.
+bool IsSurface(const QORGraphicPrimitive& gp) {
   const QORMetaClass* const meta = gp.GetMetaObject();
-  return meta->IsAKindOf(QOR3DLineGP::MetaObject()) || meta->IsAKindOf(QOR3DFaceGP::MetaObject()) ||
-         meta->IsAKindOf("QOR3DCylinderGP") || meta->IsAKindOf("QOR3DCurvedPipeGP");
+  return meta->IsAKindOf(QOR3DFaceGP::MetaObject()) || meta->IsAKindOf("QOR3DCylinderGP") ||
+         meta->IsAKindOf("QOR3DCurvedPipeGP");
+}
+
+bool HasOwnPass(const QORGraphicPrimitive& gp) {
+  return gp.GetMetaObject()->IsAKindOf(QOR3DLineGP::MetaObject()) || IsSurface(gp);
 }
 
 // A highlighted primitive on a path: faces and their edges as polygons of lines, unless they are drawn over
@@ -205,38 +209,48 @@ void QOR3DCustomRep::DrawShading(QORRender& render, int inside) {
   if (!decision) return;
   if (!inside && IsClippedAway(render)) return;
   if (!render.ViewMode(ShowingBits)) return;
-  const bool facesAsEdges = !render.ViewMode(QORViewFaces) && render.ViewMode(QORViewEdges);
+  const Surfaces surfaces = render.ViewMode(QORViewFaces)      ? Surfaces::Shown
+                            : render.ViewMode(QORViewEdges)    ? Surfaces::AsEdges
+                            : render.ViewMode(QORViewOutlines) ? Surfaces::LeftOut
+                                                               : Surfaces::Shown;
   const Road road(*this, render);
   const RayTracingFilter filter(render);
   if (render.ViewMode(QORViewOutlines)) {
-    {
-      const QORViewModeScope surfaces(render, QORViewFaces, false);
-      DrawGPs(render, road, false);
-    }
-    if (render.IsDrawable(GetRepGAS())) render.AddInstance(this);
+    LookForOutlines(render);
   } else if (render.ViewMode(QORViewHiddenLines) && render.IsDrawable(QORGraphicAttributeSet())) {
     DrawByKind(render, road);
     return;
   }
   const QORViewModeScope wireFrame(render, QORViewOutlines, false);
-  DrawGPs(render, road, facesAsEdges);
+  DrawGPs(render, road, surfaces);
 }
 
-void QOR3DCustomRep::DrawGPs(QORRender& render, const Road& road, bool facesAsEdges) const {
-  // The items have no outlines to look for, and would be seen twice.
-  if (!render.ViewMode(QORViewOutlines)) {
-    road.DrawItems([&](const QORGraphicAttributeSet& attributes, auto push) {
-      if (render.IsDrawable(attributes))
-        DrawWithType(render, attributes.GetType(), road.hasPriority, facesAsEdges, push);
-    });
+// Without QORViewFaces the render only looks at the faces.
+void QOR3DCustomRep::LookForOutlines(QORRender& render) {
+  {
+    const QORViewModeScope surfaces(render, QORViewFaces, false);
+    for (int i = 0; i < _count; ++i) {
+      const QORGPSlot slot = Slots()[i];
+      if (IsSurface(*slot.gp) && IsDrawable(render, slot.attributes, i)) slot.gp->Draw(render);
+    }
   }
+  if (render.IsDrawable(GetRepGAS())) render.AddInstance(this);
+}
+
+void QOR3DCustomRep::DrawGPs(QORRender& render, const Road& road, Surfaces surfaces) const {
+  const bool facesAsEdges = surfaces == Surfaces::AsEdges;
+  road.DrawItems([&](const QORGraphicAttributeSet& attributes, auto push) {
+    if (render.IsDrawable(attributes))
+      DrawWithType(render, attributes.GetType(), road.hasPriority, facesAsEdges, push);
+  });
   static QORShuffle shuffle("VisShuffleCustomRepGPs");
   const auto draw = [&](int i) {
     if (i >= _count) return;
     constexpr int Ahead = 4;
     if (i + Ahead < _count) __builtin_prefetch(Slots()[i + Ahead].gp);
     const QORGPSlot slot = Slots()[i];
-    if (road.IsAmongItems(slot) || IsLeftOut(render, *slot.gp) || !IsDrawable(render, slot.attributes, i))
+    if (road.IsAmongItems(slot) || IsLeftOut(render, *slot.gp) ||
+        (surfaces == Surfaces::LeftOut && IsSurface(*slot.gp)) || !IsDrawable(render, slot.attributes, i))
       return;
     DrawWithType(render, slot.attributes.GetType(), road.hasPriority, facesAsEdges,
                  [&] { road.Draw(*slot.gp, i); });

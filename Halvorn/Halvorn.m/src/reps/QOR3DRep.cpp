@@ -414,7 +414,9 @@ void QOR3DRep::SetIsValidTC(int valid) {
   }
 }
 void QOR3DRep::DropDerived(bool isOtherShape) {
-  if (isOtherShape) ForgetTextureCoordinates();
+  if (!isOtherShape) return;
+  ForgetTextureCoordinates();
+  DropOutlineBuilder();
 }
 int QOR3DRep::GetIsValidTC() {
   if (!(_modes.load(std::memory_order_acquire) & ValidTC)) return 0;
@@ -535,6 +537,10 @@ int QOR3DRep::GetRepPickMode(int mask) const {
 
 QOROutlineBuilder* QOR3DRep::GetOutlineBuilder() {
   return nullptr;
+}
+QOROutlineBuilder& QOR3DRep::FindOutlineBuilder() {
+  QOROutlineBuilder* const own = GetOutlineBuilder();
+  return own ? *own : KeepOutlineBuilder();
 }
 
 void QOR3DRep::ListGeometry(QORRepGeometry& geometry) {

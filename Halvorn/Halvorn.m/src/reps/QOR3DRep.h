@@ -114,7 +114,9 @@ class QOR_EXPORT QOR3DRep : public QORRep {
   void SetRepPickMode(int mode, int on) override;
   int GetRepPickMode(int mask) const override;
 
+  // Null for classes without one of their own; the second one serves any class.
   virtual QOROutlineBuilder* GetOutlineBuilder();
+  QOROutlineBuilder& FindOutlineBuilder();
   // For readers of geometry: adds what the rep itself shows. Here that is what GetGeomElement answers, up to
   // the first null.
   virtual void ListGeometry(QORRepGeometry& geometry);

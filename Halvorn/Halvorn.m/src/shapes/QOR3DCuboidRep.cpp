@@ -12,7 +12,6 @@
 #include "mesh/QORBodyLook.h"
 #include "primitives/QOR3DLineGP.h"
 #include "primitives/QOR3DPlanarFaceGP.h"
-#include "render/QORViewModeScope.h"
 #include "reps/QOR3DLeafRep.h"
 #include "reps/QORRepGeometry.h"
 #include "shapes/QOR3DCanonicalMeshBuilders.h"
@@ -185,9 +184,9 @@ void QOR3DCuboidRep::DrawShading(QORRender& render, int inside) {
   if (!render.ViewMode(QORViewAnyBits) || QORSGDrawShadingOverride(this, &render, inside, nullptr) ||
       IsClippedAway(render))
     return;
-  // It has none, and shows its sides.
-  const QORViewModeScope outlines(render, QORViewOutlines, false);
-  const vDrawInformation* const info = FindDrawLists(render, *this);
+  // A render that looks for outlines wants to see the sides.
+  const vDrawInformation* const info =
+      render.ViewMode(QORViewOutlines) ? nullptr : FindDrawLists(render, *this);
   if (!info) return DrawShading_Legacy(render, inside, _mask);
   Utils::ForEachDraw(render, *info, 0, [&](const DrawRecord& draw, const Utils::Look& look) {
     if (render.IsDrawable(vDrawableSemantic::IsLines(draw.kind) ? GetLookOfLines() : GetRepGAS()))

@@ -31,7 +31,7 @@ bool IsFinite(const QORMathPointf& a, const QORMathPointf& b, float radius) {
 }  // namespace
 
 void QOR3DSimpleShapeRep::DrawFace(QORRender& render) {
-  if (_face && render.ViewMode(QORViewFaces | QORViewHiddenLines) &&
+  if (_face && render.ViewMode(QORViewFaces | QORViewOutlines | QORViewHiddenLines) &&
       !QORIsClippedAway(render, GetSphere(), *_face))
     _face->Draw(render);
 }
@@ -145,7 +145,8 @@ vDrawInformation* QOR3DSimpleSphereRep::GetDrawInformation() {
 void QOR3DSimpleSphereRep::DrawShading(QORRender& render, int inside) {
   static const bool wantsLists = QORGetEnv("VisDrawInfoInVolatileSimpleSphereRep") != nullptr;
   if (!OkToDraw(render, &inside)) return;
-  const vDrawInformation* const info = wantsLists ? FindDrawLists(render, *this) : nullptr;
+  const vDrawInformation* const info =
+      wantsLists && !render.ViewMode(QORViewOutlines) ? FindDrawLists(render, *this) : nullptr;
   if (!info) return DrawFace(render);
   Utils::ForEachDraw(render, *info, 0, [&](const DrawRecord& draw, const Utils::Look& look) {
     Utils::PushDraw(render, *info, draw, look);

@@ -1,5 +1,6 @@
 #include "silhouettes/QORHLRFrame.h"
 
+#include <algorithm>
 #include <memory>
 
 #include "base/QORVisSceneGraphCompatibility.h"
@@ -32,7 +33,16 @@ QORHLRFrame::~QORHLRFrame() {
   for (QORViewpoint* const result : _results) result->Release();
 }
 
-void QORHLRFrame::Cull(list<QORViewpoint>& viewpoints) {
+// The main 3D viewpoints or, without any, whatever shows a space.
+void QORHLRFrame::MarkLineDrawings(list<QORViewpoint>& viewpoints) {
+  const bool hasMain = std::any_of(viewpoints.begin(), viewpoints.end(), QOR3DViewpoint::AsMain);
+  for (QORViewpoint* const viewpoint : viewpoints) {
+    if (hasMain ? QOR3DViewpoint::AsMain(viewpoint) != nullptr : viewpoint->Is3D() && !viewpoint->IsForTop())
+      viewpoint->SetLineDrawing();
+  }
+}
+
+bool QORHLRFrame::Cull(list<QORViewpoint>& viewpoints) {
   const QORVisSceneGraphCompatibilitySection compatibility(1);
   std::unique_ptr<QORHLRPlaneView> planeView;
   list<QORViewpoint> others;
@@ -42,7 +52,14 @@ void QORHLRFrame::Cull(list<QORViewpoint>& viewpoints) {
     else if (!planeView)
       planeView.reset(QORProtocolHLRPlaneView::FindPlaneView(viewpoint->GetRepList()));
   }
-  if (!planeView) return CullPlainly(viewpoints, QORViewEdges);
+  if (!planeView && _support.MakesLineDrawings()) {
+    MarkLineDrawings(viewpoints);
+    return false;
+  }
+  if (!planeView) {
+    CullPlainly(viewpoints, QORViewEdges);
+    return true;
+  }
 
   CullPlainly(others, QORViewFaces | QORViewEdges);
   QORHLRCullingRender render(_support);
@@ -59,6 +76,7 @@ void QORHLRFrame::Cull(list<QORViewpoint>& viewpoints) {
     if (QOR3DViewpoint* const main = QOR3DViewpoint::AsMain(viewpoint))
       CullWithout(render, maker, *planeView, *main);
   }
+  return true;
 }
 
 void QORHLRFrame::CullPlainly(list<QORViewpoint>& viewpoints, int viewMode) {

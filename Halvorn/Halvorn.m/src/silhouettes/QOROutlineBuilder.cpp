@@ -443,17 +443,50 @@ void QOROutlineBuilder::GetOutlines(const float*& points, int& count, const void
   tags = _tags.data();
 }
 
-QOR3DLineGP* QOROutlineBuilder::MakeOutlines() const {
-  if (_segments.empty()) return nullptr;
-  return new QOR3DLineGP(_segments.data(), static_cast<int>(_segments.size() / 3), QORCopyPoints,
-                         QORLineSegments);
+std::vector<QOR3DLineGP*> QOROutlineBuilder::MakeOutlines(bool asChains) const {
+  if (_segments.empty()) return {};
+  if (asChains) return MakeChains();
+  return {new QOR3DLineGP(_segments.data(), static_cast<int>(_segments.size() / 3), QORCopyPoints,
+                          QORLineSegments)};
+}
+
+std::vector<QOR3DLineGP*> QOROutlineBuilder::MakeChains() const {
+  const auto getPoint = [this](int end) {
+    const float* const point = &_segments[size_t{3} * end];
+    return Point{point[0], point[1], point[2]};
+  };
+  std::vector<int> ends(_segments.size() / 3), next(ends.size(), None);
+  std::iota(ends.begin(), ends.end(), 0);
+  std::ranges::sort(ends, {}, getPoint);
+  for (size_t i = 1; i < ends.size(); ++i) {
+    const int a = ends[i - 1], b = ends[i];
+    if (next[a] == None && getPoint(a) == getPoint(b)) next[a] = b, next[b] = a;
+  }
+  std::vector<QOR3DLineGP*> chains;
+  std::vector<bool> isDone(ends.size() / 2);
+  const auto follow = [&](int end) {
+    std::vector<Point> points;
+    for (; end != None && !isDone[end / 2]; end = next[end]) {
+      if (points.empty()) points.push_back(getPoint(end));
+      isDone[end / 2] = true;
+      end ^= 1;  // the other one of the segment
+      points.push_back(getPoint(end));
+    }
+    if (!points.empty())
+      chains.push_back(
+          new QOR3DLineGP(points[0].data(), static_cast<int>(points.size()), QORCopyPoints, QORLineOpen));
+  };
+  for (const int end : ends)
+    if (next[end] == None) follow(end);
+  for (const int end : ends) follow(end);  // around what is closed
+  return chains;
 }
 
 void QOROutlineBuilder::DrawOutlines(QORRender& render) const {
-  QOR3DLineGP* const lines = MakeOutlines();
-  if (!lines) return;
-  lines->Draw(render);
-  QORGraphicPrimitive::Destroy(lines);  // it lives on until the frame ends
+  for (QOR3DLineGP* const lines : MakeOutlines(false)) {
+    lines->Draw(render);
+    QORGraphicPrimitive::Destroy(lines);  // it lives on until the frame ends
+  }
 }
 
 void QOROutlineBuilder::ClearOutlines() {

@@ -47,10 +47,10 @@ class QOR_EXPORT QOROutlineBuilder {
   // Six floats and the tags of the two faces for each segment; the second is null at a free edge. They are
   // the builder's, until it computes or clears outlines again.
   void GetOutlines(const float*& points, int& count, const void* const*& tags) const;
-  // As one primitive in the current attributes.
+  // In the current attributes.
   void DrawOutlines(QORRender& render) const;
-  // The same for the caller; null when there are none.
-  QOR3DLineGP* MakeOutlines() const;
+  // One primitive with all segments, or chains of them, along which dashes run on. They are the caller's.
+  std::vector<QOR3DLineGP*> MakeOutlines(bool asChains) const;
   void ClearOutlines();
   // Frees the table of edges.
   void ClearOutlinesTables();
@@ -102,6 +102,7 @@ class QOR_EXPORT QOROutlineBuilder {
   void FindSlivers();
   void BuildTable();
   const void* GetTag(int triangle) const;
+  std::vector<QOR3DLineGP*> MakeChains() const;
 
   float _eye[3] = {};
   float _sight[3] = {};

@@ -1,6 +1,7 @@
 #include "silhouettes/QOROutlineCullingRender.h"
 
 #include <cmath>
+#include <string_view>
 #include <utility>
 
 #include "culling/QORDisplayList.h"
@@ -54,7 +55,30 @@ void QOROutlineCullingRender::ReadSupport() {
   _numbersFaces = ShowsOutlines() && ViewMode(QORViewMonochromeFaces) && !ViewMode(QORViewHiddenEdges);
 }
 
+int QOROutlineCullingRender::IsAKindOf(const char* className) const {
+  return (_isLineDrawing && std::string_view(className) == "QORHardHLRCullingRender") ||
+         QORCullingRender::IsAKindOf(className);
+}
+
 // Traversal.
+
+// The driver needs all that hides lines, and all that shows them.
+void QOROutlineCullingRender::BeginDraw(QORViewpoint& viewpoint, unsigned pass) {
+  _viewModeOfFrame = _viewMode;
+  _isLineDrawing = viewpoint.IsLineDrawing();
+  if (_isLineDrawing || _viewMode & QORViewHiddenLines) {
+    const int lines = _isLineDrawing ? QORViewOutlines | (_viewMode & QORViewHiddenEdges) : 0;
+    _viewMode &= ~(QORViewHiddenLines | QORViewHiddenEdges);
+    _viewMode |= QORViewFaces | QORViewEdges | lines;
+  }
+  QORCullingRender::BeginDraw(viewpoint, pass);
+}
+
+void QOROutlineCullingRender::EndDraw(QORViewpoint& viewpoint) {
+  QORCullingRender::EndDraw(viewpoint);
+  _viewMode = _viewModeOfFrame;
+  _isLineDrawing = false;
+}
 
 void QOROutlineCullingRender::DrawFurtive(list<QORViewpoint>& viewpoints, int stereoMode, float stereoValue) {
   ++_nesting;
@@ -77,11 +101,9 @@ int QOROutlineCullingRender::DrawRepresentation(QORRep& rep, int mode, void*& da
 }
 
 int QOROutlineCullingRender::EndDrawRepresentation(QORRep& rep, void*& data) {
+  if (ShowsOutlines()) EndRep();
   const int result = QORCullingRender::EndDrawRepresentation(rep, data);
-  if (ShowsOutlines()) {
-    _outlineRep = nullptr;
-    if (IsUnobservedFilterBag(rep)) --_nesting;
-  }
+  if (ShowsOutlines() && IsUnobservedFilterBag(rep)) --_nesting;
   return result;
 }
 
@@ -107,8 +129,7 @@ int QOROutlineCullingRender::IsDrawable(const QORGraphicAttributeSet& attributes
 // Faces.
 
 QOROutlineBuilder* QOROutlineCullingRender::FindBuilder() const {
-  if (_canonicalBuilder) return _canonicalBuilder.get();
-  return _outlineRep && _outlineRep->IsA3DRep() ? static_cast<QOR3DRep*>(_outlineRep)->GetOutlineBuilder()
+  return _outlineRep && _outlineRep->IsA3DRep() ? &static_cast<QOR3DRep*>(_outlineRep)->FindOutlineBuilder()
                                                 : nullptr;
 }
 
@@ -116,6 +137,7 @@ QOROutlineBuilder* QOROutlineCullingRender::PrepareBuilder() {
   const QOR3DViewpoint* const viewpoint = _hasOutlines ? nullptr : Get3DViewpoint();
   QOROutlineBuilder* const builder = viewpoint ? FindBuilder() : nullptr;
   if (!builder || std::exchange(_isBuilderReady, true)) return builder;
+  _lookOfFaces = GetCurrentAttribute();
   builder->SetView(*this, *viewpoint);
   return builder;
 }
@@ -201,15 +223,37 @@ void QOROutlineCullingRender::PushSimpleDraw(const vIndexBufferRange& range) {
 
 void QOROutlineCullingRender::AddInstance(QORRep* rep) {
   if (!rep || rep != _outlineRep || !_isBuilderReady) return;
+  if (static_cast<QOR3DRep*>(rep)->GetOutlineBuilder()) return DrawOutlines();
+  // Its class knows nothing of outlines, and leaves their look to the render.
+  const QORGraphicAttributeSet look = QORBodyLook::GetOutlineLook(*this, _lookOfFaces);
+  SetCurrentAttribute(look);
+  DrawOutlines();
+  if (!ViewMode(QORViewHiddenEdges)) return;
+  const QORBodyLook::ElementType hidden(*this, QORVizHiddenEdges);
+  SetCurrentAttribute(QORBodyLook::AsHidden({look}).attributes);
+  DrawOutlines();
+}
+
+// Not every class asks for them.
+void QOROutlineCullingRender::EndRep() {
+  if (_isBuilderReady && !static_cast<QOR3DRep*>(_outlineRep)->GetOutlineBuilder() &&
+      FindBuilder()->HasFaces())
+    AddInstance(_outlineRep);
+  _outlineRep = nullptr;
+  _isBuilderReady = false;
+}
+
+void QOROutlineCullingRender::DrawOutlines() {
   QOROutlineBuilder& builder = *FindBuilder();
   if (!_hasOutlines) builder.ComputeOutlines();
   const bool hasOwnList = _elementTypeMode == 0;
   if (hasOwnList) InheritElementType(QORVizOutlines, 1);
-  if (!IsHelping()) {
-    builder.DrawOutlines(*this);
-  } else if (QOR3DLineGP* const lines = builder.MakeOutlines()) {
-    _helperOutlines.emplace_back(lines);
+  for (QOR3DLineGP* const lines : builder.MakeOutlines(_hasOutlines)) {
     lines->Draw(*this);
+    if (IsHelping())
+      _helperOutlines.emplace_back(lines);
+    else
+      QORGraphicPrimitive::Destroy(lines);  // it lives on until the frame ends
   }
   if (hasOwnList) InheritElementType(QORVizOutlines, 0);
   _hasOutlines = !_hasOutlines && ViewMode(QORViewHiddenEdges);
@@ -219,15 +263,8 @@ void QOROutlineCullingRender::AddInstance(QORRep* rep) {
 void QOROutlineCullingRender::Draw3DCanonicalRep(QOR3DCanonicalRep& rep) {
   QORCullingRender::Draw3DCanonicalRep(rep);
   if (!ShowsOutlines()) return;
-  _canonicalBuilder = std::make_unique<QOROutlineBuilder>();
   QORRepRender::Draw3DCanonicalRep(rep);
   AddInstance(&rep);
-  if (ViewMode(QORViewHiddenEdges)) {
-    const QORBodyLook::ElementType hidden(*this, QORVizHiddenEdges);
-    SetCurrentAttribute(QORBodyLook::AsHidden({GetCurrentAttribute()}).attributes);
-    AddInstance(&rep);
-  }
-  _canonicalBuilder.reset();
 }
 
 std::unique_ptr<QORCullingRender> QOROutlineCullingRender::MakeHelper() const {
@@ -243,7 +280,7 @@ void QOROutlineCullingRender::EndHelp() {
 // The outlines of faces that are refined when they are drawn.
 
 void QOROutlineCullingRender::StartDynamicInstance(const QORGraphicAttributeSet& attributes) {
-  if (!_displayList || !_outlineRep ||
+  if (!Records() || !_outlineRep ||
       !_outlineRep->GetMetaObject()->IsAKindOf(QORVizVertexBufferRep::MetaObject()))
     return;
   SetDynOutlineFiltering(static_cast<QOR3DRep&>(*_outlineRep));
@@ -255,8 +292,7 @@ void QOROutlineCullingRender::StartDynamicInstance(const QORGraphicAttributeSet&
 }
 
 void QOROutlineCullingRender::StopDynamicInstance() {
-  if (_displayList)
-    _displayList->AddState(QORVizOutlines, QORDLValue::From(0), QORDLOpcode::OutlineComputation);
+  if (Records()) _displayList->AddState(QORVizOutlines, QORDLValue::From(0), QORDLOpcode::OutlineComputation);
 }
 
 // A colour by which the driver may tell the face from its neighbours.
@@ -270,7 +306,7 @@ void QOROutlineCullingRender::RecordFaceNumber() {
 
 void QOROutlineCullingRender::DrawQORVizUV3DFace(QORVizUV3DFace* face) {
   if (!ShowsOutlines()) return QORCullingRender::DrawQORVizUV3DFace(face);
-  if (!_displayList) return;
+  if (!Records()) return;
   if (_numbersFaces) RecordFaceNumber();
   if (_numbersFaces || ViewMode(QORViewFaces)) QORCullingRender::DrawQORVizUV3DFace(face);
   if (_numbersFaces) _displayList->SetAttribute(_currentElementType, _currentAttribute);
@@ -298,7 +334,7 @@ HRESULT QOROutlineCullingRender::ComputeBEOnScreen(const QOR3DBoundingSphere& sp
 void QOROutlineCullingRender::SetDynOutlineFiltering(QOR3DRep& rep) {
   constexpr float LargestAtCorner = 10;
   const QORViewpoint* const viewpoint = GetViewpoint();
-  _filtersOutlines = viewpoint && viewpoint->IsAnimated() && !_numbersFaces;
+  _filtersOutlines = viewpoint && viewpoint->IsAnimated() && !_numbersFaces && !_isLineDrawing;
   if (!_filtersOutlines) return;
   QORMathPoint2Df center;
   unsigned size = 0;

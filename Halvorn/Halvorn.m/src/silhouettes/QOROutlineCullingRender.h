@@ -22,6 +22,11 @@ class QOR_EXPORT QOROutlineCullingRender : public QORCullingRender {
 
   void DrawFurtive(list<QORViewpoint>& viewpoints, int stereoMode, float stereoValue) override;
   void DrawDialog(list<QORViewpoint>& viewpoints, int stereoMode, float stereoValue) override;
+  using QORCullingRender::BeginDraw;
+  void BeginDraw(QORViewpoint& viewpoint, unsigned pass) override;
+  void EndDraw(QORViewpoint& viewpoint) override;
+  // While hidden lines are removed, also of "QORHardHLRCullingRender".
+  int IsAKindOf(const char* className) const override;
   using QORCullingRender::DrawRepresentation;
   int DrawRepresentation(QORRep& rep, int mode, void*& data) override;
   int EndDrawRepresentation(QORRep& rep, void*& data) override;
@@ -33,6 +38,7 @@ class QOR_EXPORT QOROutlineCullingRender : public QORCullingRender {
     _outlineRep = &rep;
     _isBuilderReady = _hasOutlines = false;
   }
+  void EndRep();
 
   // In one colour, transparent faces are left out unless they are drawn opaque.
   using QORCullingRender::IsDrawable;
@@ -91,13 +97,15 @@ class QOR_EXPORT QOROutlineCullingRender : public QORCullingRender {
   template <class Builder>
   void FeedTube(auto& gp);
   void FeedMesh(const QOR3DBoundingGP& gp, QOROutlineBuilder& builder);
+  void DrawOutlines();
   void RecordFaceNumber();
 
-  std::unique_ptr<QOROutlineBuilder> _canonicalBuilder;  // while a canonical rep is drawn
-  QORRep* _outlineRep = nullptr;                         // the rep at hand, while outlines are shown
+  QORRep* _outlineRep = nullptr;  // the rep at hand, while outlines are shown
   bool _isBuilderReady = false;
-  bool _hasOutlines = false;  // the first of two calls of AddInstance has been
+  QORGraphicAttributeSet _lookOfFaces;  // the first one, once the builder is ready
+  bool _hasOutlines = false;            // the first of two calls of AddInstance has been
   std::vector<QORHolder<QORGraphicPrimitive>> _helperOutlines;  // for the main thread to let go
+  int _viewModeOfFrame = 0;                                     // may differ from that of its view
   int _nesting = 0;  // of furtive and dialog drawing and of filter bags
   bool _numbersFaces = false;
   int _lastFaceNumber = 0;

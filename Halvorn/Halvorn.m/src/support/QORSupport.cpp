@@ -186,10 +186,7 @@ void QORSupport::_PerformDraw(QORViewpoint*, short, short forceSprites) {
       if (clone) clones.AppendItem(clone);
   }
   QORHLRFrame hiddenLines(*this);
-  if (!_seeThruMode && ViewMode(QORViewHiddenLines))
-    hiddenLines.Cull(clones);
-  else
-    CullClones(clones);
+  if (!ViewMode(QORViewHiddenLines) || !hiddenLines.Cull(clones)) CullClones(clones);
   DrawClones(clones);
   ResetDL(clones);
   VisResourceManager::GetInstance()->Clean();

@@ -132,8 +132,9 @@ class QOR_EXPORT QORSupport : public QORCallbackManager {
   // One for the process.
   virtual QORCharacterFont* GetCharacterFont() const;
 
-  // What is drawn, and how, as bits of QORViewModeBit. While see-through is on, the view mode is that of the
-  // reps in front.
+  // What is drawn, and how, as bits of QORViewModeBit. Some push others out for good: QORViewHiddenLines the
+  // faces and edges, and these it, also in one call. So switch them on to end it. While see-through is on,
+  // the view mode is that of the reps in front.
   virtual void SetViewMode(int bits, int on);
   int GetViewMode() const {
     return _seeThruMode ? QORViewFaces | QORViewEdges | QORViewMaterials : _settings.viewMode;
@@ -399,6 +400,9 @@ class QOR_EXPORT QORSupport : public QORCallbackManager {
   virtual bool IsNewVisu() const { return false; }
   // Whether the driver itself draws the highlights that aren't plain.
   virtual bool HasAdvancedHighlights() const { return true; }
+  // Whether the driver removes hidden lines by itself, from the faces, edges and outlines of an ordinary
+  // frame. QORViewpoint::IsLineDrawing tells where.
+  virtual bool MakesLineDrawings() const { return false; }
 
   // Its graphics context.
   virtual int SetContext() { return 1; }

@@ -57,6 +57,9 @@ class QOR_EXPORT QORViewpoint : public QOREventSubscriber {
   // The camera for them. It is no main viewpoint: filters, cuts and background are those of a scene.
   virtual QORViewpoint* CloneCameraForTop();
   bool IsForTop() const { return _isForTop; }
+  // For one frame: its hidden lines are removed, by the driver.
+  bool IsLineDrawing() const { return _isLineDrawing; }
+  void SetLineDrawing() { _isLineDrawing = true; }
   virtual int SizeOf() = 0;
 
   virtual QORPooledDisplayList* GetPooledDisplayList();
@@ -234,6 +237,7 @@ class QOR_EXPORT QORViewpoint : public QOREventSubscriber {
   unsigned char _mainDialog = 0;
   unsigned char _v3d = 0;
   bool _isForTop = false;
+  bool _isLineDrawing = false;
   int _vidRepCount = 0;
   int _spriteUpToDate = 0;
   QORUnicodeString _algo[3];
