@@ -169,7 +169,8 @@ class SoftAssembly final : public vIVertexAssembly {
   static void operator delete(void* assembly) { QORVizAllocator::PermanentDeallocate(assembly); }
 
   ~SoftAssembly() override {
-    for (const SoftStreams::Mark& mark : marks) *mark = true;
+    for (const auto& each : marks)
+      if (const SoftStreams::Mark mark = each.lock()) *mark = true;
     Set(vertices, nullptr);
     Set(indices, nullptr);
     for (SoftStream*& set : sets) Set(set, nullptr);
@@ -196,7 +197,7 @@ class SoftAssembly final : public vIVertexAssembly {
 
   SoftStream *vertices = nullptr, *indices = nullptr;
   std::vector<SoftStream*> sets;
-  mutable QORPermanentVector<SoftStreams::Mark> marks;
+  mutable QORPermanentVector<SoftStreams::Mark::weak_type> marks;  // whoever holds them may end first
 };
 
 class SoftBufferFactory final : public vIDrawable::BufferFactory {
@@ -290,8 +291,11 @@ std::vector<float> SoftStreams::ReadColumn(Stream& stream, Stream::AttributeRole
 
 void SoftStreams::MarkAtEnd(const vIVertexAssembly& assembly, const Mark& mark) {
   const auto* const own = dynamic_cast<const SoftAssembly*>(&assembly);
-  if (!own || std::ranges::count(own->marks, mark)) return;
-  std::erase_if(own->marks, [](const Mark& each) { return each.use_count() == 1; });
+  const auto isMark = [&](const Mark::weak_type& each) {
+    return !each.owner_before(mark) && !mark.owner_before(each);
+  };
+  if (!own || std::ranges::any_of(own->marks, isMark)) return;
+  std::erase_if(own->marks, [](const Mark::weak_type& each) { return each.expired(); });
   own->marks.push_back(mark);
 }
 

@@ -3,9 +3,13 @@
 #include <latch>
 #include <poll.h>
 #include <stdexcept>
+#include <sys/resource.h>
 #include <thread>
+#include <unistd.h>
 
 #include "base/QORVizAllocator.h"
+#include "support/OwnProcess.h"
+#include "threading/QORParallelFor.h"
 #include "threading/QORThreadPool.h"
 #include "threading/QORThreadingClient.h"
 #include "threading/QORThreadingServices.h"
@@ -249,6 +253,17 @@ TEST(ThreadPool, ThreadsGoBackByThemselves) {
   }
   while (pool.GetNbRemainingThreads() < 3) QORSleep(1);
   EXPECT_EQ(task->runs, 300);
+}
+
+TEST(ParallelFor, WorksOnTheThreadsThatTheSystemAllows) {
+  ExpectInOwnProcess([] {
+    constexpr uid_t Nobody = 65534;  // the superuser knows no limits
+    constexpr rlimit Few{1, 1};
+    if ((geteuid() == 0 && setuid(Nobody) != 0) || setrlimit(RLIMIT_NPROC, &Few) != 0) return false;
+    std::atomic<int> done{0};
+    QORParallelFor(10000, [&](size_t) { ++done; });
+    return done == 10000;
+  });
 }
 
 }  // namespace

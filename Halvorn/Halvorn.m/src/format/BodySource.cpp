@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <map>
+#include <new>
 
 #include "format/HeldFile.h"
 #include "format/QORQMVRep.h"
@@ -11,13 +12,18 @@
 void BodySource::MakeProxies(const QORRep& owner, std::span<QORRep* const> bodies) {
   std::vector<QORReplacement> replacements;
   _bodyCount = bodies.size();
-  for (size_t i = 0; i < bodies.size(); ++i) {
-    auto* const proxy =
-        QORQMVRep::FindAbove(*bodies[i]) == &owner ? RepSubstitutes::MakeProxy(*bodies[i]) : nullptr;
-    if (!proxy) continue;
-    proxy->SetRepPosInStreamer(static_cast<int>(i));
-    proxy->SetSource(shared_from_this());
-    replacements.push_back({bodies[i], proxy});
+  try {
+    for (size_t i = 0; i < bodies.size(); ++i) {
+      auto* const proxy =
+          QORQMVRep::FindAbove(*bodies[i]) == &owner ? RepSubstitutes::MakeProxy(*bodies[i]) : nullptr;
+      if (!proxy) continue;
+      proxy->SetRepPosInStreamer(static_cast<int>(i));
+      proxy->SetSource(shared_from_this());
+      replacements.push_back({bodies[i], proxy});
+    }
+  } catch (const std::bad_alloc&) {  // the bodies stay
+    for (const auto& [body, proxy] : replacements) proxy->Destroy();
+    return;
   }
   QORReplaceReps(replacements);
   for (const auto& [body, proxy] : replacements)

@@ -2,6 +2,7 @@
 
 #include <new>
 
+#include "System/QORNewOrThrow.h"
 #include "format/VisPrimitiveStream.h"
 #include "geometry/QOR4x4Matrix.h"
 #include "reps/VisPrimitiveGroupRep.h"
@@ -68,7 +69,7 @@ void PrimitiveGroupForm::Write(QORStreamer& streamer, const VisAttribute& attrib
 }
 
 VisAttribute* PrimitiveGroupForm::ReadAttribute(QORStreamer& streamer) {
-  QORHolder<VisAttribute> attribute(new VisAttribute);
+  QORHolder<VisAttribute> attribute(QORNewOrThrow<VisAttribute>());
   unsigned char content;
   streamer.ReadUChar(content);
   if (content & HasSet) streamer.ReadAttribute(attribute->_set.emplace());
@@ -80,8 +81,7 @@ VisAttribute* PrimitiveGroupForm::ReadAttribute(QORStreamer& streamer) {
   }
   if (streamer.ReadBoolean()) streamer.ReadFloat(attribute->_fixedSize.emplace());
   if (streamer.ReadBoolean()) {
-    attribute->_textureMatrix.reset(new QOR4x4Matrix);
-    if (!attribute->_textureMatrix) throw std::bad_alloc();
+    attribute->_textureMatrix.reset(QORNewOrThrow<QOR4x4Matrix>());
     attribute->_textureMatrix->UnStream(streamer);
   }
   return attribute.release();

@@ -3,6 +3,7 @@
 #include <mutex>
 
 #include "System/QORMutex.h"
+#include "System/QORNewOrThrow.h"
 #include "drawing/QORGraphicsDriver.h"
 #include "format/QORResourceQMVContainer.h"
 
@@ -35,7 +36,7 @@ Image ReadImageInPlace(QORStreamer& streamer) {
   if (isShared) streamer.ReadInt(index);
   if (isShared && streamer.IsValidIndex(index))
     return streamer.GetMultiRefObject<QORTexturePixelImage>(index);
-  Image image = new QORTexturePixelImage(1, 1, L);
+  Image image = QORNewOrThrow<QORTexturePixelImage>(1, 1, L);
   image->Release();
   if (FAILED(image->UnStream(streamer))) streamer.SetCorrupted();
   if (streamer.IsCorrupted()) return nullptr;

@@ -3,6 +3,7 @@
 #include <array>
 
 #include "System/QORGetEnv.h"
+#include "System/QORNewOrThrow.h"
 #include "System/QORString.h"
 #include "format/QORResourceQMVContainer.h"
 #include "materials/QORCgfxKvfxConverter.h"
@@ -65,7 +66,7 @@ uint32_t Read(QORStreamer& streamer, Coding coding) {
 }
 
 Material ReadPlainMaterial(QORStreamer& streamer) {
-  const Material material = new QORGraphicMaterial;
+  const Material material = QORNewOrThrow<QORGraphicMaterial>();
   material->Release();
   material->UnStream(streamer);
   return material;

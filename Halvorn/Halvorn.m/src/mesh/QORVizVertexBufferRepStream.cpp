@@ -6,6 +6,7 @@
 #include <typeinfo>
 
 #include "System/QORHolder.h"
+#include "System/QORNewOrThrow.h"
 #include "mesh/QORViz3DLODFace.h"
 #include "mesh/QORVizExtendedPrimitiveSetWithMaterial.h"
 #include "mesh/QORVizSimplePrimitiveSet.h"
@@ -43,8 +44,8 @@ void ReadVertices(QORStreamer& streamer, QORVizVertexBuffer* buffer, unsigned& v
 QORViz3DFace* ReadLevel(QORStreamer& streamer) {
   unsigned char tag;
   streamer.ReadUChar(tag);
-  QORViz3DFace* const face = tag == FaceTag                      ? new QORViz3DFace
-                             : tag == QORViz3DLODFace::StreamTag ? new QORViz3DLODFace
+  QORViz3DFace* const face = tag == FaceTag                      ? QORNewOrThrow<QORViz3DFace>()
+                             : tag == QORViz3DLODFace::StreamTag ? QORNewOrThrow<QORViz3DLODFace>()
                                                                  : nullptr;
   if (face) face->UnStream(streamer);
   return face;

@@ -4,6 +4,7 @@
 #include <cstdlib>
 #include <utility>
 
+#include "System/QORNewOrThrow.h"
 #include "adapters/VisSGAdapter.h"
 #include "base/QORSizeInBytes.h"
 #include "base/QORVizMetaClass.h"
@@ -228,7 +229,7 @@ void QOR3DEdgeGP::UnStream(QORStreamer& streamer) {
   if (version >= BaseFieldsVersion) QORGraphicPrimitive::UnStream(streamer);
   if (version >= PartsVersion) {
     if (!streamer.LightDataStreaming()) return;
-    SetVizPrimitive(new QORViz3DEdge, 0);
+    SetVizPrimitive(QORNewOrThrow<QORViz3DEdge>(), 0);
     _edge->UnStream(streamer);
     return;
   }

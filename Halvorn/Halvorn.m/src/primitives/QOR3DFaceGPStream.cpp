@@ -4,6 +4,7 @@
 #include <utility>
 #include <vector>
 
+#include "System/QORNewOrThrow.h"
 #include "mesh/QORViz3DFaceVertexBuffer.h"
 #include "primitives/QOR3DFaceGP.h"
 #include "primitives/QORPrimitiveStream.h"
@@ -129,7 +130,7 @@ void QOR3DFaceGP::UnStream(QORStreamer& streamer) {
 
 void QOR3DFaceGP::UnStreamParts(QORStreamer& streamer) {
   if (streamer.LightDataStreaming()) {
-    SetVizPrimitive(new QORViz3DFace, 0);
+    SetVizPrimitive(QORNewOrThrow<QORViz3DFace>(), 0);
     _face->UnStream(streamer);
     UnStreamBuffer(streamer);
   }

@@ -1,6 +1,7 @@
 #include "primitives/QOR3DImagePixelGP.h"
 
 #include "Image/QORPixelImage.h"
+#include "System/QORNewOrThrow.h"
 #include "System/QORSysLogAbend.h"
 #include "geometry/QOR4x4Matrix.h"
 #include "geometry/QORViewport.h"
@@ -145,7 +146,7 @@ void QOR3DImagePixelGP::UnStream(QORStreamer& streamer) {
   streamer.ReadUChar(hasImage);
   if (streamer.IsCorrupted() || !hasImage) return;
   if (_image) _image->Release();
-  _image = new QORPixelImage;
+  _image = QORNewOrThrow<QORPixelImage>();
   _image->UnStream(streamer);
   streamer.ReadFloat(&_anchor.x, 3);
   for (int* const value : {&_offsetX, &_offsetY, &_alphaMode}) streamer.ReadInt(*value);

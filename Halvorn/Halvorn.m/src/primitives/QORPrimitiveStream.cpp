@@ -8,6 +8,7 @@
 #include <unordered_set>
 #include <vector>
 
+#include "System/QORNewOrThrow.h"
 #include "graph/QORGPSlots.h"
 #include "mesh/QORViz3DEdge.h"
 #include "mesh/QORViz3DFace.h"
@@ -405,8 +406,7 @@ bool QORPrimitiveStream::Read(QORStreamer& streamer, QORVizVertexBuffer*& buffer
     buffer ? static_cast<void>(buffer->AddRef()) : streamer.SetCorrupted();
     return false;
   }
-  buffer = new QORViz3DFaceMutableVertexBuffer;
-  if (!buffer) throw std::bad_alloc();
+  buffer = QORNewOrThrow<QORViz3DFaceMutableVertexBuffer>();
   if (origin == SharedBuffer) streamer.RegisterObject(buffer);
   vertices == Whole ? buffer->UnStream(streamer) : buffer->PartUnStreamHeader(streamer);
   return true;

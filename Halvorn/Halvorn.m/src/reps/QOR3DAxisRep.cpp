@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <utility>
 
+#include "System/QORNewOrThrow.h"
 #include "adapters/VisSG3DNodeAdapter.h"
 #include "adapters/VisSGLeafAdapter.h"
 #include "composites/QORSGDrawOverride.h"
@@ -110,7 +111,7 @@ void QOR3DAxisRep::UnStream(QORStreamer& streamer) {
     QORGraphicPrimitive::Destroy(
         std::exchange(arrow, QORPrimitiveStream::ReadOptional<QOR3DFixedArrowGP>(streamer)));
   if (_matrix) _matrix->Release();
-  _matrix = streamer.ReadBoolean() ? new QOR4x4Matrix : nullptr;
+  _matrix = streamer.ReadBoolean() ? QORNewOrThrow<QOR4x4Matrix>() : nullptr;
   if (_matrix) _matrix->UnStream(streamer);
   ClearDrawInformation();
 }

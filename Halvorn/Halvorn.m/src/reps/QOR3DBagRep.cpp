@@ -6,6 +6,7 @@
 
 #include "Engine/VisSGTypes.h"
 #include "System/QORGetEnv.h"
+#include "System/QORNewOrThrow.h"
 #include "System/QORUuid.h"
 #include "adapters/VisSG3DNodeGroupAdapter.h"
 #include "base/QORSizeInBytes.h"
@@ -115,7 +116,7 @@ void QOR3DBagRep::UnStream(QORStreamer& streamer) {
   streamer.ReadUChar(content);
   if (_matrix) std::exchange(_matrix, nullptr)->Release();
   if (content & HasMatrix) {
-    _matrix = new QOR4x4Matrix;
+    _matrix = QORNewOrThrow<QOR4x4Matrix>();
     _matrix->UnStream(streamer);
   }
   if (!(content & HasUuid)) return;

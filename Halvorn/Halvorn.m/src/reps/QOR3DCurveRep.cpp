@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <utility>
 
+#include "System/QORNewOrThrow.h"
 #include "geometry/CreateBoundingSphere.h"
 #include "graph/QORRepCallbackManager.h"
 #include "graph/QORRepChange.h"
@@ -23,8 +24,8 @@ static QOR3DPolylineGP* ReadPolyline(QORStreamer& streamer) {
   const float* points;
   int count, kind;
   line->GetReadOnly(&points, &count, &kind);
-  auto* const polyline = new QOR3DPolylineGP(points, count, QORCopyPoints);
-  if (polyline) polyline->SetZRWId(line->GetZRWId());
+  auto* const polyline = QORNewOrThrow<QOR3DPolylineGP>(points, count, QORCopyPoints);
+  polyline->SetZRWId(line->GetZRWId());
   line->Release();
   return polyline;
 }

@@ -3,6 +3,7 @@
 #include <utility>
 #include <vector>
 
+#include "System/QORNewOrThrow.h"
 #include "graph/QORRepPath.h"
 #include "primitives/QOR3DMirrorGP.h"
 #include "primitives/QORPrimitiveStream.h"
@@ -115,7 +116,7 @@ void QOR3DMirrorRep::UnStream(QORStreamer& streamer) {
   streamer.ReadUInt(passCount);
   auto* const surface = QORPrimitiveStream::ReadOptional<QOR3DPlanarFaceGP>(streamer);
   const bool isRead = surface && !streamer.IsCorrupted();
-  QORGraphicPrimitive::Destroy(std::exchange(_gp, isRead ? new QOR3DMirrorGP(*surface) : nullptr));
+  QORGraphicPrimitive::Destroy(std::exchange(_gp, isRead ? QORNewOrThrow<QOR3DMirrorGP>(*surface) : nullptr));
   QORGraphicPrimitive::Destroy(surface);
   if (_gp) _gp->SetBlurring(level, passCount);
 }

@@ -2,6 +2,7 @@
 
 #include <numbers>
 
+#include "System/QORNewOrThrow.h"
 #include "base/QORSizeInBytes.h"
 #include "graph/QORVizElementType.h"
 #include "render/QORRender.h"
@@ -79,6 +80,6 @@ void QORVizVoxelRep::Stream(QORStreamer& streamer, int writeTag) {
 
 void QORVizVoxelRep::UnStream(QORStreamer& streamer) {
   QOR3DRep::UnStream(streamer);
-  _voxels.reset(new QORVizVoxelGP);
+  _voxels.reset(QORNewOrThrow<QORVizVoxelGP>());
   _voxels->UnStream(streamer);
 }

@@ -2,11 +2,12 @@
 
 #ifdef __SANITIZE_THREAD__
 
+#include <algorithm>
 #include <atomic>
 #include <exception>
 #include <mutex>
-#include <thread>
-#include <vector>
+
+#include "System/QORRunOnThreads.h"
 
 // The check sees nothing of how oneTBB's library orders its threads, and would report each task.
 void QORParallelFor(size_t count, const std::function<void(size_t)>& task) {
@@ -21,10 +22,7 @@ void QORParallelFor(size_t count, const std::function<void(size_t)>& task) {
       std::call_once(failed, [&] { failure = std::current_exception(); });
     }
   };
-  std::vector<std::jthread> others;
-  for (size_t i = 1; i < 4 && i < count; ++i) others.emplace_back(work);
-  work();
-  others.clear();
+  QORRunOnThreads(std::min<size_t>(count, 4), work);
   if (failure) std::rethrow_exception(failure);
 }
 

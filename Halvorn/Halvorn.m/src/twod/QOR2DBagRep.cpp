@@ -2,6 +2,7 @@
 
 #include <utility>
 
+#include "System/QORNewOrThrow.h"
 #include "adapters/VisSG2DNodeAdapter.h"
 #include "adapters/VisSGNodeGroupAdapter.h"
 #include "base/QORSizeInBytes.h"
@@ -259,6 +260,6 @@ void QOR2DBagRep::UnStream(QORStreamer& streamer) {
   float m[6];
   streamer.ReadFloat(m, 6);
   // Leaves the box as it was read.
-  _matrix = new QOR3x3Matrix(QORMathVector2Df(m[0], m[1]), QORMathVector2Df(m[2], m[3]),
-                             QORMathPoint2Df(m[4], m[5]));
+  _matrix = QORNewOrThrow<QOR3x3Matrix>(QORMathVector2Df(m[0], m[1]), QORMathVector2Df(m[2], m[3]),
+                                        QORMathPoint2Df(m[4], m[5]));
 }

@@ -1,6 +1,7 @@
 #include "twod/QOR2DImagePixelGP.h"
 
 #include "Image/QORPixelImage.h"
+#include "System/QORNewOrThrow.h"
 #include "base/QORVizMetaClass.h"
 #include "render/QORRender.h"
 #include "stream/QORStreamer.h"
@@ -62,6 +63,6 @@ void QOR2DImagePixelGP::UnStream(QORStreamer& streamer) {
   streamer.ReadUChar(hasImage);
   if (!hasImage) return;
   if (_image) _image->Release();
-  _image = new QORPixelImage;
+  _image = QORNewOrThrow<QORPixelImage>();
   _image->UnStream(streamer);
 }
