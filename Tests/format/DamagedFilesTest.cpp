@@ -62,14 +62,12 @@ TEST(DamagedFiles, NeitherCrashNorHang) {
       byte = static_cast<char>(random() % 2 ? byte ^ 1 << random() % 8 : random() % 2 ? 255 : random());
     }
   };
-  ReportCapture reports;  // one tells why a file is refused, others what is missing in it
+  ReportCapture reports;  // one tells why a file is refused, others that it names fonts that aren't there
   const auto load = [&](const std::string& damaged) {
     const qmvFileStatus read = Load(damaged, 2);
     EXPECT_EQ(read.status == 0, read.root != nullptr);
-    const auto isRefusal = [](const std::string& text) {
-      return text.starts_with("A file ") || text.starts_with("This is no ");
-    };
-    EXPECT_EQ(std::ranges::count_if(reports.Texts(), isRefusal), read.root ? 0 : 1);
+    const auto isOfAFile = [](const std::string& text) { return text.find("font") == text.npos; };
+    EXPECT_EQ(std::ranges::count_if(reports.Texts(), isOfAFile), read.root ? 0 : 1);
     return Root(read.root);
   };
   for (size_t i = 0; i < 50; ++i) EXPECT_FALSE(load(file.substr(0, i * file.size() / 50)));

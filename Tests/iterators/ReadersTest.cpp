@@ -2,6 +2,7 @@
 #include <gtest/gtest.h>
 
 #include "clouds/QOR3DUniformLatticeRep.h"
+#include "primitives/QOR3DArcEllipseGP.h"
 #include "reps/QOR3DLodRep.h"
 #include "reps/QORVid3DBagRep.h"
 #include "reps/VisPrimitiveGroupBuilder.h"
@@ -13,6 +14,7 @@
 #include "shapes/QOR3DCylinderRep.h"
 #include "support/BoxBodies.h"
 #include "support/SceneMeasurer.h"
+#include "support/Stage.h"
 #include "support/UVCylinder.h"
 #include "visit/VisSGVisitor.h"
 
@@ -137,6 +139,37 @@ TEST(Readers, FindTheSolidInEveryClassOfRep) {
     graph.CreateReadOnlyTransaction(cursor);
     EXPECT_NEAR(ReadVolume(*cursor), inTransactions, 0.05 * volume);
     graph.CloseTransaction(cursor);
+  }
+}
+
+TEST(Readers, GetTheLinesOfAnArc) {
+  struct Lines : QORVizIteratorVisitor, VisSGOperatingVisitor {
+    void VisitCurve(QORVizCurveIterator& curve) override {
+      void* handle = nullptr;
+      curve.StartIteration(handle, QORVizIterateVertices);
+      for (QORVizCurveIterator::QORVizCurveItem item; SUCCEEDED(curve.GetNext(handle, item));)
+        points.emplace_back(item.vertex);
+      curve.EndIteration(handle);
+    }
+    HRESULT VisitLine(_VisDataType, void* from, void*) override {
+      points.emplace_back(static_cast<float*>(from));
+      return S_OK;
+    }
+    std::vector<QORMathPoint> points;
+  };
+  const Scene scene(
+      MakeRep(new QOR3DArcCircleGP({1, 2, 3}, {0, 0, 1}, 50, {1, 0, 0}, 0, static_cast<float>(M_PI), 0), {}));
+  for (const bool byInterfaces : {false, true}) {
+    const Held<Lines> lines(new Lines);
+    if (byInterfaces) {
+      VisSGVisitor visitor(lines.get());
+      visitor.VisitSG(*scene->GetIVisSGNode());
+      visitor.SetOperatingVisitor(nullptr);
+    } else {
+      lines->QORVizIteratorVisitor::Visit(*scene);
+    }
+    ASSERT_GT(lines->points.size(), 10u);
+    for (const QORMathPoint& point : lines->points) ASSERT_NEAR(point.DistanceTo({1, 2, 3}), 50, 0.01);
   }
 }
 

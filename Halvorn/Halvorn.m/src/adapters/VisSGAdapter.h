@@ -56,7 +56,7 @@ class VisSGAdapter : public Interface {
   Object* Adapted() { return reinterpret_cast<Object*>(reinterpret_cast<void**>(this) + 1); }
 };
 
-// Of a primitive. Meshes, curves and 3D points have items.
+// Of a primitive. Meshes, curves and 3D points have items, and so have arcs among the other 3D primitives.
 template <class Interface, class Primitive>
 class VisSGPrimitiveAdapter : public VisSGAdapter<Interface, Primitive> {
  public:
@@ -90,7 +90,7 @@ class VisSGPrimitiveAdapter : public VisSGAdapter<Interface, Primitive> {
   HRESULT EndVisit(VisSGVisitor& visitor) override { return VisSGVisit::End(*this, visitor); }
 
  private:
-  static constexpr bool HasItems = std::derived_from<Interface, IVisSG3DMesh> ||
-                                   std::derived_from<Interface, IVisSG3DCurve> ||
-                                   std::derived_from<Interface, IVisSG3DPoint>;
+  static constexpr bool HasItems =
+      std::derived_from<Interface, IVisSG3DMesh> || std::derived_from<Interface, IVisSG3DCurve> ||
+      std::derived_from<Interface, IVisSG3DPoint> || std::same_as<Interface, IVisSG3DPrimitive>;
 };

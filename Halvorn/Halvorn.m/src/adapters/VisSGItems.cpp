@@ -12,9 +12,9 @@
 #include "mesh/QORVizUV3DPrimitives.h"
 #include "mesh/QORVizVertexBuffer.h"
 #include "primitives/QOR3DEdgeGP.h"
-#include "primitives/QOR3DIndexedLineGP.h"
 #include "primitives/QOR3DLineGP.h"
 #include "primitives/QOR3DMarkerGP.h"
+#include "primitives/QORMadePrimitives.h"
 #include "surfacic/QORVizUV3DRep.h"
 
 namespace {
@@ -138,7 +138,9 @@ struct Iteration {
   Vertices vertices;
   Run run;
   unsigned mask = 0;
-  std::unique_ptr<QORVizRefinementLevel> refined;  // what it goes over, if that was made for it
+  // What it goes over, if that was made for it.
+  std::unique_ptr<QORVizRefinementLevel> refined;
+  QORHolder<QORGraphicPrimitive> made;
 };
 
 struct FaceIteration : Iteration {
@@ -233,9 +235,13 @@ Iteration* Over(const QORGraphicPrimitive& gp) {
   if (const auto* const face = dynamic_cast<const QOR3DBoundingGP*>(&gp)) return new FaceGPIteration(*face);
   if (const auto* const edge = dynamic_cast<const QOR3DEdgeGP*>(&gp)) return new EdgeGPIteration(*edge);
   if (const auto* const marker = dynamic_cast<const QOR3DMarkerGP*>(&gp)) return OverMarker(*marker);
-  if (dynamic_cast<const QOR3DIndexedLineGP*>(&gp)) return new Iteration;
   const auto* const line = dynamic_cast<const QOR3DLineGP*>(&gp);
-  if (!line) return nullptr;
+  if (!line) {
+    QORHolder<QORGraphicPrimitive> made = QORMakeLine(gp);
+    Iteration* const iteration = made ? Over(*made) : nullptr;
+    if (iteration) iteration->made = std::move(made);
+    return iteration;
+  }
   const float* points = nullptr;
   int count = 0, kind = 0;
   line->GetReadOnly(&points, &count, &kind);

@@ -6,10 +6,10 @@ class QORGraphicPrimitive;
 class QORVizPrimitive;
 class QORVizVertexBuffer;
 
-// Cuts faces, lines and markers into items: the triangles of a face, each of its strips and fans, a polyline,
-// the points of a marker. A strip, a loop or a fan whose type the mask lacks comes as separate triangles or
-// segments. Lines of coarse bodies, and their faces and edges with the dynamic flag, come as fine as their
-// refinement level says. Items are read before their iteration ends.
+// Cuts faces, lines, arcs and markers into items: the triangles of a face, each of its strips and fans, a
+// polyline, the points of a marker. A strip, a loop or a fan whose type the mask lacks comes as separate
+// triangles or segments. Lines of coarse bodies, and their faces and edges with the dynamic flag, come as
+// fine as their refinement level says. Items are read before their iteration ends.
 namespace VisSGItems {
 
 // E_NOTIMPL for a primitive of another kind.

@@ -142,7 +142,7 @@ HRESULT VisSGVisit::NodeAndGeometry(IVisSGNode& node, VisSGVisitor& visitor, boo
   rep.EndIterationOnChildren(children);
   if (FAILED(result) || !goOn || hasChildren) return result;
   const QORRepGeometry geometry(rep);
-  if (geometry.GetCount() == 0) QORReportUnreadable(rep);
+  geometry.ReportLoss();
   for (size_t i = 0; i < geometry.GetCount(); ++i) {
     const QORHolder<QORGraphicPrimitive> gp = geometry.GetPrimitive(i);
     const QORGraphicAttributeSet look = geometry.GetLook(i);

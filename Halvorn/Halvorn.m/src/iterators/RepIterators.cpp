@@ -195,6 +195,7 @@ class GeometryCollectionIterator final : public QORVizIndexedCollectionIterator 
 
   unsigned GetID() override { return _rep.GetDIZId(); }
   bool IsEmpty() const { return _geometry.GetCount() == 0; }
+  void ReportLoss() const { _geometry.ReportLoss(); }
 
  private:
   bool HasItem(unsigned index) override { return index < _geometry.GetCount(); }
@@ -294,9 +295,8 @@ class PlainNodeIterator final : public QOR3DRepSceneGraphIterator<QOR3DRep> {
   }
 
   void Accept(QORVizIteratorVisitor& visitor, void* data) override {
-    if (_children.empty() && !QORHolder<QORVizCollectionIterator>(GetCollectionIterator()))
-      QORReportUnreadable(_rep);
     QOR3DRepSceneGraphIterator::Accept(visitor, data);
+    if (_collection) _collection->ReportLoss();
   }
 
   int IsLeaf() override { return _children.empty(); }

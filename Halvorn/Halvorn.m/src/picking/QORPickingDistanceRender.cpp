@@ -1,18 +1,13 @@
 #include "picking/QORPickingDistanceRender.h"
 
 #include <cmath>
-#include <limits>
 
 #include "picking/QORPickPathList.h"
 
 QORPickingDistanceRender::QORPickingDistanceRender(const QORSupport& support, float x, float y,
-                                                   float halfSize, QORPickPathList& hits, Measure measure)
-    : QORPickingRender(support, x, y, halfSize, halfSize, hits), _measure(measure) {
-  _current_path->SetDistance(GetNoDistance());
-}
-
-float QORPickingDistanceRender::GetNoDistance() const {
-  return _measure == Measure::Pixels ? 100000 : std::numeric_limits<float>::max();
+                                                   float halfSize, QORPickPathList& hits)
+    : QORPickingRender(support, x, y, halfSize, halfSize, hits) {
+  _current_path->SetDistance(NoDistance);
 }
 
 int QORPickingDistanceRender::SetPickPath(const QORMathPoint& point, const QORMathDirectionf& direction,
@@ -28,7 +23,7 @@ int QORPickingDistanceRender::SetPickPath(const QORMathPoint& point, const QORMa
   path.SetDimension(dimension);
   path.SetId(id);
   path.SetPrimitiveItem(_visPrimitiveItem, _visPrimitiveKind);
-  path.SetDistance(_measure == Measure::Pixels ? std::floor(distance * 1000) / 1000 : distance);
+  path.SetDistance(std::floor(distance * 1000) / 1000);
   return 1;
 }
 
@@ -45,7 +40,7 @@ void QORPickingDistanceRender::AddPickPath(int kind) {
 
 void QORPickingDistanceRender::ForgetHit(QORPickPath& path) const {
   QORPickingRender::ForgetHit(path);
-  path.SetDistance(GetNoDistance());
+  path.SetDistance(NoDistance);
 }
 
 void QORPickingDistanceRender::ImmediateDraw3DLine(const float* points, int count, int kind, TessFlag flag) {

@@ -9,11 +9,16 @@
 #include "mesh/QORViz3DMarker.h"
 #include "mesh/QORVizIndexed3DMarker.h"
 #include "mesh/QORVizVertexBuffer.h"
+#include "primitives/QOR3DArcEllipseGP.h"
 #include "primitives/QOR3DFaceGP.h"
+#include "primitives/QOR3DIndexedLineGP.h"
+#include "primitives/QOR3DIndexedLineGPIterator.h"
 #include "primitives/QOR3DLineGP.h"
 #include "primitives/QOR3DMarkerGP.h"
 #include "primitives/VisBufferRuns.h"
 #include "primitives/VisPrimitive.h"
+#include "render/QORRender.h"
+#include "support/QORFallbackSupport.h"
 
 namespace {
 
@@ -21,6 +26,11 @@ using Made = QORHolder<QORGraphicPrimitive>;
 
 Made MakeLine(const std::vector<float>& points, int kind) {
   return Made(new QOR3DLineGP(points.data(), static_cast<int>(points.size() / 3), QORCopyPoints, kind));
+}
+
+Made WithIdentifierOf(const QORGraphicPrimitive& source, Made made) {
+  made->SetZRWId(source.GetZRWId());
+  return made;
 }
 
 Made MakeMarker(const std::vector<float>& points, QORSymbolType symbol) {
@@ -119,6 +129,20 @@ class VisPrimitiveReader {
   std::vector<float> _segments, _points;
 };
 
+// What a primitive draws by itself, as one line.
+class LineCatcher final : public QORRender {
+ public:
+  LineCatcher() : QORRender(QORFallbackSupport::GetInstance()) {}
+
+  void ImmediateDraw3DLine(const float* line, int count, int kind, TessFlag) override {
+    points.assign(line, line + size_t{3} * count);
+    this->kind = kind;
+  }
+
+  std::vector<float> points;
+  int kind = QORLineOpen;
+};
+
 void AddMoved(std::vector<float>& out, const float* points, size_t count, const QOR4x4Matrix& matrix) {
   for (const float* const end = points + 3 * count; points < end; points += 3) {
     const QORMathPointf moved(matrix * QORMathPoint(points));
@@ -201,8 +225,30 @@ std::vector<QORHolder<QORGraphicPrimitive>> QORMakePrimitives(const VisPrimitive
   return VisPrimitiveReader(primitive).Make();
 }
 
+QORHolder<QORGraphicPrimitive> QORMakeLine(const QORGraphicPrimitive& gp) {
+  std::vector<float> points;
+  int kind = QORLineOpen;
+  if (const auto* const arc = QORSysDynamicCast<QOR3DArcEllipseGP>(&gp); arc && !arc->IsFixed()) {
+    LineCatcher line;
+    const_cast<QOR3DArcEllipseGP*>(arc)->ImmediateDraw(line, nullptr, nullptr);
+    points = std::move(line.points), kind = line.kind;
+  } else if (const auto* const indexed = QORSysDynamicCast<QOR3DIndexedLineGP>(&gp)) {
+    float* vertices;
+    unsigned count;
+    indexed->GetVertices(vertices, count);
+    const QOR3DIndexedLineGPIterator indices(const_cast<QOR3DIndexedLineGP*>(indexed));
+    for (unsigned i = 0; vertices && i < indices.GetNbIndices(); ++i) {
+      if (const size_t vertex = indices.GetIndex(i); vertex < count)
+        points.insert(points.end(), vertices + 3 * vertex, vertices + 3 * vertex + 3);
+    }
+    kind = indexed->GetLineType();
+  }
+  return points.empty() ? nullptr : WithIdentifierOf(gp, MakeLine(points, kind));
+}
+
 QORHolder<QORGraphicPrimitive> QORMakeMoved(const QORGraphicPrimitive& gp, const QOR4x4Matrix& matrix) {
-  if (const auto* const mesh = dynamic_cast<const QOR3DBoundingGP*>(&gp)) return MoveMesh(*mesh, matrix);
+  if (const auto* const mesh = dynamic_cast<const QOR3DBoundingGP*>(&gp))
+    return WithIdentifierOf(gp, MoveMesh(*mesh, matrix));
   const float* points;
   std::vector<float> moved;
   int count;
@@ -210,12 +256,12 @@ QORHolder<QORGraphicPrimitive> QORMakeMoved(const QORGraphicPrimitive& gp, const
     int kind;
     line->GetReadOnly(&points, &count, &kind);
     AddMoved(moved, points, static_cast<size_t>(count), matrix);
-    return MakeLine(moved, kind);
+    return WithIdentifierOf(gp, MakeLine(moved, kind));
   }
   const auto* const marker = dynamic_cast<const QOR3DMarkerGP*>(&gp);
   if (!marker) return nullptr;
   QORSymbolType symbol;
   marker->GetReadOnly(&points, &count, &symbol);
   AddMoved(moved, points, static_cast<size_t>(count), matrix);
-  return MakeMarker(moved, symbol);
+  return WithIdentifierOf(gp, MakeMarker(moved, symbol));
 }

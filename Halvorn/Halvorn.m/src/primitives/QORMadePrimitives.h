@@ -20,6 +20,9 @@ QOR_EXPORT QORHolder<QORGraphicPrimitive> QORMakePrimitive(QORVizPrimitive& pack
 // Of the render engine: one for all triangles, one for all lines and one for all points, as far as there are
 // any in memory.
 QOR_EXPORT std::vector<QORHolder<QORGraphicPrimitive>> QORMakePrimitives(const VisPrimitive& primitive);
+// The line that an arc shows, or one with indices; null for all others, and for an arc that keeps its size on
+// the screen.
+QOR_EXPORT QORHolder<QORGraphicPrimitive> QORMakeLine(const QORGraphicPrimitive& gp);
 // Of a face, line or marker in another place; null for other kinds. Triangles turn as before, also in a
 // mirror.
 QOR_EXPORT QORHolder<QORGraphicPrimitive> QORMakeMoved(const QORGraphicPrimitive& gp,

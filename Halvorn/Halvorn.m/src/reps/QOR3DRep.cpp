@@ -546,4 +546,5 @@ QOROutlineBuilder& QOR3DRep::FindOutlineBuilder() {
 void QOR3DRep::ListGeometry(QORRepGeometry& geometry) {
   for (int i = 0; QORGraphicPrimitive* const gp = GetGeomElement(i); ++i)
     geometry.Add(QORHold(gp), GetRepGAS());
+  if (geometry.GetCount() == 0) geometry.SetIncomplete();
 }

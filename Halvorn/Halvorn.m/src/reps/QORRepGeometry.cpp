@@ -11,7 +11,7 @@
 #include "primitives/QORMadePrimitives.h"
 #include "reps/QOR3DRep.h"
 
-QORRepGeometry::QORRepGeometry(QOR3DRep& rep) {
+QORRepGeometry::QORRepGeometry(QOR3DRep& rep) : _rep(rep) {
   rep.ListGeometry(*this);
 }
 
@@ -50,11 +50,13 @@ QORGraphicAttributeSet QORRepGeometry::GetLook(size_t index) const {
   return entry ? entry->look : QORGraphicAttributeSet();
 }
 
-void QORReportUnreadable(QOR3DRep& rep) {
-  if (rep.GetMetaObject() == QOR3DRep::MetaObject() || !(rep.GetBoundingElement().GetRadius() > 0)) return;
+void QORRepGeometry::ReportLoss() const {
+  if (!_isIncomplete || _rep.GetMetaObject() == QOR3DRep::MetaObject() ||
+      !(_rep.GetBoundingElement().GetRadius() > 0))
+    return;
   static std::mutex mutex;
   static auto* const told = new std::set<std::string>;  // may be needed until the end
   const std::lock_guard lock(mutex);
-  if (told->insert(rep.IsA()).second)
-    CheckFailure__("Readers of geometry find none in reps of this class", __FILE__, __LINE__, rep.IsA());
+  if (told->insert(_rep.IsA()).second)
+    CheckFailure__("Readers of geometry don't get all of reps of this class", __FILE__, __LINE__, _rep.IsA());
 }

@@ -27,10 +27,13 @@ class QOR_EXPORT QORRepGeometry {
   // Of what kind it is tells the one that all copies are made of.
   const QORGraphicPrimitive* GetModel(size_t index) const;
   QORGraphicAttributeSet GetLook(size_t index) const;
+  // Tells the host, once for each class, when the rep may show what it can't list.
+  void ReportLoss() const;
 
   // For reps. Null is passed over. Only faces, lines and markers can be repeated.
   void Add(Primitive primitive, const QORGraphicAttributeSet& look);
   void Add(Primitive primitive, const QORGraphicAttributeSet& look, size_t copies, Placement placement);
+  void SetIncomplete() { _isIncomplete = true; }
 
  private:
   struct Entry {
@@ -42,9 +45,8 @@ class QOR_EXPORT QORRepGeometry {
 
   const Entry* Find(size_t index) const;
 
+  QOR3DRep& _rep;
   std::vector<Entry> _entries;
   size_t _count = 0;
+  bool _isIncomplete = false;
 };
-
-// For a reader that found nothing in a rep: reports its class, once, if there is something to be seen.
-QOR_EXPORT void QORReportUnreadable(QOR3DRep& rep);

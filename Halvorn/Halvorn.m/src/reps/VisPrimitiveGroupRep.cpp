@@ -296,7 +296,9 @@ void VisPrimitiveGroupRep::ListGeometry(QORRepGeometry& geometry) {
     const auto place = [instances](size_t copy, QOR4x4Matrix& matrix) {
       return instances->Place(static_cast<unsigned>(copy), matrix);
     };
-    for (QORHolder<QORGraphicPrimitive>& made : QORMakePrimitives(*entry.primitive)) {
+    auto primitives = QORMakePrimitives(*entry.primitive);
+    if (primitives.empty()) geometry.SetIncomplete();
+    for (QORHolder<QORGraphicPrimitive>& made : primitives) {
       if (isRepeated)
         geometry.Add(std::move(made), *attribute.GetGAS(), instances->count, place);
       else

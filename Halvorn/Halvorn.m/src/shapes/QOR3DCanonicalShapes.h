@@ -76,9 +76,7 @@ class QOR_EXPORT QOR3DCanonicalSphereRep : public QOR3DCanonicalRep {
   virtual HRESULT Modify(const QORMathPoint& center, double radius);
   HRESULT BuildMesh(QOR3DCanonical::Mesh::Arrays& arrays) override;
   Layout GetLayout() override { return MakeLayout(_shape, sizeof *this); }
-  double EstimateVertexCount(double sag) const override {
-    return std::pow(CountSteps(_shape.radius, sag), 2);
-  }
+  double EstimateVertexCount() const override { return std::pow(CountSteps(_shape.radius), 2); }
 
  private:
   friend class QOR3DCanonicalRep;
@@ -114,9 +112,7 @@ class QOR_EXPORT QOR3DCanonicalPartialSphereRep : public QOR3DCanonicalRep {
                          double latitudeStart, double latitudeEnd);
   HRESULT BuildMesh(QOR3DCanonical::Mesh::Arrays& arrays) override;
   Layout GetLayout() override { return MakeLayout(_shape, sizeof *this); }
-  double EstimateVertexCount(double sag) const override {
-    return std::pow(CountSteps(_shape.x.Norm(), sag), 2);
-  }
+  double EstimateVertexCount() const override { return std::pow(CountSteps(_shape.x.Norm()), 2); }
   void UnStreamShape(QORStreamer& streamer) override;
 
  private:
@@ -149,7 +145,7 @@ class QOR_EXPORT QOR3DCanonicalCylinderRep : public QOR3DCanonicalSweptRep {
  protected:
   virtual HRESULT Modify(const QORMathPoint& first, const QORMathPoint& second, double radius);
   Layout GetLayout() override { return MakeLayout(_shape, sizeof *this); }
-  double EstimateVertexCount(double sag) const override { return 4 * CountSteps(_shape.radius, sag); }
+  double EstimateVertexCount() const override { return 4 * CountSteps(_shape.radius); }
 
  private:
   friend class QOR3DCanonicalRep;
@@ -180,8 +176,8 @@ class QOR_EXPORT QOR3DCanonicalConeRep : public QOR3DCanonicalSweptRep {
   virtual HRESULT Modify(const QORMathPoint& first, const QORMathPoint& second, double firstRadius,
                          double secondRadius);
   Layout GetLayout() override { return MakeLayout(_shape, sizeof *this); }
-  double EstimateVertexCount(double sag) const override {
-    return 4 * CountSteps(std::max(_shape.firstRadius, _shape.secondRadius), sag);
+  double EstimateVertexCount() const override {
+    return 4 * CountSteps(std::max(_shape.firstRadius, _shape.secondRadius));
   }
 
  private:
@@ -214,8 +210,8 @@ class QOR_EXPORT QOR3DCanonicalTorusRep : public QOR3DCanonicalSweptRep {
   virtual HRESULT Modify(const QORMathPoint& center, const QORMathDirection& normal, double minorRadius,
                          double majorRadius);
   Layout GetLayout() override { return MakeLayout(_shape, sizeof *this); }
-  double EstimateVertexCount(double sag) const override {
-    return CountSteps(_shape.minorRadius, sag) * CountSteps(_shape.minorRadius + _shape.normal.Norm(), sag);
+  double EstimateVertexCount() const override {
+    return CountSteps(_shape.minorRadius) * CountSteps(_shape.minorRadius + _shape.normal.Norm());
   }
 
  private:
@@ -249,8 +245,8 @@ class QOR_EXPORT QOR3DCanonicalPartialTorusRep : public QOR3DCanonicalSweptRep {
  protected:
   virtual HRESULT Modify(const QORMathAxis& axis, double minorRadius, double majorRadius, double majorAngle);
   Layout GetLayout() override { return MakeLayout(_shape, sizeof *this); }
-  double EstimateVertexCount(double sag) const override {
-    return CountSteps(_shape.minorRadius, sag) * CountSteps(_shape.minorRadius + _shape.x.Norm(), sag);
+  double EstimateVertexCount() const override {
+    return CountSteps(_shape.minorRadius) * CountSteps(_shape.minorRadius + _shape.x.Norm());
   }
   void UnStreamShape(QORStreamer& streamer) override;
 
@@ -288,8 +284,8 @@ class QOR_EXPORT QOR3DCanonicalCurvedPipeRep : public QOR3DCanonicalSweptRep {
   virtual HRESULT Modify(const std::vector<QORMathPoint>& curve, double radius,
                          const QORMathDirection& startNormal, const QORMathDirection& endNormal);
   Layout GetLayout() override { return MakeLayout(_shape, sizeof *this); }
-  double EstimateVertexCount(double sag) const override {
-    return static_cast<double>(_points.size() + 2) * CountSteps(_shape.radius, sag);
+  double EstimateVertexCount() const override {
+    return static_cast<double>(_points.size() + 2) * CountSteps(_shape.radius);
   }
   void StreamShape(QORStreamer& streamer) override;
   void UnStreamShape(QORStreamer& streamer) override;

@@ -26,6 +26,8 @@ QORHolder<QORGraphicPrimitive> QORSGPrimitiveList::Get(unsigned position) const 
   if (position > INT_MAX) return nullptr;
   QORHolder<QORGraphicPrimitive> gp = _geometry ? _geometry->GetPrimitive(position)
                                                 : QORHold(_rep.GetGeomElement(static_cast<int>(position)));
-  const bool isOtherMesh = gp && gp->IsAKindOf(QORVizMetaBounding) && !gp->IsAKindOf(QORVizMetaFace);
-  return isOtherMesh ? QORMakeMoved(*gp, QOR4x4Matrix()) : std::move(gp);
+  if (!gp || gp->IsAKindOf(QORVizMetaFace)) return gp;
+  QORHolder<QORGraphicPrimitive> plain =
+      gp->IsAKindOf(QORVizMetaBounding) ? QORMakeMoved(*gp, QOR4x4Matrix()) : QORMakeLine(*gp);
+  return plain ? std::move(plain) : std::move(gp);
 }

@@ -14,7 +14,7 @@ class QORSGPrimitiveList {
   explicit QORSGPrimitiveList(QORRep& rep);
 
   unsigned GetCount() const;
-  // Meshes of whatever kind come as faces; null beyond the last.
+  // Meshes of whatever kind come as faces, and arcs as lines; null beyond the last.
   QORHolder<QORGraphicPrimitive> Get(unsigned position) const;
 
  private:
