@@ -36,13 +36,14 @@ bool BodySource::IsInUse(const Proxy& proxy) {
 
 std::vector<QORReplacement> BodySource::ReadBodies(QORRep*& root) const {
   root = QORReadHeldFile(*_file);
-  const std::vector<QORRep*> bodies = root ? RepSubstitutes::FindBodies(*root) : std::vector<QORRep*>();
-  if (!root && !_url.empty()) {
+  const bool isHeld = root;
+  if (!isHeld && !_url.empty()) {
     HeldFile named(nullptr, _url.c_str());
     root = QORReadHeldFile(named);
   }
   if (!root) return {};
-  if (bodies.size() != _bodyCount) return FindByShape(*root);
+  const std::vector<QORRep*> bodies = RepSubstitutes::FindBodies(*root);
+  if (!isHeld || bodies.size() != _bodyCount) return FindByShape(bodies);
   std::vector<QORReplacement> found;
   for (const Proxy& proxy : _proxies)
     if (QORRep* const rep = proxy.rep.GiveRep()) found.push_back({rep, bodies[proxy.position]});
@@ -50,10 +51,9 @@ std::vector<QORReplacement> BodySource::ReadBodies(QORRep*& root) const {
 }
 
 // In another file their order says nothing.
-std::vector<QORReplacement> BodySource::FindByShape(QORRep& root) const {
+std::vector<QORReplacement> BodySource::FindByShape(std::span<QORRep* const> all) const {
   std::multimap<size_t, QORRep*> bodies;
-  for (QORRep* const body : RepSubstitutes::FindBodies(root))
-    bodies.emplace(RepSubstitutes::GetShapeSum(*body), body);
+  for (QORRep* const body : all) bodies.emplace(RepSubstitutes::GetShapeSum(*body), body);
   std::vector<QORReplacement> found;
   for (const Proxy& proxy : _proxies) {
     QORRep* const rep = proxy.rep.GiveRep();

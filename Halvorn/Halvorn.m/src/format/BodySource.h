@@ -39,7 +39,7 @@ class BodySource : public std::enable_shared_from_this<BodySource> {
   };
 
   static bool IsInUse(const Proxy& proxy);
-  std::vector<QORReplacement> FindByShape(QORRep& root) const;
+  std::vector<QORReplacement> FindByShape(std::span<QORRep* const> bodies) const;
 
   const std::shared_ptr<HeldFile> _file;
   std::string _url;  // empty unless the host named another one
