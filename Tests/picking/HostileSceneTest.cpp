@@ -319,6 +319,10 @@ TEST(HostileScene, IsDrawnAndPickedWithoutHarm) {
     HostileScene scene(seed);
     Stage stage(seed % 2 ? QORProjectionParallel : QORProjectionPerspective);
     stage.Add(scene.MakeSpace());
+    // Some lie beside the bounds that they claim, but between the near and the far plane.
+    QOR3DCustomRep* const depth = QOR3DCustomRep::CreateRep();
+    depth->SetBoundingElement(QOR3DBoundingSphere(QORMathPointf(), 2));
+    stage.Add(depth);
     stage.Add(QOR2DTo3DRep::CreateRep(scene.MakeSheet(), QORMathPointf(), QORMathDirectionf(1, 0, 0.5f),
                                       QORMathDirectionf(0, 1, 0), 0));
     QOR2DViewpoint* const sheet = new QOR2DViewpoint(QORMathPoint2Df(), 15);

@@ -148,6 +148,41 @@ TEST(QOR3DBagRep, BoundsFollowHoweverItIsShown) {
 }
 
 // Parts that several assemblies share, asked for in both orders right after an edit.
+// Unions one by one would grow with each level, and lie beside the middle.
+TEST(QOR3DBagRep, BoundsStayCloseHoweverDeepItIs) {
+  constexpr int Side = 6;
+  constexpr float Middle = (Side - 1) / 2.f, Radius = 0.5f;
+  for (const int levels : {1, 2, 3}) {
+    QOR3DBagRep* const root = QOR3DBagRep::CreateRep();
+    for (int z = 0; z < Side; ++z) {
+      QOR3DBagRep* const floor = levels > 1 ? MakeBag({}) : root;
+      for (int y = 0; y < Side; ++y) {
+        QOR3DBagRep* const row = levels > 2 ? MakeBag({}) : floor;
+        for (int x = 0; x < Side; ++x) {
+          QOR3DBagRep* const part = MakeBag({MakeLeaf(0, Radius)});
+          part->SetMatrix(QOR4x4Matrix(QORMathVectorf(x, y, z)));
+          row->AddChild(part);
+        }
+        if (row != floor) floor->AddChild(row);
+      }
+      if (floor != root) root->AddChild(floor);
+    }
+    const QORMathPointf away(100, 0, 0);
+    QOR3DCustomRep* const hidden = MakeLeaf(away.x);
+    hidden->SetShowMode(1, 0);
+    static_cast<QOR3DBagRep*>((*root->GetChildren())[0])->AddChild(hidden);
+
+    const QOR3DBoundingSphere& shown = root->GetBoundsOf(QORContent::Shown);
+    EXPECT_LT(shown.GetCenter().DistanceTo({Middle, Middle, Middle}), 0.1f) << levels;
+    const float least = std::sqrt(3.f) * Middle + Radius, box = std::sqrt(3.f) * (Middle + Radius);
+    EXPECT_GE(shown.GetRadius() + shown.GetCenter().DistanceTo({Middle, Middle, Middle}), least) << levels;
+    EXPECT_LT(shown.GetRadius(), 1.02f * box) << levels;
+    const QOR3DBoundingSphere& whole = root->GetBoundsOf(QORContent::Whole);
+    EXPECT_GE(whole.GetRadius(), whole.GetCenter().DistanceTo(away) + 1) << levels;
+    root->Destroy();
+  }
+}
+
 TEST(QOR3DBagRep, BoundsAreWholeForThreadsThatAskAtOnce) {
   constexpr int PartCount = 60;
   QOR3DCustomRep* const moving = MakeLeaf();

@@ -58,5 +58,7 @@ QOR3DBoundingSphere QORGetSphereAround(const float* points, int count, float rad
   if (!points || count <= 0) return {};
   float centre[3], radius;
   CreateBoundingSphere(centre, radius, points, 3 * count);
-  return {QORMathPointf(centre), radius, radiusMM};
+  QOR3DBoundingSphere sphere(QORMathPointf(centre), radius, radiusMM);
+  sphere.SetBoxAround(points, count);
+  return sphere;
 }

@@ -92,10 +92,48 @@ QOR3DBoundingSphere::QOR3DBoundingSphere(const QOR2DBoundingBox& box)
   _radius = HasPreciseRadiusFor2DBox() ? 0.5f * std::sqrt(dx * dx + dy * dy) : std::max(dx, dy);
 }
 
+void QOR3DBoundingSphere::SetExtent(const QORMathPointf& centre, float radius, float radiusMM) {
+  _centre = centre, _radius = radius, _radiusMM = radiusMM, _reach = NoBox;
+}
+
+void QOR3DBoundingSphere::SetBox(const QORMathPoint& min, const QORMathPoint& max) {
+  const QORMathPoint centre(_centre);
+  const double toPart = Whole / double{_radius};
+  const auto round = [=](double reach) {
+    const double part = std::ceil(reach * toPart);
+    return part < Whole ? static_cast<uint8_t>(std::max(part, 0.)) : Whole;
+  };
+  for (int axis = 0; axis < 3; ++axis) {
+    _reach[axis] = round(centre[axis] - min[axis]);
+    _reach[3 + axis] = round(max[axis] - centre[axis]);
+  }
+}
+
+void QOR3DBoundingSphere::SetBoxAround(const float* points, int count) {
+  if (count <= 0) return;
+  float min[3], max[3];
+  std::copy_n(points, 3, min);
+  std::copy_n(points, 3, max);
+  for (const float* p = points + 3; p != points + 3 * ptrdiff_t{count}; p += 3)
+    for (int axis = 0; axis < 3; ++axis)
+      min[axis] = std::min(min[axis], p[axis]), max[axis] = std::max(max[axis], p[axis]);
+  SetBox(QORMathPoint(min), QORMathPoint(max));
+}
+
+void QOR3DBoundingSphere::GetBox(QORMathPoint& min, QORMathPoint& max) const {
+  const double part = double{_radius} / Whole;
+  min = max = QORMathPoint(_centre);
+  min -= QORMathVector(_reach[0], _reach[1], _reach[2]) * part;
+  max += QORMathVector(_reach[3], _reach[4], _reach[5]) * part;
+}
+
 QOR3DBoundingSphere& QOR3DBoundingSphere::operator+=(const QOR3DBoundingSphere& other) {
   if (other.HasVolume() && !HasVolume()) {
-    _centre = other._centre, _radius = other._radius, _radiusMM = other._radiusMM;
+    _centre = other._centre, _radius = other._radius, _radiusMM = other._radiusMM, _reach = other._reach;
   } else if (other.HasVolume()) {
+    QORMathPoint min, max, otherMin, otherMax;
+    GetBox(min, max);
+    other.GetBox(otherMin, otherMax);
     const QORMathPoint from(_centre), to(other._centre);
     const double square = from.SquareDistanceTo(to), difference = double{other._radius} - _radius;
     if (difference * difference < square) {
@@ -109,6 +147,8 @@ QOR3DBoundingSphere& QOR3DBoundingSphere::operator+=(const QOR3DBoundingSphere& 
       _centre = other._centre, _radius = other._radius;
     }
     _radiusMM = std::max(_radiusMM, other._radiusMM);
+    SetBox({std::min(min.x, otherMin.x), std::min(min.y, otherMin.y), std::min(min.z, otherMin.z)},
+           {std::max(max.x, otherMax.x), std::max(max.y, otherMax.y), std::max(max.z, otherMax.z)});
   }
   QORBoundingElement::operator+=(other);
   return *this;
@@ -116,6 +156,18 @@ QOR3DBoundingSphere& QOR3DBoundingSphere::operator+=(const QOR3DBoundingSphere& 
 
 QOR3DBoundingSphere& QOR3DBoundingSphere::operator*=(const QOR4x4Matrix& matrix) {
   if (!HasVolume()) return *this;
+  QORMathPoint min, max;
+  if (_reach != NoBox) {
+    GetBox(min, max);
+    const QORMathVector half = (max - min) * 0.5;
+    const QORMathPoint middle = matrix * (min + half);
+    const double* const m = matrix.GetElements();
+    QORMathVector reach;
+    for (int axis = 0; axis < 3; ++axis)
+      reach[axis] =
+          std::fabs(m[axis]) * half.x + std::fabs(m[4 + axis]) * half.y + std::fabs(m[8 + axis]) * half.z;
+    min = middle - reach, max = middle + reach;
+  }
   const QORMathPoint centre = matrix * QORMathPoint(_centre);
   _centre = QORMathPointf(centre);
   const float scale = static_cast<float>(matrix.GetScaling());
@@ -129,6 +181,7 @@ QOR3DBoundingSphere& QOR3DBoundingSphere::operator*=(const QOR4x4Matrix& matrix)
   } else {
     _radius = static_cast<float>(_radius + error);
   }
+  if (_reach != NoBox) SetBox(min, max);
   return *this;
 }
 
@@ -168,8 +221,7 @@ void QOR3DBoundingSphere::GetClippedBoundingSphere(QOR3DBoundingSphere& clipped,
     middle += frame[a] * ((min[a] + max[a]) / 2);
     diagonal[a] = max[a] - min[a];
   }
-  clipped._centre = QORMathPointf(QORMathPoint(middle));
-  clipped._radius = static_cast<float>(diagonal.Norm() / 2);
+  clipped.SetExtent(QORMathPointf(QORMathPoint(middle)), static_cast<float>(diagonal.Norm() / 2), _radiusMM);
 }
 
 void QOR3DBoundingSphere::Stream(QORStreamer& streamer, int) {
@@ -181,4 +233,5 @@ void QOR3DBoundingSphere::Stream(QORStreamer& streamer, int) {
 void QOR3DBoundingSphere::UnStream(QORStreamer& streamer) {
   QORBoundingElement::UnStream(streamer);
   for (float* value : {&_radius, &_radiusMM, &_centre.x, &_centre.y, &_centre.z}) streamer.ReadFloat(*value);
+  _reach = NoBox;
 }

@@ -1,5 +1,8 @@
 #pragma once
 
+#include <array>
+#include <cstdint>
+
 #include "Math/QORMathPoint.h"
 #include "geometry/QORBoundingElement.h"
 
@@ -8,6 +11,9 @@ class QOR4x4Matrix;
 
 // Sphere around 3D content. Content of a constant size on screen has a radius in millimetres, which comes on
 // top once a render turned it into model units at the centre.
+//
+// It may know a box around the same content, too: what holds many then gets a smaller sphere (see
+// QORSphereAroundAll). Whoever sets another extent forgets it.
 class QOR_EXPORT QOR3DBoundingSphere : public QORBoundingElement {
   QORDeclareClass;
 
@@ -19,6 +25,13 @@ class QOR_EXPORT QOR3DBoundingSphere : public QORBoundingElement {
   const QORMathPointf& GetCenter() const { return _centre; }
   float GetRadius() const { return _radius; }
   float GetRadiusMM() const { return _radiusMM; }
+  // Another extent, while it stays as empty, infinite and valid as it is.
+  void SetExtent(const QORMathPointf& centre, float radius, float radiusMM);
+  // The box is kept roughly, and never becomes smaller by that. Without one, it is that of the sphere.
+  void SetBox(const QORMathPoint& min, const QORMathPoint& max);
+  // Around points of 3 floats each.
+  void SetBoxAround(const float* points, int count);
+  void GetBox(QORMathPoint& min, QORMathPoint& max) const;
 
   // The radius in millimetres doesn't matter.
   friend bool operator==(const QOR3DBoundingSphere& a, const QOR3DBoundingSphere& b) {
@@ -37,6 +50,13 @@ class QOR_EXPORT QOR3DBoundingSphere : public QORBoundingElement {
   void UnStream(QORStreamer& streamer) override;
 
  private:
+  // How far the box reaches from the centre down and up each axis, in parts of the radius. Six bytes
+  // are free in each of millions of spheres.
+  using Reach = std::array<uint8_t, 6>;
+  static constexpr uint8_t Whole = 255;
+  static constexpr Reach NoBox = {Whole, Whole, Whole, Whole, Whole, Whole};
+
+  Reach _reach = NoBox;
   QORMathPointf _centre;
   float _radius = 1;
   float _radiusMM = 0;

@@ -295,23 +295,25 @@ bool QOR3DBagRep::MeasureContent(QORContent content) {
   ResetBoundingElement();
   QOR3DRep::ComputeBoundingElement(1);
   const QORBagNesting nesting;
-  const bool hasHidden = !nesting.IsTooDeep() && AddContent(content);
+  QORSphereAroundAll all;
+  const bool hasHidden = !nesting.IsTooDeep() && AddContent(content, all);
+  AddBoundingElement(all.Get());
   if (IsMoved()) GetSphere() *= *_matrix;
   GetSphere().SetValid();
   return hasHidden;
 }
 
-bool QOR3DBagRep::AddContent(QORContent content) {
+bool QOR3DBagRep::AddContent(QORContent content, QORSphereAroundAll& all) {
   bool hasHidden = false, takesScale = true;
   for (int i = 0; QORRep* const child = _children[i]; ++i) {
-    hasHidden |= AddBoundsOf(As3D(child), content);
+    hasHidden |= AddBoundsOf(As3D(child), content, all);
     takesScale &= child->IsWorldScalable() != 0;
   }
   // What keeps its size in a scaled world leaves the bounds there: nothing may cull the bag.
   if (!takesScale) {
     QOR3DBoundingSphere infinite;
     infinite.SetInfinite();
-    GetSphere() += infinite;
+    all.Add(infinite);
   }
   return hasHidden;
 }
@@ -327,18 +329,4 @@ void QOR3DBagRep::UpdateBoundingElement(const QOR3DBoundingSphere& sphere) {
       parent->SetInvalid();
     }
   }
-}
-
-QOR3DBoundingSphere QOR3DBagRep::WithExtent(const QOR3DBoundingSphere& like, const QORMathPointf& center,
-                                            float radius, float radiusMM) {
-  QOR3DBoundingSphere sphere(center, radius, radiusMM);
-  if (like.IsEmpty()) sphere.SetEmpty();
-  if (like.IsInfinite()) sphere.SetInfinite();
-  if (like.IsContain()) {
-    QOR3DBoundingSphere infinite;
-    infinite.SetInfinite();
-    sphere += infinite;
-  }
-  if (like.IsInvalid()) sphere.SetInvalid();
-  return sphere;
 }

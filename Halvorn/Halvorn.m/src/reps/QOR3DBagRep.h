@@ -75,13 +75,9 @@ class QOR_EXPORT QOR3DBagRep : public QOR3DRep {
   // Sets the bounds to those of one content, and tells whether something in it is hidden.
   virtual bool MeasureContent(QORContent content);
   // A part of that: adds what the bag holds, in its own frame.
-  virtual bool AddContent(QORContent content);
+  virtual bool AddContent(QORContent content, QORSphereAroundAll& all);
   // Widens the bounds of the bag and of those above it by a sphere in the children's frame.
   void UpdateBoundingElement(const QOR3DBoundingSphere& sphere);
-
-  // A sphere that is as empty, infinite and valid as the given one.
-  static QOR3DBoundingSphere WithExtent(const QOR3DBoundingSphere& like, const QORMathPointf& center,
-                                        float radius, float radiusMM);
 
   // The steps of DrawShading and DrawPath, for bags that enter a render in their own way.
   void DrawChildren(QORRender& render, int outerInside, int inside);

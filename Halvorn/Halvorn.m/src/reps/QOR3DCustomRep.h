@@ -9,7 +9,7 @@ class IVisSG3DPrimitiveGroup;
 //
 // The rep takes over the caller's reference on a primitive that is added, and hands it back with one that is
 // removed or replaced. Primitives in edition are refused. The bounding sphere is infinite until it is set:
-// set it, or the rep is never culled.
+// without it the rep is never culled, "fit all" doesn't look at it, and boxes leave it out.
 class QOR_EXPORT QOR3DCustomRep : public QOR3DRep {
   QORDeclareClass;
 

@@ -59,7 +59,9 @@ HRESULT StoreBox(QOR3DRep& rep, const QORAABox& box) {
   RetrievevIDrawable(drawable, &rep);
   const HRESULT result = drawable ? drawable->SetBoundingBox(rep, box) : E_FAIL;
   if (FAILED(result)) return result;
-  rep.SetBoundingElement(QOR3DBoundingSphere(box.GetCenter(), box.GetHalfSize().Norm()));
+  QOR3DBoundingSphere sphere(box.GetCenter(), box.GetHalfSize().Norm());
+  sphere.SetBox(box.GetMin(), box.GetMax());
+  rep.SetBoundingElement(sphere);
   QORTellChange(rep, QORChange::Extent);
   return result;
 }

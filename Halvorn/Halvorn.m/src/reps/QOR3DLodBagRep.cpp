@@ -77,9 +77,9 @@ unsigned QOR3DLodBagRep::GetSizeInBytes(int mode) {
                         [this](int m) { return QOR3DBagRep::GetSizeInBytes(m); });
 }
 
-bool QOR3DLodBagRep::AddContent(QORContent content) {
-  bool hasHidden = QOR3DBagRep::AddContent(content);
-  for (QOR3DRep* const level : _levels.GetReps()) hasHidden |= level && AddBoundsOf(*level, content);
+bool QOR3DLodBagRep::AddContent(QORContent content, QORSphereAroundAll& all) {
+  bool hasHidden = QOR3DBagRep::AddContent(content, all);
+  for (QOR3DRep* const level : _levels.GetReps()) hasHidden |= level && AddBoundsOf(*level, content, all);
   return hasHidden;
 }
 

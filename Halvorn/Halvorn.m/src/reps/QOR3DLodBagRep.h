@@ -33,7 +33,7 @@ class QOR_EXPORT QOR3DLodBagRep : public QOR3DBagRep {
   QOR3DLodBagRep() = default;
   ~QOR3DLodBagRep() override;
 
-  bool AddContent(QORContent content) override;
+  bool AddContent(QORContent content, QORSphereAroundAll& all) override;
 
  private:
   void CheckIndex(unsigned iIndex) const;

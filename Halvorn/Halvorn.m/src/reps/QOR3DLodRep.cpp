@@ -27,8 +27,10 @@ void QOR3DLodRep::ComputeBoundingElement(int show) {
   ComputeForEachContent(GetSphere(), !(show & 1), [this](QORContent content) {
     ResetBoundingElement();
     QOR3DRep::ComputeBoundingElement(1);
+    QORSphereAroundAll all;
     bool hasHidden = false;
-    for (QOR3DRep* const level : _levels.GetReps()) hasHidden |= level && AddBoundsOf(*level, content);
+    for (QOR3DRep* const level : _levels.GetReps()) hasHidden |= level && AddBoundsOf(*level, content, all);
+    AddBoundingElement(all.Get());
     GetSphere().SetValid();
     return hasHidden;
   });

@@ -2,7 +2,7 @@
 
 #include <span>
 
-#include "geometry/QOR3DBoundingSphere.h"
+#include "geometry/QORSphereAroundAll.h"
 #include "graph/QORRep.h"
 
 class IVisSG3DNode;
@@ -140,10 +140,10 @@ class QOR_EXPORT QOR3DRep : public QORRep {
   QOR3DBoundingSphere& GetSphere() { return _sphere; }
   // For reps that hold others: adds what the child has of a content, and tells whether something is hidden
   // there.
-  bool AddBoundsOf(QOR3DRep& child, QORContent content) {
+  static bool AddBoundsOf(QOR3DRep& child, QORContent content, QORSphereAroundAll& all) {
     child.ComputeIfInvalid();
     const bool hidden = child.IsHidden();
-    if (!hidden || content == QORContent::Whole) AddBoundingElement(child.GetBoundsOf(content));
+    if (!hidden || content == QORContent::Whole) all.Add(child.GetBoundsOf(content));
     return hidden || child.HasHiddenContent();
   }
 

@@ -195,8 +195,11 @@ int QORVid3DBagRep::OkToDraw(QORRender& render, int* inside) {
 void QORVid3DBagRep::ComputeBoundingElement(int show) {
   ComputeForEachContent(GetSphere(), !show, [this](QORContent content) {
     ResetBoundingElement();
+    QORSphereAroundAll all;
     bool hasHidden = false;
-    for (QORRep* const child : _children) hasHidden |= AddBoundsOf(*static_cast<QOR3DRep*>(child), content);
+    for (QORRep* const child : _children)
+      hasHidden |= AddBoundsOf(*static_cast<QOR3DRep*>(child), content, all);
+    AddBoundingElement(all.Get());
     if (_matrix && !_matrix->IsIdentity()) GetSphere() *= *_matrix;
     GetSphere().SetValid();
     return hasHidden;

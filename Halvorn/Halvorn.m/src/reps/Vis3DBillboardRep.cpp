@@ -147,6 +147,7 @@ void Vis3DBillboardRep::AddBoundingElement(const QOR3DBoundingSphere& content) {
 void Vis3DBillboardRep::SetBoundingElement(const QOR3DBoundingSphere& content) {
   const QORMathPointf origin;
   const float distance = origin.DistanceTo(content.GetCenter()), radiusMM = content.GetRadiusMM();
-  QOR3DRep::SetBoundingElement(WithExtent(content, origin, distance + content.GetRadius(),
-                                          radiusMM > 0 ? radiusMM + distance : radiusMM));
+  QOR3DBoundingSphere turned = content;
+  turned.SetExtent(origin, distance + content.GetRadius(), radiusMM > 0 ? radiusMM + distance : radiusMM);
+  QOR3DRep::SetBoundingElement(turned);
 }

@@ -130,8 +130,8 @@ void Group::SetBoundingElement(const QOR3DBoundingSphere& content) {
   const float radius = (distance + content.GetRadius()) * factor;
   const float radiusMM = std::max(factor * distance + content.GetRadiusMM(), radius);
   // Drawing undoes a matrix that shrinks the content.
-  const QOR3DBoundingSphere bounds =
-      WithExtent(content, anchor, radius, radiusMM / std::min(GetOwnScaling(), 1.f));
+  QOR3DBoundingSphere bounds = content;
+  bounds.SetExtent(anchor, radius, radiusMM / std::min(GetOwnScaling(), 1.f));
   const QOR3DBoundingSphere& old = GetSphere();
   const auto state = [](const QOR3DBoundingSphere& s) {
     return std::tuple(s.HasVolume(), s.IsInfinite(), s.IsContain(), s.IsInvalid(), s.GetRadiusMM());

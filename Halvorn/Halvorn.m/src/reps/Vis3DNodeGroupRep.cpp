@@ -93,8 +93,7 @@ void Vis3DNodeGroupRep::AddBoundingElement(const QOR3DBoundingSphere& content) {
   QOR3DBagRep::AddBoundingElement(content);
   QOR3DBoundingSphere& sphere = GetSphere();
   const float radiusMM = std::abs(GetFixedSize().value_or(0)) / 2;
-  if (radiusMM > sphere.GetRadiusMM())
-    sphere = WithExtent(sphere, sphere.GetCenter(), sphere.GetRadius(), radiusMM);
+  if (radiusMM > sphere.GetRadiusMM()) sphere.SetExtent(sphere.GetCenter(), sphere.GetRadius(), radiusMM);
 }
 
 QOR4x4Matrix Vis3DNodeGroupRep::GetScalingAbout(QORRender& render, const QORMathPointf& center,

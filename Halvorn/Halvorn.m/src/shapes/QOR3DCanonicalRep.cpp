@@ -130,6 +130,7 @@ void QOR3DCanonicalRep::_SetBoundingElement(const QOR3DBoundingSphere& sphere) {
 
 void QOR3DCanonicalRep::SetSphere(const QORMathPoint& center, double radius) {
   _SetBoundingElement({QORMathPointf(center), std::nextafter(static_cast<float>(radius), FLT_MAX)});
+  if (QORMathPoint min, max; SUCCEEDED(GetBoundingBox(min, max))) GetSphere().SetBox(min, max);
 }
 
 bool QOR3DCanonicalRep::IsShown(QORRender& render, int& inside) {

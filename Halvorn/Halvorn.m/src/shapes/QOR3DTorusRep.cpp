@@ -41,11 +41,23 @@ QOR3DTorusRep::QOR3DTorusRep(const QORMathAxis& axis, double circleRadius, doubl
   // In single precision a tiny sag gives levels of none, which would mean that of the settings.
   for (int i = 0; i < _levelCount; ++i)
     AddLOD(i, BuildGP(axis, circleRadius, pipeRadius, startAngle, endAngle, std::max(_sags[i], _sags[0])));
-  QOR3DRep::SetBoundingElement(
-      {QORMathPointf(axis.GetOrigin()), static_cast<float>((circleRadius + pipeRadius) * 1.05f)});
+  _ring = {QORMathPointf(axis.GetOrigin()), static_cast<float>((circleRadius + pipeRadius) * 1.05f)};
+  QOR3DRep::SetBoundingElement(_ring);
 }
 
 QOR3DTorusRep::~QOR3DTorusRep() = default;
+
+void QOR3DTorusRep::TakeBoundsOfFinestLevel() {
+  _ring.SetEmpty();
+  QOR3DCurvedPipeRep::TakeBoundsOfFinestLevel();
+}
+
+void QOR3DTorusRep::ComputeBoundingElement(int show) {
+  if (!_ring.HasVolume()) return QOR3DCurvedPipeRep::ComputeBoundingElement(show);
+  ResetBoundingElement();
+  AddBoundingElement(_ring);
+  QOR3DRep::ComputeBoundingElement(show);
+}
 
 QORGraphicPrimitive* QOR3DTorusRep::BuildGP(const QORMathAxis& axis, double circleRadius, double pipeRadius,
                                             double startAngle, double endAngle, double sag) {

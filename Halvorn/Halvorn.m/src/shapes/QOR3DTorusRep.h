@@ -13,6 +13,8 @@ class QOR_EXPORT QOR3DTorusRep : public QOR3DCurvedPipeRep {
   static QOR3DTorusRep* CreateRep(const QORMathAxis& axis, double circleRadius, double pipeRadius,
                                   double startAngle, double endAngle, double sag);
 
+  void ComputeBoundingElement(int show) override;
+
  protected:
   QOR3DTorusRep(const QORMathAxis& axis, double circleRadius, double pipeRadius, double startAngle,
                 double endAngle, double sag);
@@ -21,4 +23,8 @@ class QOR_EXPORT QOR3DTorusRep : public QOR3DCurvedPipeRep {
   // The arc alone when the sag reaches the radius of the pipe.
   static QORGraphicPrimitive* BuildGP(const QORMathAxis& axis, double circleRadius, double pipeRadius,
                                       double startAngle, double endAngle, double sag);
+  void TakeBoundsOfFinestLevel() override;
+
+ private:
+  QOR3DBoundingSphere _ring;  // of the whole one, until somebody replaces the finest level
 };

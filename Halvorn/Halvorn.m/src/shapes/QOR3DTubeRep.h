@@ -51,7 +51,7 @@ class QOR_EXPORT QOR3DTubeRep : public QOR3DRep {
   // 16, 8 and 4 chords.
   void ComputeSag(float radius);
   void ComputeSag(float sag, float radius);
-  void TakeBoundsOfFinestLevel();
+  virtual void TakeBoundsOfFinestLevel();
   unsigned GetSizeOfLevels(int mode, size_t object);
 
   // One that has the finest level; null for an empty rep.

@@ -113,8 +113,11 @@ void QOR3DGeomRep::AddBoundsOf(const QORGraphicPrimitive* gp) {
   const float* points;
   int count;
   if (const auto* const surface = QORSysDynamicCast<QOR3DBoundingGP>(gp)) {
-    AddBoundingElement(
-        {QORMathPointf(surface->GetBoxCenter()), QORMathVectorf(surface->GetBoxDimensions()).Norm()});
+    const QORMathPoint centre(surface->GetBoxCenter());
+    const QORMathVector half(surface->GetBoxDimensions());
+    QOR3DBoundingSphere sphere(QORMathPointf(centre), static_cast<float>(half.Norm()));
+    sphere.SetBox(centre - half, centre + half);
+    AddBoundingElement(sphere);
   } else if (const auto* const edge = QORSysDynamicCast<QOR3DEdgeGP>(gp)) {
     QOR3DBoundingGP *first, *second;
     edge->GetBoundingGPs(&first, &second);

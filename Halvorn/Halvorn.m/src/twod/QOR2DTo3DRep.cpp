@@ -46,11 +46,11 @@ void QOR2DTo3DRep::Set2DPriorityAsZ(int on) {
   if (std::exchange(_2DPriorityAsZ, on) != on) QORTellChange(*this, QORChange::Settings);
 }
 
-bool QOR2DTo3DRep::AddContent(QORContent content) {
+bool QOR2DTo3DRep::AddContent(QORContent content, QORSphereAroundAll& all) {
   bool hasHidden = false;
   for (int i = 0; QORRep* const child = _children[i]; ++i)
     hasHidden |= static_cast<QOR2DRep*>(child)->HandBounds(
-        content, [this](const QOR2DBoundingBox& box) { AddBoundingElement(QOR3DBoundingSphere(box)); });
+        content, [&](const QOR2DBoundingBox& box) { all.Add(QOR3DBoundingSphere(box)); });
   return hasHidden;
 }
 

@@ -43,7 +43,7 @@ class QOR_EXPORT QOR2DTo3DRep : public QOR3DBagRep {
   QOR2DTo3DRep() = default;
   ~QOR2DTo3DRep() override;
 
-  bool AddContent(QORContent content) override;
+  bool AddContent(QORContent content, QORSphereAroundAll& all) override;
 
  private:
   int _staticMode = 0;

@@ -138,7 +138,9 @@ void QORVisActor::UpdateGlobalTransforms() {
 void QORVisActor::ComputeBoundingElement(int show) {
   ComputeForEachContent(GetSphere(), !show, [this](QORContent content) {
     ResetBoundingElement();
-    const bool hasHidden = GetRep() && AddBoundsOf(*GetRep(), content);
+    QORSphereAroundAll all;
+    const bool hasHidden = GetRep() && AddBoundsOf(*GetRep(), content, all);
+    AddBoundingElement(all.Get());
     GetSphere() *= _global;
     GetSphere().SetValid();
     return hasHidden;

@@ -1,0 +1,44 @@
+#include "geometry/QORSphereAroundAll.h"
+
+#include <algorithm>
+#include <cmath>
+#include <limits>
+
+void QORSphereAroundAll::Add(const QOR3DBoundingSphere& sphere) {
+  if (sphere.HasVolume() && _union.HasVolume()) {
+    if (_balls.empty()) {
+      _union.GetBox(_min, _max);
+      Note(_union);
+    }
+    Note(sphere);
+  }
+  _union += sphere;
+}
+
+void QORSphereAroundAll::Note(const QOR3DBoundingSphere& sphere) {
+  _balls.push_back({sphere.GetCenter(), sphere.GetRadius()});
+  QORMathPoint min, max;
+  sphere.GetBox(min, max);
+  for (int axis = 0; axis < 3; ++axis) {
+    _min[axis] = std::min(_min[axis], min[axis]);
+    _max[axis] = std::max(_max[axis], max[axis]);
+  }
+}
+
+QOR3DBoundingSphere QORSphereAroundAll::Get() const {
+  QOR3DBoundingSphere all = _union;
+  if (_balls.empty()) return all;
+  const QORMathPointf centre(_min + (_max - _min) * 0.5);
+  const QORMathPoint middle(centre);
+  // Whichever is nearer: the end of the farthest ball, or the corners of the box.
+  double farthest = 0;
+  for (const Ball& ball : _balls)
+    farthest = std::max(farthest, middle.DistanceTo(QORMathPoint(ball.centre)) + ball.radius);
+  const QORMathVector down = middle - _min, up = _max - middle;
+  const QORMathVector corner(std::max(down.x, up.x), std::max(down.y, up.y), std::max(down.z, up.z));
+  const float radius = std::nextafter(static_cast<float>(std::min(farthest, corner.Norm())),
+                                      std::numeric_limits<float>::infinity());
+  if (radius < all.GetRadius()) all.SetExtent(centre, radius, all.GetRadiusMM());
+  all.SetBox(_min, _max);
+  return all;
+}
