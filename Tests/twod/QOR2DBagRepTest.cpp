@@ -91,6 +91,24 @@ TEST(QOR2DScissorBagRep, KeepsItsPolygonsAndRefusesSenselessOnes) {
   bag->Destroy();
 }
 
+TEST(QOR2DScissorBagRep, IsNoLargerThanWhatIsSeen) {
+  QOR2DScissorBagRep* const bag = QOR2DScissorBagRep::CreateRep();
+  QOR2DBagRep* const sheet = QOR2DBagRep::CreateRep();
+  sheet->AddChild(bag);
+  bag->AddChild(MakeRep(-1000, 3, 1, 1000));
+  EXPECT_EQ(GetSides(sheet->GetBoundingElement()), (Sides{-1000, 3, 1, 1000}));
+  float square[] = {-1, 4, 0, 0, 4, 0, 4, 4, 0, 4};
+  bag->SetScissorPolygon(square);
+  EXPECT_EQ(GetSides(sheet->GetBoundingElement()), (Sides{0, 3, 1, 4}));
+  square[0] = 1;
+  bag->SetScissorPolygon(square);
+  EXPECT_EQ(GetSides(sheet->GetBoundingElement()), (Sides{0, 4, 0, 4})) << "with its outline";
+  const float beside[] = {-1, 3, 10, 0, 14, 0, 14, 4};
+  bag->SetScissorPolygon(beside);
+  EXPECT_TRUE(sheet->GetBoundingElement().IsEmpty());
+  sheet->Destroy();
+}
+
 TEST(QOR2DTo3DRep, PlacesASheetInSpace) {
   QOR2DBagRep* const bag = QOR2DBagRep::CreateRep();
   bag->AddChild(MakeRep(0, 6, 0, 8));

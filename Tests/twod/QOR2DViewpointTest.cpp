@@ -1,6 +1,7 @@
 #include <algorithm>
 #include <cmath>
 #include <gtest/gtest.h>
+#include <limits>
 #include <utility>
 
 #include "filters/QORVisRepTypeFilter.h"
@@ -9,6 +10,7 @@
 #include "reps/QOR3DRep.h"
 #include "twod/QOR2DBagRep.h"
 #include "twod/QOR2DCustomRep.h"
+#include "twod/QOR2DLeafReps.h"
 #include "viewpoint/QOR2DViewpoint.h"
 
 namespace {
@@ -123,6 +125,64 @@ TEST_F(SheetView, LeavesRoomForSymbolsOfConstantSize) {
                               upper.y - (Height - float(bottom + height)), Height - float(bottom) - lower.y};
       EXPECT_NEAR(*std::ranges::min_element(spaces), Room, 0.01) << type << ' ' << width << 'x' << height;
     }
+}
+
+// A text covers what its font needs, on the side where it lies.
+TEST_F(SheetView, NotesNeedRoomOnlyWhereTheyLeaveTheSheet) {
+  constexpr float BigWidth = 1260, BigHeight = 891;
+  QOR2DCustomRep* const border = QOR2DCustomRep::CreateRep();
+  border->SetBoundingElement(QOR2DBoundingBox(0, 420, 0, 297));
+  QOR2DBagRep* const sheet = QOR2DBagRep::CreateRep();
+  sheet->AddChild(border);
+  viewpoint.AddRep(sheet);
+  const auto getSheetWidth = [&] {
+    viewpoint.Reframe(BigWidth, BigHeight, PixelsPerMM, Ratio);
+    float left, right, y;
+    viewpoint.ComputePixelFromModel(0, 0, left, y, BigWidth, BigHeight, PixelsPerMM, Ratio);
+    viewpoint.ComputePixelFromModel(420, 0, right, y, BigWidth, BigHeight, PixelsPerMM, Ratio);
+    return right - left;
+  };
+  const auto addNote = [&](float x) {
+    sheet->AddChild(QOR2DAnnotationTextRep::CreateRep(
+        {x, 150}, QORUnicodeString("a note of forty characters, more or less"), BASELEFT, 0, 0));
+  };
+  addNote(60);
+  EXPECT_GT(getSheetWidth(), BigWidth - 5);
+  EXPECT_LT(getSheetWidth(), BigWidth) << "the border is seen";
+  addNote(400);
+  const float withNote = getSheetWidth();
+  EXPECT_LT(withNote, BigWidth - 100);
+  EXPECT_GT(withNote, BigWidth / 2);
+  EXPECT_EQ(getSheetWidth(), withNote) << "asked twice";
+}
+
+TEST_F(SheetView, WhatHasNoExtentLeavesTheViewAsItIs) {
+  constexpr float infinity = std::numeric_limits<float>::infinity();
+  const View view = GetView();
+  ReframeOn(0, infinity, 0, 20);
+  viewpoint.SetGLViewport(200, 100, 50, 25);  // beside the drawing
+  ReframeOn(0, 20, 0, 20);
+  viewpoint.SetGLViewport(0, 0, 0, 0);
+  QOR2DCustomRep* const everywhere = QOR2DCustomRep::CreateRep();
+  QOR2DBoundingBox box;
+  box.SetInfinite();
+  everywhere->SetBoundingElement(box);
+  viewpoint.AddRep(everywhere);
+  viewpoint.Reframe(Width, Height, PixelsPerMM, Ratio);
+  EXPECT_EQ(GetView(), view);
+}
+
+TEST_F(SheetView, AClippedViewLiesBetweenAnyTwoCorners) {
+  for (const auto& [from, to] : {std::pair(QORMathPoint2Df(20, 40), QORMathPoint2Df(60, 10)),
+                                 {{60, 10}, {20, 40}},
+                                 {{20, 10}, {60, 40}},
+                                 {{60, 40}, {20, 10}}}) {
+    viewpoint.CreateClippedViewport(from, to, 2);
+    ReframeOn(0, 20, 0, 15);
+    EXPECT_NEAR(GetPixel(0, 0).x, 20, 1e-3);
+    EXPECT_NEAR(GetPixel(20, 15).x, 60, 1e-3);
+    EXPECT_NEAR(GetPixel(20, 15).y, 10, 1e-3);
+  }
 }
 
 TEST_F(SheetView, FramesWhatItIsGivenOnATurnedSheet) {

@@ -4,21 +4,9 @@
 #include "System/QORUnicodeString.h"
 #include "bounds/QOR3DBoundingBoxRender.h"
 #include "primitives/QORCharacterFont.h"
+#include "primitives/QORTextPlace.h"
 #include "viewpoint/QOR2DViewpoint.h"
 #include "viewpoint/QOR3DViewpoint.h"
-
-namespace {
-
-// How much of a text lies left of its position, and how much below it.
-float LeftOf(QORAnchorPoint anchor, float width) {
-  return static_cast<float>(anchor % 3) * width / 2;
-}
-
-float Below(QORAnchorPoint anchor, float height, float descent) {
-  return anchor < BASELEFT ? 0 : anchor < TOPLEFT ? descent : height;
-}
-
-}  // namespace
 
 void QOR3DBoundingBoxRender::ImmediateDraw3DMarker(const float* points, int count, QORSymbolType) {
   if (IsFirstLook()) AddPoints(points, count, Marker);
@@ -60,8 +48,8 @@ void QOR3DBoundingBoxRender::ImmediateDraw3DAnnotationText(const float* position
   const double pixel = GetPixelFromModelRatio(QORMathPointf(position));
   const QORMathVector right = QORMathVector(viewpoint->GetRightDirection()) * pixel;
   const QORMathVector up = QORMathVector(viewpoint->GetUpDirection()) * (pixel / viewpoint->GetRatioWH());
-  const QORMathPoint start =
-      QORMathPoint(position) - right * LeftOf(anchor, width) - up * Below(anchor, textHeight, descent);
+  const QORMathPoint start = QORMathPoint(position) - right * QORGetTextLeft(anchor, width) -
+                             up * QORGetTextBelow(anchor, textHeight, descent);
   for (const int x : {0, width}) {
     for (const int y : {0, textHeight}) AddPoint(start + right * x + up * y, Surface);
   }
@@ -125,8 +113,8 @@ void QOR3DBoundingBoxRender::ImmediateDraw2DAnnotationText(const float* position
   viewpoint->ComputePixelFromModel(place[0], place[1], x, y, _width, _height, _mmInSupportUnit,
                                    _pixelRatioWH);
   const bool isCentred = anchor % 3 == BOTTOMCENTER;
-  AddPixels(x - LeftOf(anchor, width) - (isCentred ? 1 : 0.5f), y + Below(anchor, textHeight, descent) + 0.5f,
-            width, textHeight);
+  AddPixels(x - QORGetTextLeft(anchor, width) - (isCentred ? 1 : 0.5f),
+            y + QORGetTextBelow(anchor, textHeight, descent) + 0.5f, width, textHeight);
 }
 
 void QOR3DBoundingBoxRender::ImmediateDraw2DImagePixel(const float* position, const QORPixelImage* image, int,

@@ -12,6 +12,7 @@
 #include "picking/QORPickingRender.h"
 #include "primitives/QORCharacterFont.h"
 #include "primitives/QORFreeTypeTextGP.h"
+#include "primitives/QORTextPlace.h"
 #include "viewpoint/QORViewpoint.h"
 
 namespace {
@@ -44,14 +45,6 @@ bool ReadTestCursorSwitch() {
 bool IsTestCursorOutsideClipped2DViewportActive() {
   static const bool clipped = ReadTestCursorSwitch();
   return clipped;
-}
-
-// Where a box of this size begins, seen from the anchor.
-float GetLeft(QORAnchorPoint anchor, int width) {
-  return static_cast<float>(-width * (anchor % 3)) / 2;
-}
-float GetBottom(QORAnchorPoint anchor, int height, int descent) {
-  return static_cast<float>(anchor <= BOTTOMRIGHT ? 0 : anchor <= BASERIGHT ? -descent : -height);
 }
 
 constexpr float ImageDimension = 0.5f;  // on a sheet: after points, before lines
@@ -122,7 +115,8 @@ void QORPickingRender::ImmediateDraw3DAnnotationText(const float* position, cons
   if (index == QORCharacterFont::TooSmall) return;
   int w, h, descent;
   font->GetStringSize(text, &w, &h, &descent, index);
-  PickPixelRectangle(QORMathPoint(position), GetLeft(anchor, w), GetBottom(anchor, h, descent), w, h, 2);
+  PickPixelRectangle(QORMathPoint(position), -QORGetTextLeft(anchor, w), -QORGetTextBelow(anchor, h, descent),
+                     w, h, 2);
 }
 
 void QORPickingRender::ImmediateDraw3DImagePixel(const float* position, const QORPixelImage* image, int dx,
@@ -209,8 +203,8 @@ void QORPickingRender::ImmediateDraw2DAnnotationText(const float* position, cons
     w = text.GetLengthInChar();
     h = 3;
   }
-  PickPixelRectangle(QORMathPoint(position[0], position[1], 0), GetLeft(anchor, w),
-                     GetBottom(anchor, h, descent), w, h, 2);
+  PickPixelRectangle(QORMathPoint(position[0], position[1], 0), -QORGetTextLeft(anchor, w),
+                     -QORGetTextBelow(anchor, h, descent), w, h, 2);
 }
 
 // Here the offsets are those of the lower left corner.

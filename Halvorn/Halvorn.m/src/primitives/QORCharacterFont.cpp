@@ -59,6 +59,11 @@ QORUnicodeString& QORCharacterFont::GetCurrentFontName() {
   return _currentFontName;
 }
 
+QORCharacterFont& QORCharacterFont::GetShared() {
+  static QORCharacterFont* const font = new QORCharacterFont;
+  return *font;
+}
+
 QORCharacterFont::QORCharacterFont() = default;
 
 QORCharacterFont::~QORCharacterFont() {

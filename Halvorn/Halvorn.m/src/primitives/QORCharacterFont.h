@@ -17,6 +17,9 @@ class QOR_EXPORT QORCharacterFont {
   static constexpr int Sizes = 7;   // the first one is the default size, the others rise
   static constexpr int TooSmall = -1;
 
+  // That of all supports. A render may outlive them.
+  static QORCharacterFont& GetShared();
+
   QORCharacterFont();
   QORCharacterFont(const QORCharacterFont&) = delete;
   QORCharacterFont& operator=(const QORCharacterFont&) = delete;

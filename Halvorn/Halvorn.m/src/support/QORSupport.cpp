@@ -116,8 +116,7 @@ QORSupport::~QORSupport() {
 }
 
 QORCharacterFont* QORSupport::GetCharacterFont() const {
-  static QORCharacterFont* const font = new QORCharacterFont;  // a render may outlive it
-  return font;
+  return &QORCharacterFont::GetShared();
 }
 
 // Viewpoints.

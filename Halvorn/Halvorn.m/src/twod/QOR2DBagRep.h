@@ -60,9 +60,10 @@ class QOR_EXPORT QOR2DBagRep : public QOR2DRep {
 
   // The render for the children, null when it refuses their matrix; tells whether one was pushed.
   virtual QORRender* PushPlacement(QORRender& render, bool& pushed);
+  // Sets the bounds to those of one content, and tells whether something in it is hidden.
+  virtual bool MeasureContent(QORContent content);
 
  private:
-  bool MeasureContent(QORContent content);
   HRESULT Link(QORRep* child);
   bool IsMoved() const;
   void DrawChildOnPath(QORRender& render, int inside, QORRepPath& path, QORRep& child);

@@ -1,7 +1,9 @@
 #include "twod/QOR2DScissorBagRep.h"
 
+#include <algorithm>
 #include <cmath>
 
+#include "graph/QORRepChange.h"
 #include "render/QORRender.h"
 #include "stream/QORStreamer.h"
 
@@ -42,6 +44,28 @@ float* QOR2DScissorBagRep::GetScissorPolygon() const {
 void QOR2DScissorBagRep::SetScissorPolygon(const float* polygon) {
   _polygon =
       polygon ? std::vector<float>(polygon, polygon + GetLength(polygon, MostFloats)) : std::vector<float>();
+  QORTellChange(*this, QORChange::Size);
+}
+
+// Nothing is seen beyond the polygons. Their outlines are, unless the bag is empty.
+bool QOR2DScissorBagRep::MeasureContent(QORContent content) {
+  const bool hasHidden = QOR2DBagRep::MeasureContent(content);
+  QOR2DBoundingBox& box = GetBox();
+  if (_polygon.empty() || box.IsEmpty()) return hasHidden;
+  QOR2DBoundingBox window;
+  const size_t points = 1 + static_cast<size_t>(std::abs(_polygon[0]));
+  for (size_t i = points; i + 1 < _polygon.size(); i += 2)
+    window += QOR2DBoundingBox(QORMathPoint2Df(_polygon[i], _polygon[i + 1]), 0);
+  if (!window.HasVolume()) return hasHidden;
+  // Texts may reach into it from anywhere beside.
+  const bool isKnown = !box.IsInfinite() && !box.IsContain() && box.GetSizeMM() == 0;
+  if (_polygon[0] < 0 && isKnown) {
+    window.xmin = std::max(window.xmin, box.xmin), window.xmax = std::min(window.xmax, box.xmax);
+    window.ymin = std::max(window.ymin, box.ymin), window.ymax = std::min(window.ymax, box.ymax);
+    if (window.xmin > window.xmax || window.ymin > window.ymax) window = QOR2DBoundingBox();
+  }
+  box = window;
+  return hasHidden;
 }
 
 // A highlight stays within the polygons. Their outlines are no part of it.

@@ -26,6 +26,8 @@ class QOR_EXPORT QOR2DScissorBagRep : public QOR2DBagRep {
   QOR2DScissorBagRep() = default;
   ~QOR2DScissorBagRep() override;
 
+  bool MeasureContent(QORContent content) override;
+
  private:
   std::vector<float> _polygon;
 };

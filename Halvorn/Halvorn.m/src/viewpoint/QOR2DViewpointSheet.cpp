@@ -1,12 +1,15 @@
 // How the sheet of a 2D viewpoint lies on the drawing.
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 #include "Math/QORTolerance.h"
 #include "System/QORFatalError.h"
 #include "geometry/QOR2DBoundingBox.h"
 #include "geometry/QOR2DViewport.h"
+#include "twod/QOR2DBagRep.h"
 #include "viewpoint/QOR2DViewpoint.h"
+#include "viewpoint/QORSheetContent.h"
 
 namespace {
 
@@ -75,6 +78,11 @@ void QOR2DViewpoint::CreateClippedViewport(const QORMathPoint2Df& corner, const 
   _sheet.clippedMode = static_cast<int>(mode);
   _sheet.clippedCorners[0] = corner;
   _sheet.clippedCorners[1] = opposite;
+  if (mode < 2) return;
+  // Pixels: the lower left one first.
+  QORMathPoint2Df &lowerLeft = _sheet.clippedCorners[0], &upperRight = _sheet.clippedCorners[1];
+  if (lowerLeft.x > upperRight.x) std::swap(lowerLeft.x, upperRight.x);
+  if (lowerLeft.y < upperRight.y) std::swap(lowerLeft.y, upperRight.y);
 }
 
 int QOR2DViewpoint::GetClippedViewport(QORMathPoint2Df& corner, QORMathPoint2Df& opposite) const {
@@ -274,7 +282,6 @@ void QOR2DViewpoint::ReframeOn(const QOR2DBoundingBox& box, float width, float h
   QOR2DBoundingBox framed(box.xmin, box.xmax, box.ymin, box.ymax);
   if (!_matrix.IsIdentity()) framed *= GetInverseMatrix();
   const float boxWidth = std::abs(framed.xmax - framed.xmin), boxHeight = std::abs(framed.ymax - framed.ymin);
-  BeginModification();
   QORMathPoint2Df lowerLeft(0, height), upperRight(width, 0);
   if (_sheet.clippedMode >= 2) {
     lowerLeft = _sheet.clippedCorners[0];
@@ -284,7 +291,10 @@ void QOR2DViewpoint::ReframeOn(const QOR2DBoundingBox& box, float width, float h
   const QORMathVector2Df view =
       ToSheet(mapping, upperRight, width, height) - ToSheet(mapping, lowerLeft, width, height);
   const float viewWidth = view.x, viewHeight = view.y;
+  // A window beside the drawing shows nothing, and a box without limits is nowhere.
+  if (!(viewWidth > 0 && viewHeight > 0 && std::isfinite(boxWidth + boxHeight))) return;
 
+  BeginModification();
   PlaceAnchor(framed.xmin, framed.xmax, framed.ymin, framed.ymax, _sheet.origin.x, _sheet.origin.y);
   const double smallest = QORGetDefaultTolerance().GetEpsilon();
   if (_sheet.zoomType == QORZoomStretched) {
@@ -307,28 +317,39 @@ void QOR2DViewpoint::ReframeOn(const QOR2DBoundingBox& box, float width, float h
 
 void QOR2DViewpoint::Reframe(float width, float height, float pixelsPerMM, float ratio) {
   const QOR2DBoundingBox box = GetShownBox();
+  if (box.IsInfinite()) return;
   ReframeOn(box, width, height, pixelsPerMM, ratio);
-  const double room = double{box.GetSizeMM()} * pixelsPerMM;  // for what keeps its size on the screen
   const Mapping mapping = GetMapping(width, height, pixelsPerMM, ratio);
-  if (room == 0 || mapping.scaleX == 0 || mapping.scaleY == 0) return;
+  if (!box.HasVolume() || mapping.scaleX == 0 || mapping.scaleY == 0) return;
 
+  // Again, with room for what keeps its size on the screen.
   const Window window = GetWindow(width, height);
+  const double pixelsX = mapping.scaleX / window.scale, pixelsY = mapping.scaleY / window.scale;
+  const QOR3x3Matrix& toSheet = GetInverseMatrix();
+  QORSheetContent content(pixelsPerMM);
+  if (IsShowSpace()) {
+    for (const BagIndex layer : {Main, Furtive, OnTop, Prehighlight})
+      content.Add(*_bags[layer], toSheet, pixelsY);
+  } else {
+    QOR2DBoundingBox framed = box;
+    content.Add(framed *= toSheet);
+  }
   QORMathVector2Df view(width - 2 * static_cast<float>(window.margin), height);
   view = view / static_cast<float>(window.scale);
   if (_sheet.clippedMode >= 2) view = _sheet.clippedCorners[1] - _sheet.clippedCorners[0];
-  QOR2DBoundingBox framed(box.xmin, box.xmax, box.ymin, box.ymax);
-  if (!_matrix.IsIdentity()) framed *= GetInverseMatrix();
-  const double pixelsX = mapping.scaleX / window.scale, pixelsY = mapping.scaleY / window.scale;
-  const auto getShrinking = [room](double size, double available) {
-    constexpr double Least = 0.1;  // in a window that has no room
-    return size > 0 ? std::clamp((std::abs(available) - 2 * room) / size, Least, 1.0) : 1;
-  };
-  double shrinkingX = getShrinking((framed.xmax - framed.xmin) * pixelsX, view.x),
-         shrinkingY = getShrinking((framed.ymax - framed.ymin) * pixelsY, view.y);
-  if (_sheet.zoomType != QORZoomStretched) shrinkingX = shrinkingY = std::min(shrinkingX, shrinkingY);
-  double marginX = room / (pixelsX * shrinkingX), marginY = room / (pixelsY * shrinkingY);
-  if (!_matrix.IsIdentity()) marginX = marginY = std::max(marginX, marginY) * _matrix.GetScaling();
-  const auto x = static_cast<float>(marginX), y = static_cast<float>(marginY);
-  ReframeOn(QOR2DBoundingBox(box.xmin - x, box.xmax + x, box.ymin - y, box.ymax + y), width, height,
-            pixelsPerMM, ratio);
+  double scaleX = content.FitScale(0, pixelsX, std::abs(view.x)),
+         scaleY = content.FitScale(1, pixelsY, std::abs(view.y));
+  if (_sheet.zoomType != QORZoomStretched) {
+    const double shrinking = std::min(scaleX / pixelsX, scaleY / pixelsY);
+    scaleX = pixelsX * shrinking, scaleY = pixelsY * shrinking;
+  }
+  const auto [left, right] = content.GetRange(0, scaleX);
+  const auto [bottom, top] = content.GetRange(1, scaleY);
+  BeginModification();
+  PlaceAnchor(static_cast<float>(left), static_cast<float>(right), static_cast<float>(bottom),
+              static_cast<float>(top), _sheet.origin.x, _sheet.origin.y);
+  _sheet.stretch *= static_cast<float>(scaleX / pixelsX * (pixelsY / scaleY));
+  SetZoom(static_cast<float>(_zoom * scaleY / pixelsY));
+  Modify();
+  EndModification(1);
 }
