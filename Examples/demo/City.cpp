@@ -3,7 +3,9 @@
 #include <cstdio>
 
 #include "Canvas.h"
+#include "Math/QORMathTransformation.h"
 #include "System/QORUnicodeString.h"
+#include "bounds/QOR3DBoundingBoxRender.h"
 #include "reps/QOR3DRep.h"
 #include "scenegraph/QORSceneGraph.h"
 #include "support/QORSupport.h"
@@ -19,6 +21,7 @@ bool DrawCity(const std::string& file, const std::string& picture) {
     return false;
   }
   support->SetViewMode(QORViewMaterials, 1);
+  support->SetCullingPrecisionf(0);  // in a picture of a whole city, houses are small
   QORRep* const root = city.GetRootRep();
   root->AddRef();
   city.DetachFrom(root);
@@ -26,7 +29,14 @@ bool DrawCity(const std::string& file, const std::string& picture) {
   auto* const viewpoint = new QOR3DViewpoint({0, 0, 0}, {0.5f, 0.75f, -0.4f}, {0, 0, 1}, 0.1f, 1000,
                                              QORProjectionPerspective, 50);
   viewpoint->AddRep(static_cast<QOR3DRep*>(root));
-  viewpoint->Reframe(Width, Height, support->GetMMInSupportUnit(), support->GetRatioWH());
+  QOR3DBoundingBoxRender box(*support, QORMathTransformation(), QOR3DBoundingBoxRender::BoxOnly, false);
+  root->Draw(box, 0);
+  QORMathPoint min, max;
+  if (SUCCEEDED(box.GetBoundingBox(min, max))) {
+    const QOR3DBoundingSphere sphere(QORMathPointf(min + (max - min) * 0.5),
+                                     static_cast<float>((max - min).Norm() / 2));
+    viewpoint->Reframe(Width, Height, support->GetMMInSupportUnit(), support->GetRatioWH(), sphere);
+  }
   canvas.Add(viewpoint, 0, 0, Width, Height);
   return canvas.Save(picture);
 }

@@ -258,6 +258,43 @@ TEST_F(ViewpointTest, AnExplicitFrustumLastsUntilTheCameraMoves) {
   EXPECT_EQ(viewpoint->GetViewportFromFrustum().GetNbPlanes(), 0);
 }
 
+TEST_F(ViewpointTest, TheLensShowsWhatAFrustumDid) {
+  viewpoint->SetProjectionType(QORProjectionParallel);
+  viewpoint->SetFocus(40);
+  for (const float nearPlane : {-5.f, 0.f, 5.f}) {
+    viewpoint->SetFrustum(-2, 2, -1.5f, 1.5f, nearPlane, 100, 2);
+    viewpoint->Modify();
+    float left, right, bottom, top, unused;
+    viewpoint->GetFrustum(Width, Height, PixelsPerMM, 1, &left, &right, &bottom, &top, &unused, &unused);
+    EXPECT_FLOAT_EQ(right - left, 4) << nearPlane;
+    EXPECT_FLOAT_EQ(top - bottom, 3) << nearPlane;
+    EXPECT_EQ(viewpoint->GetFocusDistance(), 40);
+  }
+}
+
+// As the user has it who looks from above with the vertical of a front view.
+TEST_F(ViewpointTest, AnUpDirectionAlongTheSightKeepsThePicture) {
+  const QORMathDirectionf x(1, 0, 0), y(0, 1, 0), z(0, 0, 1);
+  for (const bool mirrored : {false, true}) {
+    if (mirrored) viewpoint->SetIndirectAxisMode();
+    Look(y, z);
+    const QORMathDirectionf right = viewpoint->GetRightDirection();
+    viewpoint->SetSightDirection(-z);
+    EXPECT_EQ(viewpoint->GetUpDirection(), y);
+    EXPECT_EQ(viewpoint->GetRightDirection(), right);
+    Look(y, z);
+    Look(x, x);
+    EXPECT_EQ(viewpoint->GetUpDirection(), z) << "the right direction lies along the sight";
+    viewpoint->SetSightDirection({std::numeric_limits<float>::quiet_NaN(), 0, 0});
+    viewpoint->SetSightDirection(-y);
+    EXPECT_EQ(viewpoint->GetSightDirection(), -y);
+    EXPECT_EQ(viewpoint->GetUpDirection(), z);
+  }
+  const ViewpointPtr fromAbove(
+      new QOR3DViewpoint(QORMathPointf(0, 0, 9), -z, z, 1, 100, QORProjectionParallel, 9));
+  EXPECT_EQ(fromAbove->GetRightDirection(), x);
+}
+
 TEST_F(ViewpointTest, LensSettersTellOfChangesOnly) {
   constexpr float nan = std::numeric_limits<float>::quiet_NaN();
   viewpoint->SetAngle(15);
@@ -293,6 +330,34 @@ TEST_F(ViewpointTest, ReframingFillsTheViewWithTheSphere) {
   viewpoint->Reframe(200, 100, PixelsPerMM, 1, sphere);
   EXPECT_EQ(TakeModifications(), 3);
   EXPECT_EQ(viewpoint->GetAngle(), 15);
+}
+
+TEST_F(ViewpointTest, NothingToLookAtLeavesTheViewAsItIs) {
+  constexpr float infinity = std::numeric_limits<float>::infinity();
+  QOR3DBoundingSphere everywhere;
+  everywhere.SetInfinite();
+  viewpoint->Set(QORMathPoint(5, 6, 7), QORMathDirectionf(1, 0, 0), QORMathDirectionf(0, 0, 1));
+  for (const QOR3DBoundingSphere& sphere :
+       {QOR3DBoundingSphere(), everywhere, QOR3DBoundingSphere({1, 2, 3}, -1),
+        QOR3DBoundingSphere({1, 2, 3}, infinity), QOR3DBoundingSphere({infinity, 2, 3}, 1)})
+    viewpoint->Reframe(200, 100, PixelsPerMM, 1, sphere);
+  viewpoint->Reframe(200, 100, PixelsPerMM, 1);
+  EXPECT_EQ(viewpoint->GetEyePosition(), QORMathPoint(5, 6, 7));
+  EXPECT_EQ(viewpoint->GetFocusDistance(), 1);
+}
+
+// Spheres have single precision, which is too rough there.
+TEST_F(ViewpointTest, ASmallPartFarFromTheOriginIsFramed) {
+  const QORMathVector site(2600000.13, 1200000.07, 500.11);
+  QOR3DBagRep* const bag = QOR3DBagRep::CreateRep();
+  bag->SetMatrix(QOR4x4Matrix(QORMathVector(1, 0, 0), QORMathVector(0, 1, 0), QORMathVector(0, 0, 1), site));
+  QOR3DCustomRep* const part = QOR3DCustomRep::CreateRep();
+  part->SetBoundingElement(QOR3DBoundingSphere({1, 0, 0}, 0.01f));
+  bag->AddChild(part);
+  viewpoint->AddRep(bag);
+  viewpoint->Reframe(200, 100, PixelsPerMM, 1);
+  EXPECT_NEAR(viewpoint->GetTargetPosition().DistanceTo(QORMathPoint(1, 0, 0) + site), 0, 1e-4);
+  EXPECT_NEAR(viewpoint->GetFocusDistance(), 0.039, 0.001);
 }
 
 TEST_F(ViewpointTest, GravityKeepsTheViewUpright) {

@@ -178,7 +178,9 @@ class QOR_EXPORT QORSupport : public QORCallbackManager {
   // After the user has chosen another colour.
   void UpdateHighlightColors();
 
-  // How coarse a shape may be, and how small a rep in pixels before it is left out.
+  // How coarse a shape may be, in pixels. Reps whose bounding sphere has a radius of fewer pixels than the
+  // culling precision aren't drawn: at first 2, also in pictures that are kept. Of a model that is nothing
+  // but small parts, none is left then; with 0 all are drawn.
   float GetSagPrecision() const { return _settings.sagPrecision; }
   void SetSagPrecision(float sag);
   int GetCullingPrecision() const { return static_cast<int>(_settings.cullingPrecision); }

@@ -1,6 +1,8 @@
 #include "viewpoint/QOR3DViewpoint.h"
 
 #include <algorithm>
+#include <cmath>
+#include <limits>
 #include <utility>
 
 #include "System/QORCheck.h"
@@ -10,7 +12,9 @@
 #include "geometry/QOR3DViewport.h"
 #include "render/QORWorldScale.h"
 #include "reps/QOR3DLodBagRep.h"
+#include "reps/QORPlainReps.h"
 #include "reps/QORSorted3DBagRep.h"
+#include "reps/QORVizBasePathElementRep.h"
 #include "reps/Vis3DFixedSizeNodeGroupRep.h"
 #include "scenegraph/QORSceneGraph.h"
 #include "scenegraph/QORSceneGraphImpl.h"
@@ -43,6 +47,7 @@ QOR3DViewpoint::QOR3DViewpoint(const QORMathPointf& origin, const QORMathDirecti
                                const QORMathDirectionf& up, float nearPlane, float farPlane,
                                QORProjectionType projection, float focusDistance)
     : QOR3DViewpoint() {
+  _matrix = QOR4x4Matrix();  // no former frame
   _camera.eyePosition = _camera.origin = origin;
   _camera.sight = _camera.projectionDirection = sight;
   _camera.up = up;
@@ -453,8 +458,44 @@ QOR3DBoundingSphere QOR3DViewpoint::GetSphereOf(QORContent content) {
   return sphere;
 }
 
-QOR3DBoundingSphere QOR3DViewpoint::GetShownSphere() {
-  if (IsShowSpace()) return GetSphereOf(QORContent::Shown);
+// Whether the rounded centre lies far beside the middle of what is that small.
+static bool IsRough(const QOR3DBoundingSphere& sphere) {
+  constexpr float ShareOfRadius = 1e-3f;
+  const QORMathPointf& centre = sphere.GetCenter();
+  const float away = std::max({std::fabs(centre.x), std::fabs(centre.y), std::fabs(centre.z)});
+  return sphere.HasVolume() &&
+         away * std::numeric_limits<float>::epsilon() > ShareOfRadius * sphere.GetRadius();
+}
+
+// Adds what a rep shows, in a frame where it is told exactly: `way` leads there from that of its parents. In
+// their own frames most parts lie near the origin.
+static void AddExactly(QOR3DRep& rep, const QOR4x4Matrix& way, QORSphereAroundAll& all) {
+  QOR3DBoundingSphere sphere = rep.GetBoundsOf(QORContent::Shown);
+  const QORBagNesting nesting;
+  const bool isPlainBag = QORIsExactly<QOR3DBagRep>(rep) && !rep.HasOwnLook() && !nesting.IsTooDeep();
+  if (!isPlainBag || !IsRough(sphere)) return all.Add(sphere *= way);
+  const QOR4x4Matrix inner = rep.GetPlacement() ? *rep.GetPlacement() * way : way;
+  for (QORRep* const child : *rep.GetChildren())
+    if (!child->IsHidden()) AddExactly(static_cast<QOR3DRep&>(*child), inner, all);
+}
+
+QOR3DBoundingSphere QOR3DViewpoint::GetShownSphere(QORMathPoint& centre) {
+  // Marks don't hear where their parts went.
+  for (QORRep* const child : *_prehighlightBag->GetChildren())
+    if (auto* const mark = QORSysDynamicCast<QORVizBasePathElementRep>(child)) mark->UpdateRepPath();
+  if (IsShowSpace()) {
+    const QOR3DBoundingSphere sphere = GetSphereOf(QORContent::Shown);
+    centre = sphere.GetCenter();
+    if (!IsRough(sphere) || GetDrawnWorldScale() != QORNoWorldScale) return sphere;
+    QORSphereAroundAll all;
+    const QOR4x4Matrix way(QORMathVector(1, 0, 0), QORMathVector(0, 1, 0), QORMathVector(0, 0, 1),
+                           QORMathPoint() - centre);
+    for (QOR3DBagRep* const bag : {_bag, _furtiveBag, _onTopBag, _prehighlightBag})
+      AddExactly(*bag, way, all);
+    const QOR3DBoundingSphere exact = all.Get();
+    centre += QORMathVector(exact.GetCenter());
+    return exact;
+  }
   QORHiddenBounds<QOR3DRep, QOR3DBoundingSphere> hidden([](QOR3DRep& bag, QOR3DBoundingSphere& sphere) {
     if (auto* const withLevels = QORSysDynamicCast<QOR3DLodBagRep>(&bag))
       for (QOR3DRep* const level : withLevels->GetLevels().GetReps())
@@ -464,7 +505,11 @@ QOR3DBoundingSphere QOR3DViewpoint::GetShownSphere() {
   });
   QOR3DBoundingSphere sphere = hidden.Get(*_bag);
   sphere += hidden.Get(*_onTopBag);
-  if (!sphere.HasVolume()) return GetBoundingSphere();
+  if (!sphere.HasVolume()) {
+    const QOR3DBoundingSphere all = GetBoundingSphere();
+    centre = all.GetCenter();
+    return all;
+  }
   // Some of it may keep its size in a scaled world.
   if (_bag->GetBoundsOf(QORContent::Whole).IsContain()) {
     QOR3DBoundingSphere infinite;
@@ -472,6 +517,7 @@ QOR3DBoundingSphere QOR3DViewpoint::GetShownSphere() {
     sphere += infinite;
   }
   ScaleWithWorld(sphere, QORContent::Whole);
+  centre = sphere.GetCenter();
   return sphere;
 }
 

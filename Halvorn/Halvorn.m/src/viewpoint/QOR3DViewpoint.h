@@ -19,8 +19,8 @@ class QOR_EXPORT QOR3DViewpoint : public QORViewpoint {
   QORDeclareClass;
 
   QOR3DViewpoint();
-  // The up direction need not be orthogonal to the sight. A parallel view is as high as a perspective one is
-  // at the focus distance.
+  // The up direction need not be orthogonal to the sight; along it, it says nothing, and the picture keeps
+  // its right direction. A parallel view is as high as a perspective one is at the focus distance.
   QOR3DViewpoint(const QORMathPointf& origin, const QORMathDirectionf& sight, const QORMathDirectionf& up,
                  float nearPlane, float farPlane, QORProjectionType projection, float focusDistance);
   QOR3DViewpoint(const QOR3DViewpoint& source);
@@ -30,7 +30,14 @@ class QOR_EXPORT QOR3DViewpoint : public QORViewpoint {
 
   bool Is3D() const override;
   float GetZoom() const override;
+  // Changes the lens: a perspective view gets another angle, which Reframe keeps. To come nearer, move the
+  // eye and the focus (SetEyePosition, SetFocus).
   void SetZoom(const float& zoom) override;
+  // Moves the eye until the sphere around all that is shown fills the view. What filters leave out counts,
+  // and a sphere is larger than what it holds. Closer is
+  //   QOR3DBoundingBoxRender box(support, QORMathTransformation(), QOR3DBoundingBoxRender::BoxOnly, false);
+  //   box.SetFiltersApply(1), root.Draw(box, 0);
+  // and the second form with a sphere around what box.GetBoundingBox(min, max) answers.
   void Reframe(float width, float height, float pixelsPerMM, float ratio) override;
   void CreateViewportFrom(float centerX, float centerY, float halfWidth, float halfHeight, float width,
                           float height, float pixelsPerMM, float ratio) override;
@@ -102,8 +109,10 @@ class QOR_EXPORT QOR3DViewpoint : public QORViewpoint {
   virtual void SetGravityMode(QORViewpointGravityMode mode);
   virtual const QORMathDirectionf& GetGravityDirection() const;
   virtual void SetGravityDirection(const QORMathDirectionf& direction);
+  // Far from the origin, the centre is rounded: there `*=` turns more exactly, by a matrix.
   virtual void Rotate(const QORMathVectorf& rotation, const QORMathPointf& center);
   virtual void ApplyGravity();
+  // An empty or infinite sphere leaves the view as it is.
   virtual void Reframe(float width, float height, float pixelsPerMM, float ratio,
                        const QOR3DBoundingSphere& sphere);
   virtual void ComputePixelFromModel(const QORMathPoint& point, QORMathPoint2D& pixel, float width,
@@ -271,8 +280,10 @@ class QOR_EXPORT QOR3DViewpoint : public QORViewpoint {
   QORRep& GetSceneBag() const;
   void ScaleWithWorld(QOR3DBoundingSphere& sphere, QORContent content) const;
   QOR3DBoundingSphere GetSphereOf(QORContent content);
-  // Of what the space of the view shows.
-  QOR3DBoundingSphere GetShownSphere();
+  // Of what the space of the view shows. The centre may be more exact than that of the sphere.
+  QOR3DBoundingSphere GetShownSphere(QORMathPoint& centre);
+  void Fit(const QOR3DBoundingSphere& sphere, const QORMathPoint& centre, float width, float height,
+           float pixelsPerMM, float ratio);
 
   void MoveEye(const QORMathPoint& eye);
   void SetTangent(float tangent, float degrees);

@@ -41,6 +41,18 @@ void QOR3DViewpoint::AttachIndicator(QORIndicator* indicator) {
 // The frame.
 
 void QOR3DViewpoint::Orthogonalize() {
+  // An up direction along the sight, as of a view from above, says nothing. The picture then keeps its right
+  // direction, or its up direction where the right one lies along the sight, too.
+  constexpr float LeastSine = 1e-5f;
+  const auto isClear = [](const QORMathVectorf& product) { return product.Norm() > LeastSine; };
+  QORMathVectorf right, up, back;
+  QORMathPointf eye;
+  _matrix.GetComponents(right, up, back, eye);
+  if (std::isnan(_camera.sight.Norm())) _camera.sight = QORMathDirectionf(-back);
+  if (!isClear(_camera.sight ^ _camera.up)) {
+    if (_camera.indirectAxisMode) right = -right;
+    _camera.up = QORMathDirectionf(isClear(right ^ _camera.sight) ? right ^ _camera.sight : up);
+  }
   _camera.right = QORMathDirectionf(_camera.sight ^ _camera.up);
   _camera.up = QORMathDirectionf(_camera.right ^ _camera.sight);
   _camera.sight.Normalize();
@@ -434,11 +446,22 @@ double QOR3DViewpoint::GetFittingFocus(const Window& window, float ratio) const 
 }
 
 void QOR3DViewpoint::Reframe(float width, float height, float pixelsPerMM, float ratio) {
-  Reframe(width, height, pixelsPerMM, ratio, GetShownSphere());
+  QORMathPoint centre;
+  const QOR3DBoundingSphere sphere = GetShownSphere(centre);
+  Fit(sphere, centre, width, height, pixelsPerMM, ratio);
 }
 
 void QOR3DViewpoint::Reframe(float width, float height, float pixelsPerMM, float ratio,
                              const QOR3DBoundingSphere& sphere) {
+  Fit(sphere, sphere.GetCenter(), width, height, pixelsPerMM, ratio);
+}
+
+void QOR3DViewpoint::Fit(const QOR3DBoundingSphere& sphere, const QORMathPoint& centre, float width,
+                         float height, float pixelsPerMM, float ratio) {
+  // Where there is nothing to look at, the view stays.
+  if (!sphere.HasVolume() || !IsFinite(centre) || !std::isfinite(sphere.GetRadius()) ||
+      sphere.GetRadius() < 0)
+    return;
   if (std::fabs(_camera.angleTangent) < Epsilon()) {
     MoveEye(QORMathPoint());
     const Camera defaults;
@@ -457,9 +480,9 @@ void QOR3DViewpoint::Reframe(float width, float height, float pixelsPerMM, float
     _camera.focusDistance = static_cast<float>(radius * GetFittingFocus(GetWindow(width, height), ratio));
 
   if (ReframesInSinglePrecision())
-    MoveEye(sphere.GetCenter() - QORMathVectorf(GetWayToTarget()));
+    MoveEye(QORMathPointf(centre) - QORMathVectorf(GetWayToTarget()));
   else
-    MoveEye(QORMathPoint(sphere.GetCenter()) - GetWayToTarget());
+    MoveEye(centre - GetWayToTarget());
   Orthogonalize();
   Modify();
   QORTimeStampedActionEvent event(QORTimeStampedActionEvent::Reframed);

@@ -195,16 +195,21 @@ void QOR3DViewpoint::SetFrustum(float left, float right, float bottom, float top
                                 float farPlane, int mode) {
   const float bounds[6] = {left, right, bottom, top, nearPlane, farPlane};
   std::copy_n(bounds, 6, _camera.frustum);
-  _camera.angleTangent = (top - bottom) / (2 * nearPlane);
-  _camera.angle = static_cast<float>(std::atan(double{_camera.angleTangent}) * QORRadianToDegree);
-  const QORMathVectorf middle((left + right) / 2, (bottom + top) / 2, 0);
-  _camera.perspectiveTranslation = middle / nearPlane;
-  _camera.projectionDirection = _matrix * QORMathDirectionf(middle.x, middle.y, -nearPlane);
-  _camera.isProjectionDirection = 1;
+  if (HasVolume(bounds)) {
+    // The lens shows the same once the camera moves: a parallel one is that high at the focus distance.
+    const float depth = IsPerspective() ? nearPlane : _camera.focusDistance;
+    _camera.angleTangent = (top - bottom) / (2 * depth);
+    _camera.angle = static_cast<float>(std::atan(double{_camera.angleTangent}) * QORRadianToDegree);
+    const QORMathVectorf middle((left + right) / 2, (bottom + top) / 2, 0);
+    _camera.perspectiveTranslation = middle / depth;
+    _camera.projectionDirection = _matrix * QORMathDirectionf(middle.x, middle.y, -depth);
+    _camera.isProjectionDirection = 1;
+  }
   _camera.frustumMode = mode == -1 ? 0 : mode == 2 ? 2 : 1;
   if (mode != 2) return;
-  _camera.boundedNear = _camera.modelNear = _camera.focusDistance = nearPlane;
+  _camera.boundedNear = _camera.modelNear = nearPlane;
   _camera.modelFar = farPlane;
+  if (IsPerspective() && nearPlane > 0) _camera.focusDistance = nearPlane;
 }
 
 void QOR3DViewpoint::GetFrustum(float width, float height, float, float ratio, float* left, float* right,

@@ -41,6 +41,7 @@ class QOR_EXPORT QORViewpoint : public QOREventSubscriber {
   virtual void StartAnimation(void* data);
   virtual void StopAnimation(void* data);
 
+  // "Fit all". The size is that of the whole drawing, also for a view in a part of it.
   virtual void Reframe(float width, float height, float pixelsPerMM, float ratio) = 0;
   virtual void CreateViewportFrom(float centerX, float centerY, float halfWidth, float halfHeight,
                                   float width, float height, float pixelsPerMM, float ratio) = 0;
@@ -129,7 +130,8 @@ class QOR_EXPORT QORViewpoint : public QOREventSubscriber {
   void DoNotResetFilledDisplayList() { _resetAllowed = 0; }
   int IsResetFilledDisplayListAllowed() const { return _resetAllowed; }
 
-  // The rectangle on the drawing, counted from its lower left corner; none means the whole drawing.
+  // The rectangle on the drawing, counted from its lower left corner; none means the whole drawing. Only a
+  // main 3D view with an environment has a background: others show between their parts what lies below them.
   void GetGLViewport(int& x, int& y, int& width, int& height) const;
   void SetGLViewport(int x, int y, int width, int height);
   void GetAccurateGLViewport(float& x, float& y, float& width, float& height) const;
