@@ -2,7 +2,7 @@
 
 #include "System/QORTrace.h"
 #include "System/QORUnicodeString.h"
-#include "scenegraph/QORSceneGraph.h"
+#include "format/QORReadWriteQmv.h"
 #include "scenegraph/QORSceneGraphImpl.h"
 #include "stream/QORStreamer.h"
 
@@ -36,14 +36,13 @@ HRESULT QORSGPlayRepHelper::SaveToQMV(QORRep* rep, const QORUnicodeString& path,
   };
   if (!rep) return fail(100);
   if (path.IsEmpty()) return fail(200);
-  QORSceneGraph graph;
-  if (FAILED(graph.AttachTo(rep))) return fail(300);
+  QORSceneGraphImpl graph;  // without a root: the rep belongs to whoever has it
   if (target == 0 || target >= FirstVersionWithData) {
     QORSGPlayRepData* const packing = data ? data : new QORSGPlayRepData;
-    graph.GetImpl()->SetSGExtendedData(packing);
+    graph.SetSGExtendedData(packing);
     if (!data) packing->Release();
   }
-  const HRESULT result = graph.GetImpl()->SaveToQMV(path, settings, nullptr, target, header);
-  graph.DetachFrom(rep);
-  return FAILED(result) ? fail(500) : S_OK;
+  const int status = QmvWriteMain(rep, QORQMVCompoundStorage, target, path.CastToCharPtr(), settings, nullptr,
+                                  header, &graph);
+  return status == QORQmvSuccess ? S_OK : fail(500);
 }

@@ -6,12 +6,12 @@
 #include "System/QORCheck.h"
 #include "exchange/StrovWords.h"
 #include "format/QORDescribeQmv.h"
+#include "format/QORReadWriteQmv.h"
 #include "graph/QORRep.h"
 #include "graph/QORSupportTypes.h"
 #include "materials/QORMaterialApplication.h"
 #include "materials/VisMaterialApplication.h"
 #include "materials/VisMaterialHolder.h"
-#include "scenegraph/QORSceneGraph.h"
 #include "scenegraph/QORSceneGraphImpl.h"
 #include "shapes/QORVizPrimitiveCacheRender.h"
 #include "support/QORSupport.h"
@@ -41,20 +41,17 @@ VisSceneExportServices::~VisSceneExportServices() = default;
 HRESULT VisSceneExportServices::ExportToQMV(QORRep* ipRep, char*& oQMVBuffer, int& oSzQMVBuffer,
                                             const Options& iOptions) {
   if (!QORCheckPointer(ipRep)) return E_INVALIDARG;
-  QORSceneGraph sg;
-  if (!QORCheckTrue(SUCCEEDED(sg.AttachTo(ipRep)))) return E_FAIL;
+  QORSceneGraphImpl scene;  // without a root: the rep belongs to whoever has it
   m_pData->SetExternalMaterialFlag(iOptions.flags & ExternalMaterials);
   m_pData->SetExternalLightmapFlag(iOptions.flags & ExternalLightmaps);
-  sg.GetImpl()->SetSGExtendedData(m_pData.get());
+  scene.SetSGExtendedData(m_pData.get());
   QORQMVSetting settings;
   QORSettingQmv qmvSetting = iOptions._qmvSetting;
   char* buffer = nullptr;
   unsigned size = 0;
-  const HRESULT rc = sg.GetImpl()->SaveToQMV(buffer, size, settings, &qmvSetting,
-                                             QORVizTargetQMV(QORDescribeQmv::GetCurrentVersion()));
-  sg.GetImpl()->SetSGExtendedData(nullptr);
-  sg.DetachFrom(ipRep);
-  if (!QORCheckTrue(SUCCEEDED(rc))) return E_FAIL;
+  const int status = QmvWriteMain(ipRep, QORQMVCompoundStorage, QORDescribeQmv::GetCurrentVersion(), buffer,
+                                  size, settings, &qmvSetting, nullptr, &scene);
+  if (!QORCheckTrue(status == QORQmvSuccess)) return E_FAIL;
   oQMVBuffer = buffer;
   oSzQMVBuffer = static_cast<int>(size);
   return S_OK;
