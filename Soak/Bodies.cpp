@@ -127,7 +127,38 @@ QORSurfacicRep* MakeSurfacic(Dice& dice) {
   return body;
 }
 
+// A cube with one face for each side, or many, of which one side may have another colour or be clear.
+QOR3DRep* MakeBlock(Dice& dice) {
+  constexpr float Half = 0.6f;
+  const uint32_t color = dice.Color("color"), other = dice.Color("otherColor");
+  const int painted = dice.Below("painted", 7);
+  const bool isClear = dice.Chance("clear", 3);
+  const int parts = dice.Chance("manyFaces", 6) ? 9 : 1;  // along each edge
+  QORSurfacicRep* const body = QORSurfacicRep::CreateRep();
+  for (int face = 0; face < 6 * parts * parts; ++face) {
+    const int side = face % 6, axis = side / 2, u = (axis + 1) % 3, v = (axis + 2) % 3;
+    const float way = side % 2 ? -1.f : 1.f;
+    const auto getPlace = [=](int step) {
+      return Half * (2 * static_cast<float>(step) / static_cast<float>(parts) - 1);
+    };
+    float corners[12], normal[3] = {0, 0, 0};
+    normal[axis] = way;
+    for (int i = 0; i < 4; ++i) {
+      corners[3 * i + axis] = Half * way;
+      corners[3 * i + u] = getPlace(face / 6 % parts + (i == 1 || i == 2)) * way;
+      corners[3 * i + v] = getPlace(face / 6 / parts + (i >= 2));
+    }
+    const bool isPainted = side + 1 == painted;
+    auto look = QORGraphicAttributeSet::FromRGBA(isPainted ? other : color, QORTypeVolume);
+    if (isPainted && isClear) look.SetTransparentMode(1);
+    body->AddGeomFace(MakeFlatFace(corners, normal), QORAllocateAttributes(look));
+  }
+  if (dice.Chance("compact", 2)) body->SetEditMode(0);
+  return body;
+}
+
 const Parts parts = {{"custom", MakeCustom},
+                     {"block", MakeBlock},
                      {"body", [](Dice& dice) -> QOR3DRep* { return MakeSurfacic(dice); }},
                      {"proxy", [](Dice& dice) -> QOR3DRep* {
                         const Held<QORSurfacicRep> full(MakeSurfacic(dice));

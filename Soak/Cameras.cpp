@@ -28,6 +28,18 @@ const States states = {
        stage.GetViewpoint().SetClippingValue(dice.Between("near", 8, 10, 9.5f),
                                              dice.Between("far", 10, 12, 10.5f));
      }},
+    // Another view over this one, in a corner.
+    {"inset",
+     [](Stage& stage, Dice& dice) {
+       auto* const inset = new QOR3DViewpoint(
+           {0, 0, 5}, {0, 0, -1}, {0, 1, 0}, 0.1f, 100,
+           dice.One<QORProjectionType>("projection", {{"parallel", QORProjectionParallel},
+                                                      {"perspective", QORProjectionPerspective}}),
+           5);
+       inset->SetGLViewport(160, 120, 40, 30);
+       inset->AddRep(MakeBall(0, 0, 0, dice.Between("size", 0.5f, 3, 1), 0x7F3F9FFF));
+       stage.GetSupport().AddViewpoint(inset, QORSupport::AfterEquals);
+     }},
     // The next state that moves the camera ends it.
     {"frustum",
      [](Stage& stage, Dice& dice) {
@@ -38,6 +50,8 @@ const States states = {
        viewpoint.SetFrustum(dice.Between("left", -3, -1, -2) * size, 2 * size,
                             dice.Between("bottom", -2, -1, -1.5f) * size, 1.5f * size, near, 30,
                             isPerspective ? 1 + dice.Below("planes", 2) : 2);
+       if (dice.Chance("moved", 4))
+         viewpoint.SetEyePosition(viewpoint.GetEyePosition() + QORMathVector(0.3, -0.2, 0));
      }},
 };
 

@@ -15,6 +15,7 @@
 #include "filters/QORVisCurveClippingFilter.h"
 #include "filters/QORVisGASInheritFilter.h"
 #include "filters/QORVisLayerFilter.h"
+#include "filters/VisClipPlaneDesc.h"
 #include "graph/QORRepPath.h"
 #include "materials/QORGraphicMaterial.h"
 #include "reps/QOR3DFilterBagRep.h"
@@ -61,15 +62,17 @@ void AddPath(auto& filter, const auto& value) {
   filter.AddPath(&path, value);
 }
 
-QOR3DBagRep* MakeAnnotated(Dice& dice) {
+// A stage shows the filter before it has a path.
+void Annotate(QOR3DFilterBagRep& bag, Dice& dice, Stage* stage) {
   using Value = QORVisAnnotationValue;
-  QOR3DFilterBagRep* const bag = QOR3DFilterBagRep::CreateRep();
   QORVisAnnotation* annotation = nullptr;
-  QORVisAnnotation::Create(annotation, ChoosePart<QORVisAnnotationStrategy>(*bag, dice).get(),
+  QORVisAnnotation::Create(annotation, ChoosePart<QORVisAnnotationStrategy>(bag, dice).get(),
                            dice.One<QORVisAnnotation::fAnnotationMode>(
                                "mode", {{"plain", QORVisAnnotation::Plain},
                                         {"onlyThis", QORVisAnnotation::InvertInvisibilityNoPick},
                                         {"forceShow", QORVisAnnotation::ForceShow}}));
+  bag.AddFilter(annotation);
+  if (stage) stage->Draw();
   Value value;
   const auto property = dice.One<Value::fAnnProp>("property", {{"color", Value::PropRGB},
                                                                {"alpha", Value::PropAlpha},
@@ -85,9 +88,7 @@ QOR3DBagRep* MakeAnnotated(Dice& dice) {
     value.SetMaterial(material.get());
   }
   AddPath(*annotation, value);
-  bag->AddFilter(annotation);
   annotation->Release();
-  return bag;
 }
 
 QOR3DBagRep* MakeContext(Dice& dice) {
@@ -117,27 +118,62 @@ Held<QORVisClippingVolume> MakeVolume(double x) {
 
 constexpr int Layer = 7;
 
-const Changes changes = {
-    {"layer", [](Scene::Node& node, Dice&, Scene&) { node.rep->SetLayerNumber(Layer); }}};
+const Changes changes = {{"layer", [](Scene::Node& node, Dice&, Scene&) { node.rep->SetLayerNumber(Layer); }},
+                         // By the nearest bag that can have a filter.
+                         {"annotate", [](Scene::Node& node, Dice& dice, Scene& scene) {
+                            QORRep* rep = node.content ? node.rep : node.holder;
+                            while (rep && !QORSysDynamicCast<QOR3DFilterBagRep>(rep))
+                              rep = rep->GetNbParents() > 0 ? rep->GetRepParents(0) : nullptr;
+                            if (rep) Annotate(static_cast<QOR3DFilterBagRep&>(*rep), dice, &scene.stage);
+                          }}};
+
+std::vector<float> ChooseWalls(Dice& dice) {
+  const float high = dice.Between("high", -1, 1, 0.5f), wide = dice.Between("wide", 0.3f, 6, 1);
+  const int count = 4 + dice.Below("walls", 20);
+  std::vector<float> points;
+  for (int i = 0; i < count; ++i) {
+    const float x = 2 * static_cast<float>(i) / static_cast<float>(count - 1) - 1;
+    points.insert(points.end(), {wide * x, high * (1 - x * x) - 0.2f, 0});
+  }
+  return points;
+}
 
 const Bags bags = {
-    {"annotated", MakeAnnotated},
+    {"annotated",
+     [](Dice& dice) -> QOR3DBagRep* {
+       QOR3DFilterBagRep* const bag = QOR3DFilterBagRep::CreateRep();
+       Annotate(*bag, dice, nullptr);
+       return bag;
+     }},
     {"context", MakeContext},
     {"planes",
      [](Dice& dice) {
+       const float slant = dice.Between("slant", -1, 1, 0);
        const float points[] = {dice.Between("at", -0.5f, 0.5f, 0), 0, 0, 0, 0.3f, 0},
-                   normals[] = {1, dice.Between("slant", -1, 1, 0), 0, 0, -1, 0.3f};
-       return MakeFiltered(
-           QORVisClippingFilter::Create(1 + dice.Below("more", 2), points, normals, nullptr, nullptr, 0));
+                   across[] = {1, slant, 0, 0, -1, 0.3f}, facing[] = {slant, 0.2f, -1, 0, -1, 0.3f};
+       const bool isCapped = dice.Chance("capped", 2);
+       auto* const filter = QORVisClippingFilter::Create(1 + dice.Below("more", 2), points,
+                                                         dice.Chance("facing", 3) ? facing : across, nullptr,
+                                                         nullptr, isCapped ? VisClipPlaneDesc::Capped : 0);
+       if (isCapped) filter->ActivateCappingPicking();
+       return MakeFiltered(filter);
      }},
     {"sections",
      [](Dice& dice) {
+       auto* const filter = QORVisClippingSectionsFilter::Create();
+       if (dice.Chance("curved", 3)) {
+         const std::vector<float> points = ChooseWalls(dice);
+         const Held<QORVisClippingProfile> profile(
+             QORVisClippingProfile::Create({}, {0, 0, 1}, dice.Chance("otherSide", 2) ? 1 : -1));
+         profile->SetPolygon(static_cast<int>(points.size() / 3), points.data());
+         filter->AddClippingGeom(profile.get());
+         return MakeFiltered(filter);
+       }
        const float x = dice.Between("at", -0.5f, 0.5f, 0);
        const float away = dice.Chance("far", 3) ? 5000 : 0;  // then only its first wall comes by
        const float points[] = {away - 9, 0, 0.3f, away + x, 0, 0.3f, away + x, 0, -0.3f, away + 9, 0, -0.3f};
        const Held<QORVisClippingProfile> profile(QORVisClippingProfile::Create({}, {0, 1, 0}, -1));
        profile->SetPolygon(4, points);
-       auto* const filter = QORVisClippingSectionsFilter::Create();
        filter->AddClippingGeom(profile.get());
        return MakeFiltered(filter);
      }},

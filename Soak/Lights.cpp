@@ -14,6 +14,7 @@ const Parts parts = {{"light", [](Dice& dice) -> QOR3DRep* {
                         const float channels[] = {float(color >> 24) / 255, float(color >> 16 & 255) / 255,
                                                   float(color >> 8 & 255) / 255, 1};
                         light->SetColorParameters(nullptr, channels, nullptr);
+                        light->SetActive(!dice.Chance("off", 5));
                         return light;
                       }}};
 

@@ -181,6 +181,19 @@ const Changes changes = {
        Place(application, dice);
        node.rep->AddMaterialApplication(application);
      }},
+    // Once more, in another place, which may have texture coordinates of its own.
+    {"share",
+     [](Scene::Node& node, Dice& dice, Scene& scene) {
+       QOR3DBagRep* const place = MakeBag(
+           QOR4x4Matrix(QORMathVectorf(dice.Between("x", -1, 1, 0.5f), dice.Between("y", -1, 1, 0), 0.1f)),
+           &node.GetTop());
+       if (FAILED(scene.ChooseBag(dice).AddChild(place))) return place->Destroy();  // it would hold itself
+       if (!dice.Chance("mapped", 6)) return;
+       scene.stage.GetSupport().SetViewMode(QORViewMaterials, 1);
+       QORMaterialApplication application(MakeMaterial(dice).get(), 2, VisMaterialApplication::NoLayer);
+       application.SetMappingOperator(Held<QORMappingOperator>(new QORMappingOperator).get());
+       place->AddMaterialApplication(application);
+     }},
     {"nomaterial", [](Scene::Node& node, Dice&, Scene&) { node.rep->RemoveAllMaterialApplication(); }},
     // As a host does that keeps no application of its own.
     {"editmaterial",

@@ -3,6 +3,7 @@
 #include "Scene.h"
 #include "primitives/QOR3DLineGP.h"
 #include "primitives/QOR3DMarkerGP.h"
+#include "reps/QORVid3DBagRep.h"
 #include "reps/VisPrimitiveGroupRep.h"
 #include "support/BoxBodies.h"
 #include "support/EnginePrimitives.h"
@@ -37,12 +38,26 @@ const Parts parts = {
     {"uvbody", [](Dice&) -> QOR3DRep* { return UVCylinder::MakeCylinder(); }},
     {"group",
      [](Dice& dice) {
-       Held<VisPrimitive> primitive =
-           MakeVisPrimitive({BoxBodies::Corners, BoxBodies::Corners + 24}, VisDrawType_TriangleStrip);
+       const std::vector<float> corners(BoxBodies::Corners, BoxBodies::Corners + 24);
+       Held<VisPrimitive> primitive = MakeVisPrimitive(corners, VisDrawType_TriangleStrip);
+       if (dice.Chance("vertexColors", 3)) {
+         const Held<VisVerticesDescription> vertices = MakePositions(corners);
+         vertices->SetComponent(VisVertexComponent_Color, MakeRawBuffer(corners).get(), 8, 3,
+                                VisDataType_Float, 0, VisVerticesDescriptionCardinality_PerVertex, 0);
+         primitive->SetVerticesDescription(vertices.get());
+       }
        VisPrimitiveGroupRep* const group = VisPrimitiveGroupRep::CreateRep(
            primitive.release(), *MakeAttribute(FaceLook(dice.Color("color"))));
        group->SetBoundingElement({{0.5f, 1, 1.5f}, 2});
        return Shrink(group);
+     }},
+    // As hosts show their dialogs.
+    {"dialog",
+     [](Dice& dice) -> QOR3DRep* {
+       QORVid3DBagRep* const bag = QORVid3DBagRep::CreateRep();
+       bag->SetMatrix(QOR4x4Matrix(QORMathVectorf(0.2f, 0, 0)));
+       bag->AddChild(*MakeBall(0, 0, 0, 0.5f, dice.Color("color")));
+       return bag;
      }},
     {"wire",
      [](Dice& dice) -> QOR3DRep* {

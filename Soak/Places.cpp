@@ -2,6 +2,8 @@
 
 #include "Scene.h"
 #include "geometry/QOR4x4Matrix.h"
+#include "scenegraph/QORSGReadWriteTransaction.h"
+#include "scenegraph/QORSceneGraph.h"
 
 namespace {
 
@@ -17,7 +19,7 @@ const Changes changes = {
      [](Scene::Node& node, Dice& dice, Scene& scene) {
        QOR3DRep& top = node.GetTop();
        QOR3DBagRep& bag = scene.ChooseBag(dice);
-       if (&top == &scene.GetRoot()) return;
+       if (&top == &scene.GetRoot() || top.GetNbParents() == 0) return;
        top.GetRepParents(0)->RemoveChild(top);
        if (FAILED(bag.AddChild(top))) scene.GetRoot().AddChild(top);
      }},
@@ -35,13 +37,20 @@ const Changes changes = {
      [](Scene::Node& node, Dice& dice, Scene&) {
        (dice.Chance("withPlace", 2) ? node.GetTop() : *node.rep).SetWorldScalable(0);
      }},
-    // Once more, in another place.
-    {"share",
+    // By the scene model, in one step.
+    {"transact",
      [](Scene::Node& node, Dice& dice, Scene& scene) {
-       QOR3DBagRep* const place = MakeBag(
-           QOR4x4Matrix(QORMathVectorf(dice.Between("x", -1, 1, 0.5f), dice.Between("y", -1, 1, 0), 0.1f)),
-           &node.GetTop());
-       if (FAILED(scene.ChooseBag(dice).AddChild(place))) place->Destroy();  // it would hold itself
+       QORSceneGraph& graph = *scene.stage.GetViewpoint().GetSceneGraph();
+       QORSGReadWriteTransaction* edit = nullptr;
+       if (node.content == &scene.GetRoot() || node.GetTop().GetNbParents() == 0 ||
+           FAILED(graph.CreateReadWriteTransaction(edit)))
+         return;
+       edit->RemoveRep(&node.GetTop(), 0);
+       if (FAILED(edit->AppendChildRep(&node.GetTop(), &scene.ChooseBag(dice))))
+         edit->Rollback();  // it would hold itself
+       else
+         edit->Commit();
+       graph.CloseTransaction(edit);
      }},
 };
 

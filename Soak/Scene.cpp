@@ -208,6 +208,7 @@ void Scene::ColorParts() {
   for (QORRep* const mark : marks) mark->Destroy();
   marks.clear();
   support.SetViewMode(QORViewMaterials | QORViewOutlines, 0);
+  support.SetInfiniteEnvironment(static_cast<QORVisInfiniteEnvironment*>(nullptr));
   for (const auto& [place, node] : _nodes)
     for (QOR3DRep* const rep : {node.rep, static_cast<QOR3DRep*>(node.holder)}) {
       if (!rep) continue;

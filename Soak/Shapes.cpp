@@ -1,6 +1,9 @@
 // Parts that are known by their measures.
 
 #include "Scene.h"
+#include "builders/VisSolids.h"
+#include "geometry/QOR4x4Matrix.h"
+#include "reps/QOR3DArcEllipseRep.h"
 #include "shapes/QOR3DCanonicalShapes.h"
 #include "shapes/QOR3DCuboidRep.h"
 #include "shapes/QOR3DCylinderRep.h"
@@ -42,6 +45,30 @@ const Parts parts = {
              }},
             {"bend", []() -> QOR3DRep* { return QOR3DTorusRep::CreateRep(frame, 0.6, 0.2, 1, 5, 0); }}});
        return Paint(make(), dice);
+     }},
+    // In units of its own.
+    {"built",
+     [](Dice& dice) -> QOR3DRep* {
+       const double unit = dice.One<double>("unit", {{"usual", 1}, {"thousandth", 1e-3}, {"thousand", 1e3}}),
+                    sag = dice.One<double>("sag", {{"fine", 0.003}, {"coarse", 0.05}}) * unit,
+                    back = 1 / unit;
+       const auto make = dice.One<QOR3DRep* (*)(double unit, double sag)>(
+           "as",
+           {{"tube",
+             [](double unit, double sag) {
+               return CreateVis3DTube({0, 0, -0.7 * unit}, {0, 0, 1.4 * unit}, 0.5 * unit, 0.3 * unit, sag);
+             }},
+            {"cone",
+             [](double unit, double sag) {
+               return CreateVis3DCone({0, 0, -0.7 * unit}, {0, 0, 0.7 * unit}, 0.5 * unit, 0.2 * unit, sag);
+             }},
+            {"arc", [](double unit, double) -> QOR3DRep* {
+               const auto radius = static_cast<float>(0.7 * unit);
+               return QOR3DArcEllipseRep::CreateRep({}, {0, 0, 1}, radius, radius / 2, {1, 0, 0}, 0, 5, 0);
+             }}});
+       return MakeBag(QOR4x4Matrix(QORMathVector(back, 0, 0), QORMathVector(0, back, 0),
+                                   QORMathVector(0, 0, back), QORMathVector()),
+                      Paint(make(unit, sag), dice));
      }},
     {"solid",
      [](Dice& dice) {

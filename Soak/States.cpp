@@ -2,6 +2,7 @@
 
 #include "Math/QORMathPlane.h"
 #include "Scene.h"
+#include "System/QORString.h"
 
 namespace {
 
@@ -59,6 +60,12 @@ const States states = {
        stage.GetSupport().Set2DModePlane(QORMathPlane(QORMathPoint(0, 0, 0), QORMathDirection(0, 0, 1)));
        stage.GetSupport().Set2DMode(dice.One<QORVis2DModeType>(
            "mode", {{"lowlight", QORVis2DModeLowlight}, {"hide", QORVis2DModeHide}}));
+     }},
+    {"environment",
+     [](Stage& stage, Dice& dice) {
+       stage.GetViewpoint().SetMain3DViewpoint(1);
+       stage.GetSupport().SetInfiniteEnvironment(QORString(dice.One<const char*>(
+           "name", {{"WhiteReview", "WhiteReview"}, {"DarkBlue", "DarkBlue"}, {"Studio", "Studio"}})));
      }},
     {"perspective",
      [](Stage& stage, Dice&) { stage.GetViewpoint().SetProjectionType(QORProjectionPerspective); }},

@@ -10,9 +10,18 @@
 #include "twod/QOR2DGeometricTextGP.h"
 #include "twod/QOR2DLineGP.h"
 #include "twod/QOR2DPolygonGP.h"
+#include "twod/QOR2DRectangleGP.h"
+#include "twod/QOR2DScissorBagRep.h"
 #include "twod/QOR2DTo3DRep.h"
 
 namespace {
+
+QOR2DBagRep* MakeScissor() {
+  const float polygon[] = {1, 4, -0.5f, -0.6f, 0.8f, -0.4f, 0.5f, 0.6f, -0.6f, 0.5f};
+  QOR2DScissorBagRep* const bag = QOR2DScissorBagRep::CreateRep();
+  bag->SetScissorPolygon(polygon);
+  return bag;
+}
 
 const Parts parts = {
     {"label",
@@ -46,7 +55,11 @@ const Parts parts = {
              new QOR2DGeometricTextGP(at, "H", 1, 0, 0.5f, 0.3f, QORFont::sGetFont("SSS2.font", 0, false), 0,
                                       10, 0, 1, 0, 0, 0xFFFFFFFF),
              look);
-       QOR2DBagRep* const sheet = QOR2DBagRep::CreateRep();
+       if (dice.Chance("border", 4))
+         drawing->AddGP(new QOR2DRectangleGP(QOROutlined, -0.75f, -0.7f, 0.75f, 0.7f), look);
+       if (dice.Chance("closed", 4))
+         drawing->AddGP(new QOR2DLineGP(area, 3, QORCopyPoints, QORLineClosed), look);
+       QOR2DBagRep* const sheet = dice.Chance("scissor", 4) ? MakeScissor() : QOR2DBagRep::CreateRep();
        sheet->AddChild(drawing);
        return QOR2DTo3DRep::CreateRep(sheet, {}, {1, 0, 0}, {0, 1, 0}, 1);
      }},

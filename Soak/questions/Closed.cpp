@@ -37,7 +37,7 @@ bool IsSolid(const Call& call) {
                                [&](const Scene::Word& word) { return texts.contains(word.text); });
   };
   if (call.kind == "custom" || call.kind == "body") return hasAny(closed);
-  return (call.kind == "canonical" || call.kind == "solid") && !hasAny(open);
+  return call.kind == "block" || ((call.kind == "canonical" || call.kind == "solid") && !hasAny(open));
 }
 
 // By a plane that keeps the ball, unless it comes too near.
@@ -66,8 +66,7 @@ const Question closed("closed", [](const Calls& calls) {
       used.push_back(call);
   // Large, and whole.
   std::ranges::find(used, solid->place, &Call::place)->plain.insert({"x", "y", "z", "size"});
-  for (Call& call : used)
-    if (call.kind == "elementlook") call.plain.insert({"hidden", "clear"});
+  for (Call& call : used) call.plain.insert({"hidden", "clear"});
 
   Dice dice(solid->number, solid->plain);
   const QORHolder<QORVisFilter> cut = ChooseCut(dice);

@@ -1,4 +1,8 @@
-// What a host holds by references of his own outlives edits, scenes and windows, with these references.
+// What a host holds by references of his own outlives edits, scenes and windows, with these references, and
+// looks the same in each.
+
+#include <algorithm>
+#include <iterator>
 
 #include "Question.h"
 #include "System/QORHolder.h"
@@ -38,13 +42,22 @@ const Question held("held", [](const Calls& calls) {
           return Tell(each, "after " + std::to_string(call.place));
     }
   }
+  Calls states;
+  std::ranges::copy_if(calls, std::back_inserter(states),
+                       [](const Call& call) { return States::GetAll().contains(call.kind); });
+  Picture first;
   for (const char* const when : {"after the first scene", "after the second one", "after the third one"}) {
     for (const Held& each : all)
       if (each.rep->GetRefCount() != CountReferences(*each.rep)) return Tell(each, when);
-    Scene scene({});
+    Scene scene(states);
     for (const Held& each : all)
       if (each.rep->GetNbParents() == 0) scene.GetRoot().AddChild(*each.rep);
+    ShowAs(scene.stage, QORViewFaces | QORViewEdges | QORViewMaterials);
     scene.stage.Draw();
+    if (first.empty()) first = scene.stage.GetPixels();
+    const Answer answer =
+        Compare({"first", first}, {"later", scene.stage.GetPixels()}, std::string(" in the scene ") + when);
+    if (!answer.difference.empty()) return answer;
   }
   return Answer();
 });

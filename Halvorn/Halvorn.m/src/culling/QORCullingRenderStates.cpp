@@ -309,10 +309,12 @@ void QORCullingRender::RecordPolygon(void* value, int opcode, bool isGeometry) {
     last = QORVizFurtiveElements;
   }
   for (int type = first; type <= last; ++type) {
-    if (isGeometry)
+    if (isGeometry) {
+      _displayList->SetAttribute(type, _currentAttribute);
       _displayList->AddSpecialGeometry(type, value, opcode);
-    else
+    } else {
       _displayList->AddState(type, value, opcode);
+    }
   }
 }
 
