@@ -139,8 +139,7 @@ TEST(VisSolids, EachIsClosedWoundOutwardsAndHasItsVolumeAndCentroid) {
       const bool isCanonical = dynamic_cast<QOR3DCanonicalRep*>(rep);
       EXPECT_EQ(isCanonical, canonical && solid.hasCanonicalForm);
       const Measures found = Measure(*rep);
-      const double sag = isCanonical ? 0.2 : Sag;  // theirs is that of the settings
-      EXPECT_NEAR(found.volume, solid.volume, std::min(sag * found.area, 0.05 * solid.volume));
+      EXPECT_NEAR(found.volume, solid.volume, std::min(Sag * found.area, 0.05 * solid.volume));
       EXPECT_LT((found.moment / found.volume - solid.centroid).Norm(), 0.2);
       EXPECT_EQ(found.opening.Norm() > 1e-4 * found.area, solid.isOpen);
     }

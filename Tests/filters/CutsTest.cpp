@@ -146,8 +146,8 @@ TEST(Cuts, TheNarrowedBoxHoldsAllThatPlanesKeep) {
   ASSERT_EQ(VisFilterResult_Cut, letter->IsCoarseBoxFiltered(box));
   EXPECT_NEAR(0, box[0].DistanceTo({1, 1, 1}) + box[7].DistanceTo({3, 3, 2.5f}), 1e-5);
   VisFilterContext context;
-  EXPECT_EQ(VisFilterResult_Kept, letter->IsPointFiltered({0.996, 1, 1, 1}, context));
-  EXPECT_EQ(VisFilterResult_Filtered, letter->IsPointFiltered({0.994, 1, 1, 1}, context));
+  EXPECT_EQ(VisFilterResult_Kept, letter->IsPointFiltered({0.999992, 1, 1, 1}, context));
+  EXPECT_EQ(VisFilterResult_Filtered, letter->IsPointFiltered({0.9999, 1, 1, 1}, context));
 }
 
 class ScissorAreas : public testing::Test {

@@ -476,6 +476,8 @@ TEST(CylinderRep, HalvesItsSidesFromLevelToLevelDownToItsAxis) {
   hair->SetColorRGBA(255, 0, 0, 255);
   EXPECT_GE(std::ranges::count(Draw(*hair), Red), 99);
   hair->Modify({}, {0, 0, 1e-4f}, 1, nullptr);
+  EXPECT_GT(Covered(Draw(*hair)), 7000) << "a thin disc";
+  hair->Modify({}, {0, 0, 1e-7f}, 1, nullptr);
   EXPECT_EQ(Covered(Draw(*hair)), 0) << "it has no length";
 }
 

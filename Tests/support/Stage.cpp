@@ -11,14 +11,15 @@
 #include "primitives/QOR3DFaceGP.h"
 #include "reps/QOR3DBagRep.h"
 
-Stage::Stage(QORProjectionType projection) {
+Stage::Stage(QORProjectionType projection, float unit) {
   QORSupport* const description = new QORSupport(Width, Height, nullptr);
   _support = createSupport(description, nullptr, nullptr);
   description->Release();
 
   constexpr float Distance = 10, HalfHeight = float{Height} / (2 * PixelsPerUnit);
-  _viewpoint = new QOR3DViewpoint(QORMathPointf(0, 0, Distance), QORMathDirectionf(0, 0, -1),
-                                  QORMathDirectionf(0, 1, 0), 0.1f, 100, projection, Distance);
+  _viewpoint =
+      new QOR3DViewpoint(QORMathPointf(0, 0, Distance * unit), QORMathDirectionf(0, 0, -1),
+                         QORMathDirectionf(0, 1, 0), 0.1f * unit, 100 * unit, projection, Distance * unit);
   _viewpoint->SetAngle(static_cast<float>(std::atan(HalfHeight / Distance) * 180 / M_PI));
   _support->AddViewpoint(_viewpoint, 0);
   _support->SetBackgroundColor(0, 0, 0);

@@ -17,7 +17,8 @@ class QOR4x4Matrix;
 //   stage.Add(MakeSquare(0, 0, 0, 1, 0xFF0000FF));
 //   stage.Draw();
 //   EXPECT_EQ(stage.At(100, 75), 0xFF0000FF);
-// Colours are 0xRRGGBBAA; pixels count from the upper left corner. The background is black.
+// Colours are 0xRRGGBBAA; pixels count from the upper left corner. The background is black. With another unit
+// all is that much larger.
 class Stage {
  public:
   static constexpr int Width = 200, Height = 150;
@@ -25,7 +26,7 @@ class Stage {
   // other one.
   static constexpr int PixelsPerUnit = 50;
 
-  explicit Stage(QORProjectionType projection = QORProjectionParallel);
+  explicit Stage(QORProjectionType projection = QORProjectionParallel, float unit = 1);
   ~Stage();
   Stage(const Stage&) = delete;
   Stage& operator=(const Stage&) = delete;

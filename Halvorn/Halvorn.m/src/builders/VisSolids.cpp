@@ -7,6 +7,7 @@
 
 #include "Math/QORMathConstant.h"
 #include "Math/QORTolerance.h"
+#include "geometry/CreateBoundingSphere.h"
 #include "geometry/QORAngles.h"
 #include "mesh/QORVizOptimizedVertexBuffer.h"
 #include "primitives/QOR3DEdgeGP.h"
@@ -61,6 +62,11 @@ float ChooseSag(double given, double size, double detail) {
 
 float KeepBelowRadius(float sag, double radius) {
   return sag >= radius ? static_cast<float>(radius / 10) : sag;
+}
+
+QOR3DRep* WithSag(QOR3DCanonicalRep* shape, double sag) {
+  if (shape) shape->SetGeomSag(static_cast<float>(sag));
+  return shape;
 }
 
 int CountSteps(double angle, double step) {
@@ -142,8 +148,6 @@ class Body {
       _isWhole = false;
       return nullptr;
     }
-    if (const float* center = face->GetSphereCenter())
-      _sphere += QOR3DBoundingSphere(QORMathPointf(center), face->GetSphereRadius());
     return face;
   }
 
@@ -165,7 +169,8 @@ class Body {
     if (_buffer) _rep->SetVertexBuffer(_buffer.get());
     _rep->SetEditMode(0);
     _rep->SetGeomSag(sag);
-    _rep->SetBoundingElement(_sphere);
+    _rep->SetBoundingElement(
+        _buffer ? QORGetSphereAround(_positions.data(), static_cast<int>(_positions.size() / 3)) : _sphere);
     return _rep.release();
   }
 
@@ -313,12 +318,12 @@ QOR3DRep* CreateVis3DCone(const Point& first, const Unit& firstNormal, const Poi
   const Unit secondZ = secondRadius > 0 ? secondNormal : Unit(axis);
   // Canonical shapes have no slanted ends.
   if (SGUseCanonicalReps::VisBasicCreation() && axis.IsParallel(firstZ) && axis.IsParallel(secondZ)) {
-    QOR3DRep* rep;
+    QOR3DCanonicalRep* rep;
     if (static_cast<float>(firstRadius) == static_cast<float>(secondRadius))
       rep = QOR3DCanonicalCylinderRep::CreateRep(first, second, firstRadius);
     else
       rep = QOR3DCanonicalConeRep::CreateRep(first, second, firstRadius, secondRadius);
-    if (rep) return rep;
+    if (rep) return WithSag(rep, sag);
   }
   // Both rings start in one plane with the axis, and on the same side of it.
   const Unit firstX = GetPerpendicular(firstZ);
@@ -331,7 +336,7 @@ QOR3DRep* CreateVis3DCone(const Point& first, const Unit& firstNormal, const Poi
 QOR3DRep* CreateVis3DCylinder(const Point& first, const Point& second, double radius, double sag) {
   if (!AreFinite(first, second, radius, sag)) return nullptr;
   if (SGUseCanonicalReps::VisBasicCreation())
-    if (QOR3DRep* rep = QOR3DCanonicalCylinderRep::CreateRep(first, second, radius)) return rep;
+    if (auto* rep = QOR3DCanonicalCylinderRep::CreateRep(first, second, radius)) return WithSag(rep, sag);
   if (radius <= 0) return nullptr;
   const float chosen = ChooseSag(sag, std::hypot(first.DistanceTo(second) / 2, radius), radius);
   QOR3DCylinderRep* const rep = QOR3DCylinderRep::CreateRep(QORMathPointf(first), QORMathPointf(second),
@@ -358,14 +363,14 @@ QOR3DRep* CreateVis3DSphere(const QORMathAxis& axis, double radius, double longi
                  sag))
     return nullptr;
   if (SGUseCanonicalReps::VisBasicCreation()) {
-    QOR3DRep* rep = nullptr;
+    QOR3DCanonicalRep* rep;
     if (FloatGreaterOrEqual(longitudeEnd - longitudeStart, QOR2PI) &&
         FloatGreaterOrEqual(latitudeEnd - latitudeStart, QORPI))
       rep = QOR3DCanonicalSphereRep::CreateRep(axis.GetOrigin(), radius);
     else
       rep = QOR3DCanonicalPartialSphereRep::CreateRep(axis, radius, longitudeStart, longitudeEnd,
                                                       latitudeStart, latitudeEnd);
-    if (rep) return rep;
+    if (rep) return WithSag(rep, sag);
   }
   if (radius <= 0) return nullptr;
   const auto [west, east] = std::minmax(longitudeStart, longitudeEnd);
@@ -379,14 +384,14 @@ QOR3DRep* CreateVis3DTorus(const QORMathAxis& axis, double majorRadius, double m
   const Point center = axis.GetOrigin();
   const Unit x = axis.GetFirstDirection(), y = axis.GetSecondDirection(), z = axis.GetThirdDirection();
   if (SGUseCanonicalReps::VisBasicCreation()) {
-    QOR3DRep* rep;
+    QOR3DCanonicalRep* rep;
     if (FloatGreaterOrEqual(endAngle - startAngle, QOR2PI))
       rep = QOR3DCanonicalTorusRep::CreateRep(center, z, minorRadius, majorRadius);
     else
       rep = QOR3DCanonicalPartialTorusRep::CreateRep(
           {center, Unit(GetRadial(x, y, startAngle)), Unit(GetRadial(y, -x, startAngle)), z}, minorRadius,
           majorRadius, static_cast<float>(endAngle - startAngle));
-    if (rep) return rep;
+    if (rep) return WithSag(rep, sag);
   }
   QOR3DTorusRep* const rep =
       QOR3DTorusRep::CreateRep(axis, majorRadius, minorRadius, startAngle, endAngle, sag);

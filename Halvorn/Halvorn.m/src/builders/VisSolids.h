@@ -9,8 +9,9 @@ class QORMathPoint;
 class QORMathVector;
 
 // Ready-made solids. Each is a canonical rep while SGUseCanonicalReps::VisBasicCreation is on and one has its
-// shape; otherwise it is a mesh within the sag, whose curved faces and edges know their exact geometry. A sag
-// that isn't positive comes from the user's 3D accuracy. Angles are in radians.
+// shape; otherwise it is a mesh, whose curved faces and edges know their exact geometry. Both are drawn
+// within the sag. One that isn't positive comes from the user's 3D accuracy, which is meant in millimetres:
+// then canonical reps with a radius below 2 have eight sides. Angles are in radians.
 //
 // The caller owns the rep. Null for arguments that describe no such solid or aren't finite. The faces of a
 // mesh have a colour of their own, which that of the rep replaces with the inheritance mode QORInheritColor.

@@ -24,8 +24,6 @@ using Point4 = l_QORVisFilter::Point4;
 constexpr int RecordVersion = 1101820;
 constexpr int LineFlagsVersion = 210042001;
 
-constexpr float Tolerance = 0.005f;
-
 QORPickingRender* AsPickingRender(QORRepRender& render) {
   return render.GetMetaObject()->IsAKindOf(QORPickingRender::MetaObject())
              ? static_cast<QORPickingRender*>(&render)
@@ -152,12 +150,18 @@ HRESULT l_QORVisClippingFilter::Pop(VisSGVisitor& visitor, QORVisFiltersStack& s
   return l_QORVisFilter::Pop(visitor, stack);
 }
 
-double l_QORVisClippingFilter::GetTolerance() const {
-  return Tolerance * _toleranceScale;
+template <class Points>
+double l_QORVisClippingFilter::GetTolerance(const Points& points) const {
+  constexpr double Most = 0.005f, Rounding = 1e-5;
+  double farthest = 0;
+  for (const auto& point : points)
+    farthest = std::max<double>({farthest, std::abs(point.x), std::abs(point.y), std::abs(point.z)});
+  return std::min(Most * _toleranceScale, Rounding * farthest);
 }
 
 bool l_QORVisClippingFilter::IsKept(const Point4& point) const {
-  return !LieBeyondOnePlane(std::span(&point, 1), GetTolerance());
+  const std::span points(&point, 1);
+  return !LieBeyondOnePlane(points, GetTolerance(points));
 }
 
 template <class Points>
@@ -171,7 +175,9 @@ bool l_QORVisClippingFilter::LieBeyondOnePlane(const Points& points, double marg
 // Of what lies between the points; "cut" may still leave nothing.
 template <class Points>
 VisFilterResult l_QORVisClippingFilter::Classify(const Points& points) const {
-  if (std::ranges::all_of(points, [this](const auto& point) { return IsKept(ToPoint4(point)); }))
+  const double margin = GetTolerance(points);
+  if (std::ranges::none_of(
+          points, [&](const auto& point) { return LieBeyondOnePlane(std::span(&point, 1), margin); }))
     return VisFilterResult_Kept;
   return LieBeyondOnePlane(points, 0) ? VisFilterResult_Filtered : VisFilterResult_Cut;
 }
@@ -267,10 +273,11 @@ VisFilterResult l_QORVisClippingFilter::IsBoxFiltered(const QORMathPointf* box) 
   if (!box || _placedPlanes.empty()) return VisFilterResult_Undecided;
   const std::span corners(box, 8);
   if (Classify(corners) == VisFilterResult_Kept) return VisFilterResult_Kept;
-  if (LieBeyondOnePlane(corners, GetTolerance())) return VisFilterResult_Filtered;
+  const double margin = GetTolerance(corners);
+  if (LieBeyondOnePlane(corners, margin)) return VisFilterResult_Filtered;
   for (int i = 0; i < 4; ++i) {
     const std::array diagonal{box[i], box[7 - i]};
-    if (Classify(diagonal) != VisFilterResult_Kept && !LieBeyondOnePlane(diagonal, GetTolerance()))
+    if (Classify(diagonal) != VisFilterResult_Kept && !LieBeyondOnePlane(diagonal, margin))
       return VisFilterResult_Cut;
   }
   return VisFilterResult_Undecided;

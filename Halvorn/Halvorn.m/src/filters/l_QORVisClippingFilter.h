@@ -8,8 +8,8 @@
 class QORVisClippingFilter;
 
 // The planes of a QORVisClippingFilter. Renders that draw or pick get them and clip by themselves; for others
-// the letter clips. There a point counts as kept up to 0.005 beyond a plane, times the scale of tolerances,
-// but cuts lie on the planes.
+// the letter clips. There a point counts as kept where rounding may have put it beyond a plane, up to 0.005
+// times the scale of tolerances; cuts lie on the planes.
 class QOR_EXPORT l_QORVisClippingFilter : public l_QORVisCuttingFilter {
  public:
   static l_QORVisClippingFilter* Create(int count, const float* points, const float* normals,
@@ -67,7 +67,8 @@ class QOR_EXPORT l_QORVisClippingFilter : public l_QORVisCuttingFilter {
   friend class QORVisClippingFilter;
 
   l_QORVisClippingFilter* Place(const QOR4x4Matrix& matrix, QORVisFiltersStack& stack) const;
-  double GetTolerance() const;
+  template <class Points>
+  double GetTolerance(const Points& points) const;
   bool IsKept(const Point4& point) const;
   template <class Points>
   VisFilterResult Classify(const Points& points) const;

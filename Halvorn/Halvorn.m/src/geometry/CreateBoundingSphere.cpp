@@ -1,8 +1,9 @@
 #include "geometry/CreateBoundingSphere.h"
 
+#include <algorithm>
 #include <cmath>
+#include <limits>
 
-#include "Math/QORTolerance.h"
 #include "geometry/QOR3DBoundingSphere.h"
 
 static float SquaredDistance(const float* a, const float* b) {
@@ -40,8 +41,10 @@ void CreateBoundingSphere(float centre[3], float& radius, const float* coordinat
   }
   for (int axis = 0; axis < 3; ++axis) centre[axis] = (first[axis] + second[axis]) * 0.5f;
 
-  const float tolerance = static_cast<float>(QORGetDefaultTolerance().GetEpsilon() * 1000 * scale);
-  if (tolerance * tolerance > diameter) return;
+  // Only the rounding of coordinates makes several points of one.
+  float farthest = 0;
+  for (int i = 0; i < 6; ++i) farthest = std::max(farthest, std::abs(extremes[i][i / 2]));
+  if (std::sqrt(diameter) <= scale * std::numeric_limits<float>::epsilon() * farthest) return;
 
   radius = std::sqrt(diameter) * 0.5f;
   for (const float* p = last; p >= coordinates; p -= 3) {

@@ -4,8 +4,8 @@
 
 class QOR3DBoundingSphere;
 
-// A small sphere around points of 3 floats each; `count` counts the floats. Points that lie closer together
-// than the tolerance, which the scale stretches, get the radius 0.
+// A small sphere around points of 3 floats each; `count` counts the floats. Points that only rounding, times
+// the scale, can have parted get the radius 0.
 QOR_EXPORT void CreateBoundingSphere(float centre[3], float& radius, const float* coordinates, int count,
                                      float scale = 1);
 

@@ -29,7 +29,7 @@ bool IsWithin(const QORMathPoint& point, const QORClippedPolygon& polygon, const
 QORPickingContactRender::QORPickingContactRender(const QORSupport& support, float x, float y, float halfSize,
                                                  QORPickPathList& hits, const QORMathPoint& center,
                                                  float radius, const QORMathDirectionf& direction)
-    : QORPickingDistanceRender(support, x, y, halfSize, hits),
+    : QORPickingDistanceRender(support, x, y, halfSize, hits, Measure::ModelUnits),
       _center(center),
       _radius(radius),
       _direction(direction) {}

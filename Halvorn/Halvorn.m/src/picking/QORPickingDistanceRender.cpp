@@ -1,13 +1,18 @@
 #include "picking/QORPickingDistanceRender.h"
 
 #include <cmath>
+#include <limits>
 
 #include "picking/QORPickPathList.h"
 
 QORPickingDistanceRender::QORPickingDistanceRender(const QORSupport& support, float x, float y,
-                                                   float halfSize, QORPickPathList& hits)
-    : QORPickingRender(support, x, y, halfSize, halfSize, hits) {
-  _current_path->SetDistance(NoDistance);
+                                                   float halfSize, QORPickPathList& hits, Measure measure)
+    : QORPickingRender(support, x, y, halfSize, halfSize, hits), _measure(measure) {
+  _current_path->SetDistance(GetNoDistance());
+}
+
+float QORPickingDistanceRender::GetNoDistance() const {
+  return _measure == Measure::Pixels ? 100000 : std::numeric_limits<float>::max();
 }
 
 int QORPickingDistanceRender::SetPickPath(const QORMathPoint& point, const QORMathDirectionf& direction,
@@ -23,7 +28,7 @@ int QORPickingDistanceRender::SetPickPath(const QORMathPoint& point, const QORMa
   path.SetDimension(dimension);
   path.SetId(id);
   path.SetPrimitiveItem(_visPrimitiveItem, _visPrimitiveKind);
-  path.SetDistance(std::floor(distance * 1000) / 1000);
+  path.SetDistance(_measure == Measure::Pixels ? std::floor(distance * 1000) / 1000 : distance);
   return 1;
 }
 
@@ -40,7 +45,7 @@ void QORPickingDistanceRender::AddPickPath(int kind) {
 
 void QORPickingDistanceRender::ForgetHit(QORPickPath& path) const {
   QORPickingRender::ForgetHit(path);
-  path.SetDistance(NoDistance);
+  path.SetDistance(GetNoDistance());
 }
 
 void QORPickingDistanceRender::ImmediateDraw3DLine(const float* points, int count, int kind, TessFlag flag) {

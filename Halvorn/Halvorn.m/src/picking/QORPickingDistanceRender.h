@@ -4,7 +4,8 @@
 #include "picking/QORPickingRender.h"
 
 // Base of the renders that look for what is near. They test all of a primitive, and the current path keeps
-// what is nearest in it. Distances are kept in thousandths, rounded down.
+// what is nearest in it. Distances on the screen are kept in thousandths of a pixel, rounded down; others as
+// they are.
 class QOR_EXPORT QORPickingDistanceRender : public QORPickingRender {
  public:
   using QORPickingRender::SetPickPath;
@@ -18,11 +19,10 @@ class QOR_EXPORT QORPickingDistanceRender : public QORPickingRender {
   void ImmediateDraw3DLine(const float* points, int count, int kind, TessFlag flag) override;
 
  protected:
-  // What a path without a hit holds.
-  static constexpr float NoDistance = 100000;
+  enum class Measure { Pixels, ModelUnits };
 
-  QORPickingDistanceRender(const QORSupport& support, float x, float y, float halfSize,
-                           QORPickPathList& hits);
+  QORPickingDistanceRender(const QORSupport& support, float x, float y, float halfSize, QORPickPathList& hits,
+                           Measure measure);
   QORPickingDistanceRender(const QORPickingDistanceRender& source) = default;
 
   bool TestsAllElements() const override { return true; }
@@ -34,4 +34,10 @@ class QOR_EXPORT QORPickingDistanceRender : public QORPickingRender {
   // With TessInfinite the ends may stand for the line through them.
   virtual int PickLine3D(const float* a, const float* b, float dimension, const float* normal, int id,
                          TessFlag flag) = 0;
+
+ private:
+  // What a path without a hit holds.
+  float GetNoDistance() const;
+
+  const Measure _measure;
 };

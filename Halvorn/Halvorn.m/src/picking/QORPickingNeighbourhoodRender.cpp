@@ -18,7 +18,7 @@ QORImplementClass(QORPickingNeighbourhoodRender, QORPickingRender);
 
 QORPickingNeighbourhoodRender::QORPickingNeighbourhoodRender(const QORSupport& support, float x, float y,
                                                              float radius, QORPickPathList& hits)
-    : QORPickingDistanceRender(support, x, y, radius, hits) {
+    : QORPickingDistanceRender(support, x, y, radius, hits, Measure::Pixels) {
   constexpr int AnyLevel = -1;
   _cullingPrecision *= 4;
   hits.SetMaxPickLimit(QORPickPathList::NoPickLimit);

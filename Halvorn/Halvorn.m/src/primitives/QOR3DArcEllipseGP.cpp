@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "Math/QORMathConstant.h"
+#include "geometry/QOR3DViewport.h"
 #include "render/QOREllipsePolyline.h"
 #include "render/QORRepRender.h"
 #include "stream/QORStreamer.h"
@@ -68,17 +69,29 @@ QOR3DBoundingSphere QOR3DArcEllipseGP::GetBoundingSphere() const {
   return _isFixed ? QOR3DBoundingSphere(_center, 0, radius) : QOR3DBoundingSphere(_center, radius);
 }
 
-std::span<const float> QOR3DArcEllipseGP::Tessellate(QORRender& render) const {
+// Those beside the view cost the more, the nearer it comes.
+bool QOR3DArcEllipseGP::LiesBeside(const QOR3DViewport& viewport, const QORRender& render) const {
+  constexpr float ThickestLineInMM = 5;
+  const QOR3DBoundingSphere arc = GetBoundingSphere();
+  return viewport.IsOutside({_center, arc.GetRadius(), arc.GetRadiusMM() + ThickestLineInMM},
+                            render.GetMMFromModelRatio(_center));
+}
+
+std::span<const float> QOR3DArcEllipseGP::Tessellate(QORRender& render, bool followsView) const {
   thread_local PointBuffer buffer;
   const int count = GetPolylinesFormEllipse(
       render, _center, static_cast<float>(_radius1), static_cast<float>(_radius2), _normal, _axis,
-      static_cast<float>(_start), static_cast<float>(std::min(_end, _start + QOR2PI)), _dense, buffer.points,
-      buffer.capacity, _isFixed);
+      static_cast<float>(_start), static_cast<float>(std::min(_end, _start + QOR2PI)), _dense || !followsView,
+      buffer.points, buffer.capacity, _isFixed);
   return {buffer.points, 3 * static_cast<size_t>(count)};
 }
 
-void QOR3DArcEllipseGP::ImmediateDraw(QORRender& render, const QORViewpoint*, const QORViewport*) {
-  const std::span<const float> points = Tessellate(render);
+void QOR3DArcEllipseGP::ImmediateDraw(QORRender& render, const QORViewpoint* viewpoint,
+                                      const QORViewport* viewport) {
+  if (render.IsADrawingRender() && viewport && viewport->Is3D() &&
+      LiesBeside(static_cast<const QOR3DViewport&>(*viewport), render))
+    return;
+  const std::span<const float> points = Tessellate(render, viewpoint != nullptr);
   if (!points.empty())
     render.ImmediateDraw3DPolyline(points.data(), static_cast<int>(points.size() / 3), TessDone);
 }
@@ -87,7 +100,7 @@ int QOR3DArcEllipseGP::DetailCulling(QORRender* render) {
   // Only these look at single points.
   auto* const repRender = dynamic_cast<QORRepRender*>(render);
   if (!repRender) return render != nullptr;
-  const std::span<const float> points = Tessellate(*render);
+  const std::span<const float> points = Tessellate(*render, true);
   for (size_t i = 0; i < points.size(); i += 3) {
     if (repRender->IsDrawable(points[i], points[i + 1], points[i + 2])) return 1;
   }

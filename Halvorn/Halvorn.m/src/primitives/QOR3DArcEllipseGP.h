@@ -5,8 +5,11 @@
 #include "geometry/QOR3DBoundingSphere.h"
 #include "primitives/QORPlainGP.h"
 
-// Arc of an ellipse, which becomes a polyline each time it is drawn, as fine as the accuracy asks. The first
-// radius lies along the axis; angles are radians from there, about the normal. At most one turn is drawn.
+class QOR3DViewport;
+
+// Arc of an ellipse, which becomes a polyline each time it is drawn or picked, so that it is round at every
+// zoom. The first radius lies along the axis; angles are radians from there, about the normal. At most one
+// turn is drawn.
 class QOR_EXPORT QOR3DArcEllipseGP : public QOR3DDynamicGP {
   QORDeclareClass;
 
@@ -15,7 +18,7 @@ class QOR_EXPORT QOR3DArcEllipseGP : public QOR3DDynamicGP {
   static constexpr int FixedVersion = 210042540;
 
   QOR3DArcEllipseGP();
-  // A dense arc has 400 points a turn, whatever the accuracy.
+  // A dense arc has 400 points a turn in every view.
   QOR3DArcEllipseGP(const QORMathPointf& center, const QORMathVectorf& normal, float radius1, float radius2,
                     const QORMathVectorf& axis, float start, float end, int dense);
   QOR3DArcEllipseGP(const QOR3DArcEllipseGP&) = default;
@@ -41,8 +44,9 @@ class QOR_EXPORT QOR3DArcEllipseGP : public QOR3DDynamicGP {
 
  private:
   void BuildArcEllipse();
+  bool LiesBeside(const QOR3DViewport& viewport, const QORRender& render) const;
   // Three floats a point, valid until this thread asks for those of another arc.
-  std::span<const float> Tessellate(QORRender& render) const;
+  std::span<const float> Tessellate(QORRender& render, bool followsView) const;
 
   double _radius1 = 0, _radius2 = 0;
   double _start = 0, _end = 0;

@@ -1,33 +1,49 @@
 #include "render/QOREllipsePolyline.h"
 
 #include <algorithm>
+#include <cmath>
 #include <limits>
 #include <new>
 
 #include "Math/QORMathConstant.h"
 #include "geometry/QORAngles.h"
 #include "render/QORRender.h"
-#include "settings/QORGeomVisuTessParamHelper.h"
 
-static int CountPoints(QORRender& render, double radius, double sweep, bool fixedCount) {
-  constexpr double FixedPointsPerTurn = 400, MostPerTurn = 100000;
-  constexpr double MostPoints = std::numeric_limits<int>::max() / 3;
-  float scale = 1;
-  render.GetToleranceScale(scale);
-  const double sag = QORGeomVisuTessParamHelper::GetComputed3DGeomAccuracy(radius, scale);
-  if (radius == 0 || sag > QOR2PI * radius) return 0;
-  const double step = fixedCount ? 0 : QORGetChordAngle(std::min(radius, sag), radius);
-  const double perTurn = step == 0 ? FixedPointsPerTurn : std::floor(QOR2PI / step + 0.5);
-  const double count = std::min(perTurn, MostPerTurn) * sweep / QOR2PI + 2.5;
-  return count >= 2 && count <= MostPoints ? static_cast<int>(count) : 0;
+// Model units for a pixel where the ellipse comes nearest to the eye; less than 0 when it passes it.
+static double GetLeastPixel(const QORRender& render, const QORMathPoint& centre, const QORMathVector& u,
+                            const QORMathVector& v) {
+  if (!render.Get3DViewpoint()) return render.GetPixelFromModelRatio();
+  const auto at = [&](const QORMathPoint& point) -> double {
+    return render.GetPixelFromModelRatio(QORMathPointf(point));
+  };
+  const double here = at(centre);
+  return here - std::hypot(at(centre + u) - here, at(centre + v) - here);
+}
+
+// Of a whole turn, so that they rise by up to the sag; 0 when that hides it.
+static double CountChords(double radius, double sag) {
+  // Floats can't hold anything finer.
+  sag = std::max(sag, radius * std::numeric_limits<float>::epsilon());
+  if (sag > QOR2PI * radius) return 0;
+  return std::floor(QOR2PI / QORGetChordAngle(std::min(radius, sag), radius) + 0.5);
 }
 
 int GetPolylinesFormEllipse(QORRender& render, const QORMathPointf& centre, float radius1, float radius2,
                             const QORMathVectorf& normal, const QORMathVectorf& axis, float start, float end,
                             int fixedCount, float*& points, int& capacity, unsigned scaled) {
-  const double sweep = double{end} - start;
-  const int count = CountPoints(render, std::max(radius1, radius2), sweep, fixedCount != 0);
-  if (count == 0) return 0;
+  constexpr double Sag = 0.25;  // pixels
+  constexpr double ChordsWithoutView = 400, MostPoints = std::numeric_limits<int>::max() / 3;
+  const double sweep = double{end} - start, ratio = scaled ? render.GetMMFromModelRatio(centre) : 1;
+  const QORMathVector u = QORMathVector(axis) * (radius1 * ratio);
+  const QORMathVector v = QORMathVector(normal ^ axis) * (radius2 * ratio);
+  const double radius = std::max(std::abs(radius1), std::abs(radius2)) * ratio;
+  if (!(radius > 0)) return 0;
+  const double chords = fixedCount || !render.GetViewpoint()
+                            ? ChordsWithoutView
+                            : CountChords(radius, Sag * GetLeastPixel(render, centre, u, v));
+  const double wanted = chords * sweep / QOR2PI + 2.5;
+  if (chords == 0 || !(wanted >= 2 && wanted <= MostPoints)) return 0;
+  const int count = static_cast<int>(wanted);
   if (count > capacity) {
     float* const larger = new (std::nothrow) float[3 * count];
     if (!larger) return 0;
@@ -36,9 +52,6 @@ int GetPolylinesFormEllipse(QORRender& render, const QORMathPointf& centre, floa
     capacity = count;
   }
 
-  const double ratio = scaled ? render.GetMMFromModelRatio(centre) : 1;
-  const QORMathVector u = QORMathVector(axis) * (radius1 * ratio);
-  const QORMathVector v = QORMathVector(normal ^ axis) * (radius2 * ratio);
   for (int i = 0; i < count; ++i) {
     const double angle = start + sweep * i / (count - 1);
     const QORMathPointf point(QORMathPoint(centre) + u * std::cos(angle) + v * std::sin(angle));

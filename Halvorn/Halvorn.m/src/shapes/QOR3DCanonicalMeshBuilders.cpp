@@ -22,9 +22,9 @@ constexpr size_t LeastRingSize = 8;
 
 double GetSag(double sag, double size) {
   using Settings = QORGeomVisuTessParamHelper;
-  if (sag == 0)
-    sag = size > 0 ? Settings::GetComputed3DGeomAccuracy(size, 1) : Settings::Get3DFixedAccuracy();
-  sag = std::max(LeastSag, sag);
+  if (!(sag > 0))
+    sag = std::max(LeastSag,
+                   size > 0 ? Settings::GetComputed3DGeomAccuracy(size, 1) : Settings::Get3DFixedAccuracy());
   return size > 0 ? std::min(sag, size / 10) : sag;
 }
 
@@ -153,8 +153,8 @@ unsigned ComputeAngularSteps(double angle, double& step) {
 }
 
 void SampleArc(const QORMathAxis& axis, double minor, double major, double start, double end,
-               std::vector<Point>& points) {
-  double step = GetStep(GetSag(0, minor + major), minor + major);
+               std::vector<Point>& points, double sag) {
+  double step = GetStep(GetSag(sag, minor + major), minor + major);
   points.resize(ComputeAngularSteps(end - start, step));
   for (size_t k = 0; k < points.size(); ++k) {
     const double angle = start + k * (end - start) / (points.size() - 1);

@@ -39,14 +39,15 @@ QOR_EXPORT HRESULT BuildCuboidMesh(const QORMathPoint& corner, const QORMathVect
 // How far the mesh of the rep lies from its shape.
 QOR_EXPORT double ComputeMeshSAG(QOR3DCanonicalRep& rep);
 
-// The sag for something of this size: at least 0.01, but at most a tenth of the size.
+// The sag for something of this size, at most a tenth of it. One of 0 comes from the settings, and is at
+// least 0.01.
 QOR_EXPORT void ComputeSweepSag(SweepDescription& sweep, double size);
 QOR_EXPORT void ComputeSweepSag(SphereDescription& sphere, double size);
 // At least 3, none wider than an eighth of a turn; the step becomes the one that divides the angle.
 QOR_EXPORT unsigned ComputeAngularSteps(double angle, double& step);
-// The centre line of a torus, with both ends.
+// The centre line of a torus, with both ends. A sag of 0 is computed.
 QOR_EXPORT void SampleArc(const QORMathAxis& axis, double minor, double major, double start, double end,
-                          std::vector<QORMathPoint>& points);
+                          std::vector<QORMathPoint>& points, double sag = 0);
 QOR_EXPORT HRESULT ComputePolylineTangent(const std::vector<QORMathPoint>& points, int i,
                                           const QORMathVector& startDirection,
                                           const QORMathVector& endDirection, QORMathVector& tangent,

@@ -5,12 +5,14 @@
 #include <cmath>
 #include <cstdlib>
 #include <numeric>
+#include <utility>
 
 #include "System/QORGetEnv.h"
 #include "composites/QORCompVizPrimitiveCache.h"
 #include "composites/QORSGManager.h"
 #include "drawinfo/vImplDrawableUtils.h"
 #include "graph/QORDrawOnPath.h"
+#include "graph/QORRepChange.h"
 #include "mesh/QORViz3DFace.h"
 #include "reps/QOR3DLeafRep.h"
 #include "reps/QORRepGeometry.h"
@@ -25,6 +27,9 @@
 #include "surfacic/QORSurfacicRep.h"
 
 QORImplementClass(QOR3DCanonicalRep, QOR3DRep);
+
+// The first one whose streams keep the sag.
+static constexpr int SagVersion = 210042550;
 
 namespace QOR3DCanonical {
 
@@ -120,6 +125,17 @@ HRESULT QOR3DCanonicalRep::GetMesh(Mesh*& mesh) {
   return S_OK;
 }
 
+void QOR3DCanonicalRep::SetGeomSag(float sag) {
+  if (!(sag > 0 && std::isfinite(sag))) sag = 0;
+  if (std::exchange(_sag, sag) != sag) QORTellChange(*this, QORChange::Arrays);
+}
+
+void QOR3DCanonicalRep::DropDerived(bool isOtherShape) {
+  if (m_mesh.load()) RemoveVizPrimitiveCacheFromRep(this);
+  DropMesh();
+  QOR3DRep::DropDerived(isOtherShape);
+}
+
 HRESULT QOR3DCanonicalRep::GetBoundingBox(QORMathPoint& min, QORMathPoint& max) const {
   return QORSGManager::ConvertBE(GetBoundingElement(), min, max, 0);
 }
@@ -170,25 +186,33 @@ unsigned QOR3DCanonicalRep::GetSizeInBytes(int mode) {
 void QOR3DCanonicalRep::Stream(QORStreamer& streamer, int writeTag) {
   QOR3DRep::Stream(streamer, writeTag);
   StreamShape(streamer);
+  if (streamer.GetCurrentVersion() >= SagVersion)
+    streamer.WriteFloat(_sag);
+  else if (_sag != 0)
+    streamer.ReportLoss("Only files of newer versions hold how fine a canonical shape is", IsA());
   ChargeMesh(streamer);
 }
 
 void QOR3DCanonicalRep::UnStream(QORStreamer& streamer) {
-  if (m_mesh.load()) RemoveVizPrimitiveCacheFromRep(this);
-  DropMesh();
+  DropDerived(true);
   QOR3DRep::UnStream(streamer);
   UnStreamShape(streamer);
+  float sag = 0;
+  if (streamer.GetCurrentVersion() >= SagVersion) streamer.ReadFloat(sag);
+  _sag = sag > 0 && std::isfinite(sag) ? sag : 0;
   ChargeMesh(streamer);
 }
 
-double QOR3DCanonicalRep::CountSteps(double radius) {
+double QOR3DCanonicalRep::CountSteps(double radius, double sag) {
   constexpr double UsualSag = 0.2, LeastStep = 0.001, LeastCount = 8;
-  if (!(radius > 10 * UsualSag)) return LeastCount;
-  return std::ceil(2 * std::numbers::pi / std::max(LeastStep, std::sqrt(8 * UsualSag / radius))) + 1;
+  if (sag == 0) sag = UsualSag;
+  if (!(radius > 10 * sag)) return LeastCount;
+  return std::ceil(2 * std::numbers::pi / std::max(LeastStep, std::sqrt(8 * sag / radius))) + 1;
 }
 
 void QOR3DCanonicalRep::ChargeMesh(QORStreamer& streamer) const {
-  const double count = std::min<double>(QOR3DCanonical::MaxVertices, EstimateVertexCount());
+  const double sag = streamer.GetCurrentVersion() >= SagVersion ? _sag : 0;
+  const double count = std::min<double>(QOR3DCanonical::MaxVertices, EstimateVertexCount(sag));
   streamer.Charge(QmvCharges::VertexOfShape * static_cast<uint64_t>(count));
 }
 

@@ -74,10 +74,15 @@ class QOR_EXPORT QOR3DCanonicalRep : public QOR3DRep {
   virtual HRESULT GetBoundingBox(QORMathPoint& min, QORMathPoint& max) const;
   // With a reference for the caller. The rep keeps it too, unless NO_CANONICAL_MESH is set.
   virtual HRESULT GetMesh(QOR3DCanonical::Mesh*& mesh);
+  // How far its triangles may lie from the shape, at most a tenth of its radius. 0 leaves that to the user's
+  // 3D accuracy: 0.2 units by default, so that what has a radius below 2 has eight sides.
+  float GeomSag() const { return _sag; }
+  void SetGeomSag(float sag);
 
   // Only the shape sets its sphere.
   void SetBoundingElement(const QOR3DBoundingSphere&) override {}
   void DrawPath(QORRender& render, int inside, QORRepPath& path) override;
+  void DropDerived(bool isOtherShape) override;
   vDrawInformation* GetDrawInformation() override;
   // Faces and edges as they are numbered.
   void ListGeometry(QORRepGeometry& geometry) override;
@@ -121,10 +126,10 @@ class QOR_EXPORT QOR3DCanonicalRep : public QOR3DRep {
   void SetSphere(const QORMathPoint& center, double radius);
   virtual HRESULT BuildMesh(QOR3DCanonical::Mesh::Arrays& arrays) = 0;
   virtual Layout GetLayout() { return {{}, sizeof(QOR3DCanonicalRep)}; }
-  // About how many its mesh has, for the budget of a file. Writer and reader must agree, so it is by the
-  // usual accuracy, as are the steps around a circle.
-  virtual double EstimateVertexCount() const { return 24; }
-  static double CountSteps(double radius);
+  // About how many its mesh has with this sag, for the budget of a file. Writer and reader must agree, so 0
+  // stands for the usual accuracy, as it does for the steps around a circle.
+  virtual double EstimateVertexCount(double /*sag*/) const { return 24; }
+  static double CountSteps(double radius, double sag);
   virtual void StreamShape(QORStreamer& streamer);
   virtual void UnStreamShape(QORStreamer& streamer);
 
@@ -132,5 +137,6 @@ class QOR_EXPORT QOR3DCanonicalRep : public QOR3DRep {
   void DropMesh();
   void ChargeMesh(QORStreamer& streamer) const;
 
+  float _sag = 0;
   std::atomic<QOR3DCanonical::Mesh*> m_mesh{nullptr};  // one reference; renders on several threads ask
 };

@@ -146,7 +146,8 @@ void AddEdge(QORSurfacicRep& body, int face1, int face2, const int* vertices, in
 HRESULT HandOver(QORHolder<QORSurfacicRep> made, QOR3DCanonicalRep& shape, QORSurfacicRep*& body) {
   made->SetGraphicAttributeSet(shape.GetRepGAS());
   made->SetBoundingElement(shape.GetBoundingElement());
-  made->SetGeomSag(static_cast<float>(std::max(0.01, QORGeomVisuTessParamHelper::Get3DFixedAccuracy())));
+  const double usual = std::max(0.01, QORGeomVisuTessParamHelper::Get3DFixedAccuracy());
+  made->SetGeomSag(shape.GeomSag() > 0 ? shape.GeomSag() : static_cast<float>(usual));
   body = made.release();
   return S_OK;
 }
@@ -160,7 +161,9 @@ HRESULT QOR3DCanonicalRepConverter::ConvertToCanonicalRep(QORRep& rep, QOR3DCano
     result = Recognize(cylinder->GeomCylinder(), shape);
   if (auto* const pipe = QORSysDynamicCast<QOR3DCurvedPipeRep>(&rep))
     result = Recognize(pipe->GeomCurvedPipe(), 0.001 * pipe->GetBoundingElement().GetRadius(), shape);
-  if (shape) shape->SetGraphicAttributeSet(rep.GetRepGAS());
+  if (!shape) return result;
+  shape->SetGraphicAttributeSet(rep.GetRepGAS());
+  shape->SetGeomSag(static_cast<QOR3DTubeRep&>(rep).GeomSag());
   return result;
 }
 

@@ -77,7 +77,9 @@ double GetLargestDistance(const SphereDescription& patch, const Point& from) {
 
 HRESULT QOR3DCanonicalSweptRep::BuildMesh(Mesh::Arrays& arrays) {
   SweepDescription sweep;
-  return FAILED(Describe(sweep)) ? E_FAIL : BuildSweptMesh(sweep, arrays);
+  if (FAILED(Describe(sweep))) return E_FAIL;
+  sweep.sag = GeomSag();
+  return BuildSweptMesh(sweep, arrays);
 }
 
 HRESULT QOR3DCanonicalSweptRep::GetBoundingBox(Point& min, Point& max) const {
@@ -189,6 +191,7 @@ HRESULT QOR3DCanonicalSphereRep::GetBoundingBox(Point& min, Point& max) const {
 
 HRESULT QOR3DCanonicalSphereRep::BuildMesh(Mesh::Arrays& arrays) {
   SphereDescription sphere;
+  sphere.sag = GeomSag();
   sphere.axis.SetOrigin(_shape.center);
   sphere.radius = _shape.radius;
   return BuildSphereMesh(sphere, arrays);
@@ -278,6 +281,7 @@ HRESULT QOR3DCanonicalPartialSphereRep::Describe(SphereDescription& sphere) cons
 
 HRESULT QOR3DCanonicalPartialSphereRep::BuildMesh(Mesh::Arrays& arrays) {
   SphereDescription sphere;
+  sphere.sag = GeomSag();
   return FAILED(Describe(sphere)) ? E_FAIL : BuildSphereMesh(sphere, arrays);
 }
 
@@ -426,7 +430,8 @@ HRESULT QOR3DCanonicalTorusRep::Describe(SweepDescription& sweep) const {
   Unit z;
   if (FAILED(GetTorusPlane(center, z))) return E_FAIL;
   const Unit x(ComputePerpendicularDirection(z)), y(z ^ x);
-  SampleArc({center, x, y, z}, _shape.minorRadius, Vector(_shape.normal).Norm(), 0, 2 * Pi, sweep.points);
+  SampleArc({center, x, y, z}, _shape.minorRadius, Vector(_shape.normal).Norm(), 0, 2 * Pi, sweep.points,
+            GeomSag());
   sweep.points.pop_back();
   sweep.radii.assign(sweep.points.size(), _shape.minorRadius);
   sweep.startDirection = -y, sweep.endDirection = y;
@@ -506,7 +511,7 @@ HRESULT QOR3DCanonicalPartialTorusRep::Describe(SweepDescription& sweep) const {
   QORMathAxis axis;
   if (FAILED(GetAxisSystem(axis))) return E_FAIL;
   std::vector<Point>& points = sweep.points;
-  SampleArc(axis, _shape.minorRadius, Vector(_shape.x).Norm(), 0, _shape.angle, points);
+  SampleArc(axis, _shape.minorRadius, Vector(_shape.x).Norm(), 0, _shape.angle, points, GeomSag());
   sweep.radii.assign(points.size(), _shape.minorRadius);
   sweep.startDirection = GetOutward(_shape.center, points[0], points[1]);
   sweep.endDirection = GetOutward(_shape.center, points.back(), points[points.size() - 2]);

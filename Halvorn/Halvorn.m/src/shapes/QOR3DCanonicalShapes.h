@@ -76,7 +76,9 @@ class QOR_EXPORT QOR3DCanonicalSphereRep : public QOR3DCanonicalRep {
   virtual HRESULT Modify(const QORMathPoint& center, double radius);
   HRESULT BuildMesh(QOR3DCanonical::Mesh::Arrays& arrays) override;
   Layout GetLayout() override { return MakeLayout(_shape, sizeof *this); }
-  double EstimateVertexCount() const override { return std::pow(CountSteps(_shape.radius), 2); }
+  double EstimateVertexCount(double sag) const override {
+    return std::pow(CountSteps(_shape.radius, sag), 2);
+  }
 
  private:
   friend class QOR3DCanonicalRep;
@@ -112,7 +114,9 @@ class QOR_EXPORT QOR3DCanonicalPartialSphereRep : public QOR3DCanonicalRep {
                          double latitudeStart, double latitudeEnd);
   HRESULT BuildMesh(QOR3DCanonical::Mesh::Arrays& arrays) override;
   Layout GetLayout() override { return MakeLayout(_shape, sizeof *this); }
-  double EstimateVertexCount() const override { return std::pow(CountSteps(_shape.x.Norm()), 2); }
+  double EstimateVertexCount(double sag) const override {
+    return std::pow(CountSteps(_shape.x.Norm(), sag), 2);
+  }
   void UnStreamShape(QORStreamer& streamer) override;
 
  private:
@@ -145,7 +149,7 @@ class QOR_EXPORT QOR3DCanonicalCylinderRep : public QOR3DCanonicalSweptRep {
  protected:
   virtual HRESULT Modify(const QORMathPoint& first, const QORMathPoint& second, double radius);
   Layout GetLayout() override { return MakeLayout(_shape, sizeof *this); }
-  double EstimateVertexCount() const override { return 4 * CountSteps(_shape.radius); }
+  double EstimateVertexCount(double sag) const override { return 4 * CountSteps(_shape.radius, sag); }
 
  private:
   friend class QOR3DCanonicalRep;
@@ -176,8 +180,8 @@ class QOR_EXPORT QOR3DCanonicalConeRep : public QOR3DCanonicalSweptRep {
   virtual HRESULT Modify(const QORMathPoint& first, const QORMathPoint& second, double firstRadius,
                          double secondRadius);
   Layout GetLayout() override { return MakeLayout(_shape, sizeof *this); }
-  double EstimateVertexCount() const override {
-    return 4 * CountSteps(std::max(_shape.firstRadius, _shape.secondRadius));
+  double EstimateVertexCount(double sag) const override {
+    return 4 * CountSteps(std::max(_shape.firstRadius, _shape.secondRadius), sag);
   }
 
  private:
@@ -210,8 +214,8 @@ class QOR_EXPORT QOR3DCanonicalTorusRep : public QOR3DCanonicalSweptRep {
   virtual HRESULT Modify(const QORMathPoint& center, const QORMathDirection& normal, double minorRadius,
                          double majorRadius);
   Layout GetLayout() override { return MakeLayout(_shape, sizeof *this); }
-  double EstimateVertexCount() const override {
-    return CountSteps(_shape.minorRadius) * CountSteps(_shape.minorRadius + _shape.normal.Norm());
+  double EstimateVertexCount(double sag) const override {
+    return CountSteps(_shape.minorRadius, sag) * CountSteps(_shape.minorRadius + _shape.normal.Norm(), sag);
   }
 
  private:
@@ -245,8 +249,8 @@ class QOR_EXPORT QOR3DCanonicalPartialTorusRep : public QOR3DCanonicalSweptRep {
  protected:
   virtual HRESULT Modify(const QORMathAxis& axis, double minorRadius, double majorRadius, double majorAngle);
   Layout GetLayout() override { return MakeLayout(_shape, sizeof *this); }
-  double EstimateVertexCount() const override {
-    return CountSteps(_shape.minorRadius) * CountSteps(_shape.minorRadius + _shape.x.Norm());
+  double EstimateVertexCount(double sag) const override {
+    return CountSteps(_shape.minorRadius, sag) * CountSteps(_shape.minorRadius + _shape.x.Norm(), sag);
   }
   void UnStreamShape(QORStreamer& streamer) override;
 
@@ -284,8 +288,8 @@ class QOR_EXPORT QOR3DCanonicalCurvedPipeRep : public QOR3DCanonicalSweptRep {
   virtual HRESULT Modify(const std::vector<QORMathPoint>& curve, double radius,
                          const QORMathDirection& startNormal, const QORMathDirection& endNormal);
   Layout GetLayout() override { return MakeLayout(_shape, sizeof *this); }
-  double EstimateVertexCount() const override {
-    return static_cast<double>(_points.size() + 2) * CountSteps(_shape.radius);
+  double EstimateVertexCount(double sag) const override {
+    return static_cast<double>(_points.size() + 2) * CountSteps(_shape.radius, sag);
   }
   void StreamShape(QORStreamer& streamer) override;
   void UnStreamShape(QORStreamer& streamer) override;

@@ -1,5 +1,6 @@
 #include "shapes/QOR3DCuboidRep.h"
 
+#include <algorithm>
 #include <bit>
 
 #include "Math/QORTolerance.h"
@@ -157,7 +158,8 @@ void QOR3DCuboidRep::DrawShading_Legacy(QORRender& render, int inside, int mask)
     return;
   float scale = 1;
   render.GetToleranceScale(scale);
-  const double least = 0.01 * scale * QORGetDefaultTolerance().GetResolution();
+  const double longest = std::max({_edges[0].Norm(), _edges[1].Norm(), _edges[2].Norm()});
+  const double least = scale * QORGetDefaultTolerance().GetEpsilon() * longest;
   const bool showsSides = render.IsDrawable(GetRepGAS());
   for (int side = 0, next = 0; showsSides && side < SideCount; ++side) {
     if (!(mask & 1 << side)) continue;

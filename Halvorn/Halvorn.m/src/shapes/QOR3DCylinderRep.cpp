@@ -89,7 +89,8 @@ bool QOR3DCylinderRep::IsDegenerate(float toleranceScale) const {
   const float* ends;
   int count = 0, kind;
   if (line) line->GetReadOnly(&ends, &count, &kind);
-  const auto least = static_cast<float>(toleranceScale * QORGetDefaultTolerance().GetResolution());
+  const float radius = _sags[_levelCount - 1];
+  const auto least = static_cast<float>(toleranceScale * QORGetDefaultTolerance().GetEpsilon() * radius);
   const auto isShort = [&](int k) { return std::abs(ends[3 + k] - ends[k]) <= least; };
   return count == 2 && isShort(0) && isShort(1) && isShort(2);
 }
