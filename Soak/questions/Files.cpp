@@ -41,6 +41,7 @@ const Question files("files", [](const Calls& calls) {
     if (rep && dice.Chance("odd", 3)) AddOdd(*rep, dice);
     if (dice.Chance("older", 12))
       version = dice.One<int>("version", {{"newest", 0},
+                                          {"fifth", 210042540},
                                           {"fourth", 210042530},
                                           {"third", 210042000},
                                           {"second", 210041850},

@@ -3,6 +3,7 @@
 #include "Math/QORMathTransformation.h"
 #include "clouds/QOR3DUniformLatticeRep.h"
 #include "io/QORKdopImpostorRepManager.h"
+#include "materials/QORGraphicMaterial.h"
 #include "reps/QOR3DBagRep.h"
 #include "stream/QORStreamer.h"
 #include "support/Held.h"
@@ -75,6 +76,25 @@ TEST(QOR3DUniformLatticeRep, CoversWhatABagOfMotifsDoes) {
       EXPECT_EQ(GetCoverage(Copy(*Held<Lattice>(MakeLattice(false))).release(), projection, placement),
                 expected);
     }
+  }
+}
+
+TEST(QOR3DUniformLatticeRep, ShowsAlikeFromAFile) {
+  const Held<QORGraphicMaterial> green(new QORGraphicMaterial);
+  green->SetColor(QORDiffuseColor, 0, 1, 0);
+  const auto draw = [&](QOR3DRep* lattice) {
+    Stage stage;
+    stage.GetSupport().SetViewMode(QORViewMaterials, 1);
+    QOR3DBagRep* const bag = MakeBag(QOR4x4Matrix(), lattice);
+    bag->SetGraphicMaterial(green.get());
+    bag->SetMaterialInheritance(1);
+    stage.Add(bag);
+    stage.Draw();
+    return stage.GetPixels();
+  };
+  for (const bool instancing : {false, true}) {
+    const Held<Lattice> lattice(MakeLattice(instancing));
+    EXPECT_TRUE(draw(Copy(*lattice).release()) == draw(MakeLattice(instancing))) << instancing;
   }
 }
 

@@ -62,12 +62,14 @@ TEST(DamagedFiles, NeitherCrashNorHang) {
       byte = static_cast<char>(random() % 2 ? byte ^ 1 << random() % 8 : random() % 2 ? 255 : random());
     }
   };
-  ReportCapture reports;  // they tell why a file is refused, or that it names fonts that aren't there
+  ReportCapture reports;  // one tells why a file is refused, others what is missing in it
   const auto load = [&](const std::string& damaged) {
     const qmvFileStatus read = Load(damaged, 2);
     EXPECT_EQ(read.status == 0, read.root != nullptr);
-    const auto isOfAFile = [](const std::string& text) { return text.find("font") == text.npos; };
-    EXPECT_EQ(std::ranges::none_of(reports.Texts(), isOfAFile), read.root != nullptr);
+    const auto isRefusal = [](const std::string& text) {
+      return text.starts_with("A file ") || text.starts_with("This is no ");
+    };
+    EXPECT_EQ(std::ranges::count_if(reports.Texts(), isRefusal), read.root ? 0 : 1);
     return Root(read.root);
   };
   for (size_t i = 0; i < 50; ++i) EXPECT_FALSE(load(file.substr(0, i * file.size() / 50)));

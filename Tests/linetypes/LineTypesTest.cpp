@@ -72,6 +72,10 @@ TEST(QORJSON, ReadsCommentsOddNumbersAndWhatItCanOfFaults) {
   EXPECT_THAT(floats, ElementsAre(15, -300, 0.1234567890123f, 0, 0, 0));
   EXPECT_THAT(ints, ElementsAre(10, static_cast<uint32_t>(-300), 0));
 
+  float length = 7;
+  parser.Parse(R"({"length": 1e99})");
+  EXPECT_TRUE(parser.GetFloat(parser.Root, "length", length) == E_FAIL && length == 7);
+
   for (const char* const faulty : {R"({"a" 1})", R"({"a": 1x5})", "[1, 2", R"({"a": "b\)", "{1: 2}", "{/*"}) {
     EXPECT_EQ(parser.Parse(faulty), S_OK) << faulty;
     EXPECT_EQ(strict.Parse(faulty), E_FAIL) << faulty;

@@ -36,8 +36,9 @@ constexpr uint64_t ChargeOfMotifs =
     2 * QmvCharges::Rep + 2 * QmvCharges::Primitive + 8 * QmvCharges::PieceOfPrimitive;
 constexpr unsigned SmallestCell = 13;  // bytes in a file
 constexpr uint64_t CellInMemory = 32;
-// The first one with the part of all 3D reps.
+// First versions with the part of all 3D reps, and with lattices that aren't instanced.
 constexpr int SettingsVersion = 210042540;
+constexpr int InstancingVersion = 210042550;
 
 bool HasSettings(QOR3DRep& rep) {
   QOR3DRep* const plain = QOR3DRep::CreateRep();
@@ -380,8 +381,11 @@ void QOR3DUniformLatticeRep::Stream(QORStreamer& streamer, int) {
     QOR3DRep::Stream(streamer, 0);
   else if (HasSettings(*this))
     streamer.ReportLoss("Only files of newer versions hold lattices with their settings");
-  if (_motif && !_instancedMotif)
-    streamer.ReportLoss("Files hold lattices as instanced ones, on which no other material shows");
+  const bool isInstanced = !_motif || _instancedMotif;
+  if (streamer.GetCurrentVersion() >= InstancingVersion)
+    streamer.WriteBoolean(isInstanced);
+  else if (!isInstanced)
+    streamer.ReportLoss("Only files of newer versions hold lattices on which other materials show");
   const bool isSound = IsSound();
   if (!isSound) streamer.ReportLoss("A lattice with places that are no numbers is written without its cells");
   const std::vector<LatticeCell> none, &cells = isSound ? _cells : none;
@@ -401,6 +405,7 @@ void QOR3DUniformLatticeRep::Stream(QORStreamer& streamer, int) {
 
 void QOR3DUniformLatticeRep::UnStream(QORStreamer& streamer) {
   if (streamer.GetCurrentVersion() >= SettingsVersion) QOR3DRep::UnStream(streamer);
+  const bool isInstanced = streamer.GetCurrentVersion() < InstancingVersion || streamer.ReadBoolean() != 0;
   _matrix.UnStream(streamer);
   unsigned count;
   streamer.ReadUInt(count);
@@ -418,7 +423,7 @@ void QOR3DUniformLatticeRep::UnStream(QORStreamer& streamer) {
     streamer.SetCorrupted();
     _cells.clear();
   }
-  CreateMotifs(true);
+  CreateMotifs(isInstanced);
 }
 
 bool QOR3DUniformLatticeRep::IsSound() const {

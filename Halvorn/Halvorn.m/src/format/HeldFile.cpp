@@ -35,6 +35,6 @@ std::unique_ptr<HeldFile::Container> HeldFile::Open(Container::Status& status, i
     status = Container::Changed;
     return nullptr;
   }
-  if (container) _checksum = container->GetChecksum();
+  if (container && !_checksum) _checksum = container->GetChecksum();
   return container;
 }
