@@ -16,6 +16,7 @@
 #include "reps/Vis3DFixedSizeNodeGroupRep.h"
 #include "reps/Vis3DNodeGroupRep.h"
 #include "reps/VisPrimitiveGroupRep.h"
+#include "shapes/QOR3DCanonicalRep.h"
 #include "shapes/QOR3DCylinderRep.h"
 #include "support/BoxBodies.h"
 #include "support/EnginePrimitives.h"
@@ -75,6 +76,7 @@ void EditPrimitives(QORRep* part, How how, uint32_t color) {
 
 void Reshape(QOR3DRep* part, float size) {
   On<QOR3DCylinderRep>(part, [=](QOR3DCylinderRep& rep) { rep.Modify({0, 0, -size}, {}, size, nullptr); });
+  On<QOR3DCanonicalRep>(part, [=](QOR3DCanonicalRep& rep) { rep.SetGeomSag(size / 50); });
   On<QOR3DLineRep>(part, [=](QOR3DLineRep& rep) { rep.Modify({size, 0, 0}, {0, size, 0}); });
   On<QOR3DPointRep>(part, [=](QOR3DPointRep& rep) { rep.Modify({size, 0, 0}); });
   On<QOR3DCloudOfPointsRep>(part, [](QOR3DCloudOfPointsRep& rep) { rep.SetSymbolType(FULLSQUARE); });

@@ -121,7 +121,10 @@ const Parts parts = {
                return QOR3DCanonicalCurvedPipeRep::CreateRep({{-0.7, 0, 0}, {0, 0, 0}, {0.5, 0.5, 0}}, 0.2,
                                                              {-1, 0, 0}, {1, 1, 0});
              }}});
-       return Paint(make(), dice);
+       QOR3DRep* const rep = make();
+       static_cast<QOR3DCanonicalRep*>(rep)->SetGeomSag(
+           dice.One<float>("sag", {{"usual", 0}, {"fine", 0.002f}, {"coarse", 0.04f}}));
+       return Paint(rep, dice);
      }},
 };
 

@@ -8,6 +8,7 @@
 
 #include "FileScene.h"
 #include "Image/QORPixelImage.h"
+#include "builders/VisSolids.h"
 #include "clouds/QOR3DBlockCloudRep.h"
 #include "composites/QORCompModelIdentification.h"
 #include "composites/QORCompStreamOptionsForRep.h"
@@ -283,6 +284,10 @@ TEST(ClassesInFiles, WhatOlderVersionsLoseIsTold) {
          properties.SetAutoSize(1);
          properties.SetDimensions({}, 1, 2);
          return line(new QOR3DReferencePlaneGP(properties));
+       }},
+      {"fine shape",
+       [] {
+         return CreateVis3DCylinder({0, 0, -1}, {0, 0, 1}, 1, 0.002);
        }},
       {"filtered",
        [&] {

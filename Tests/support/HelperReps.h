@@ -67,8 +67,8 @@ inline QOR3DRep* MakeLattice() {
 
 inline const std::vector<Kind> kinds = {
     {"ellipse",
-     []() -> QOR3DRep* { return QOR3DArcEllipseRep::CreateRep(Origin, Z, 0.7f, 0.3f, X, 5.5f, 3, 1); }},
-    {"circle", []() -> QOR3DRep* { return MakeRep(new QOR3DArcCircleGP(Origin, Z, 0.5f, X, 0, 4, 1), {}); },
+     []() -> QOR3DRep* { return QOR3DArcEllipseRep::CreateRep(Origin, Z, 0.7f, 0.3f, X, 5.5f, 3, 0); }},
+    {"circle", []() -> QOR3DRep* { return MakeRep(new QOR3DArcCircleGP(Origin, Z, 0.5f, X, 0, 4, 0), {}); },
      HasElements},
     {"fixed circle",
      []() -> QOR3DRep* {

@@ -13,7 +13,6 @@
 #include "primitives/QOR3DEdgeGP.h"
 #include "primitives/QOR3DPlanarFaceGP.h"
 #include "sections/QORVisMeasurableGP.h"
-#include "settings/QORGeomVisuTessParamHelper.h"
 #include "settings/SGUseCanonicalReps.h"
 #include "shapes/QOR3DCanonicalMeshBuilders.h"
 #include "shapes/QOR3DCanonicalShapes.h"
@@ -51,13 +50,9 @@ bool AreFinite(const auto&... values) {
   return (IsFinite(values) && ...);
 }
 
-// One that is computed suits the size of the solid and stays small against the detail.
-float ChooseSag(double given, double size, double detail) {
-  if (static_cast<float>(given) > 0) return static_cast<float>(given);
-  constexpr float Least = 0.01f;
-  const auto computed = static_cast<float>(QORGeomVisuTessParamHelper::GetComputed3DGeomAccuracy(size, 1));
-  const float most = static_cast<float>(detail) / 10;
-  return computed > most ? most : std::max(Least, computed);
+float ChooseSag(double given, double size, double radius) {
+  const auto sag = static_cast<float>(given);
+  return sag > 0 ? sag : static_cast<float>(QOR3DCanonical::ComputeUsualSag(size, radius));
 }
 
 float KeepBelowRadius(float sag, double radius) {

@@ -4,7 +4,6 @@
 #include <cmath>
 #include <mutex>
 
-#include "Math/QORTolerance.h"
 #include "System/QORMutex.h"
 #include "fonts/QORFont.h"
 #include "geometry/QOR3DBoundingSphere.h"
@@ -16,14 +15,13 @@ namespace {
 constexpr int ShowTriangles = 0, ShowPolylines = 2;  // modes of fonts
 constexpr int CaretShift = 16;
 
-// Whether a point lies on the same side as the middle, for each side that is more than `least` off the
-// middle.
+// Whether a point lies on the same side as the middle, for each side.
 bool IsInQuadrangle(const QORMathPoint2D& point, const QORMathPoint2D (&corners)[4],
-                    const QORMathPoint2D& middle, double least) {
+                    const QORMathPoint2D& middle) {
   for (int i = 0; i < 4; ++i) {
     const QORMathVector2D side = corners[(i + 1) % 4] - corners[i];
     const double inwards = side ^ (middle - corners[i]);
-    if (!(std::abs(inwards) > least && (side ^ (point - corners[i])) / inwards >= 0)) return false;
+    if (!(inwards != 0 && (side ^ (point - corners[i])) / inwards >= 0)) return false;
   }
   return true;
 }
@@ -76,19 +74,14 @@ void QORPickingRender::PickCharacter(const QOR2DGeometricTextGP& gp) {
   const QORMathPoint2D start = border(0), end = border(cells), cursor(trap._pickOrigin.x, trap._pickOrigin.y);
   const QORMathVector2D baseline = end - start, height = place(rectangle.topLine, cells) - end;
 
-  float scale = 1;
-  GetToleranceScale(scale);
-  const double tolerance = scale * QORGetDefaultTolerance().GetEpsilon() * 1000;
-  for (const QORMathVector2D& side : {baseline, height})
-    if (std::abs(side.x) < tolerance && std::abs(side.y) < tolerance) return;
+  if (!(baseline.Norm() > 0 && height.Norm() > 0)) return;
   float xmin = 0, xmax = 0, ymin = 0, ymax = 0;
   Get2DPickingSquare(&xmin, &xmax, &ymin, &ymax);
   const double margin = std::max(std::abs(xmax - xmin), std::abs(ymax - ymin));
   const QORMathVector2D along = baseline * (margin / baseline.Norm()), up = height * (margin / height.Norm());
   const QORMathPoint2D corners[] = {start - along - up, end + along - up, end + height + along + up,
                                     place(rectangle.topLine, 0) - along + up};
-  if (!IsInQuadrangle(cursor, corners, start + (baseline + height) * 0.5,
-                      scale == 1 ? tolerance : tolerance * tolerance) ||
+  if (!IsInQuadrangle(cursor, corners, start + (baseline + height) * 0.5) ||
       IsCursorOutsideClipped2DViewport())
     return;
 

@@ -20,12 +20,11 @@ static double GetLeastPixel(const QORRender& render, const QORMathPoint& centre,
   return here - std::hypot(at(centre + u) - here, at(centre + v) - here);
 }
 
-// Of a whole turn, so that they rise by up to the sag; 0 when that hides it.
+// Of a whole turn, so that they rise by up to the sag.
 static double CountChords(double radius, double sag) {
   // Floats can't hold anything finer.
-  sag = std::max(sag, radius * std::numeric_limits<float>::epsilon());
-  if (sag > QOR2PI * radius) return 0;
-  return std::floor(QOR2PI / QORGetChordAngle(std::min(radius, sag), radius) + 0.5);
+  sag = std::clamp(sag, radius * std::numeric_limits<float>::epsilon(), radius);
+  return std::floor(QOR2PI / QORGetChordAngle(sag, radius) + 0.5);
 }
 
 int GetPolylinesFormEllipse(QORRender& render, const QORMathPointf& centre, float radius1, float radius2,
@@ -42,7 +41,7 @@ int GetPolylinesFormEllipse(QORRender& render, const QORMathPointf& centre, floa
                             ? ChordsWithoutView
                             : CountChords(radius, Sag * GetLeastPixel(render, centre, u, v));
   const double wanted = chords * sweep / QOR2PI + 2.5;
-  if (chords == 0 || !(wanted >= 2 && wanted <= MostPoints)) return 0;
+  if (!(wanted >= 2 && wanted <= MostPoints)) return 0;
   const int count = static_cast<int>(wanted);
   if (count > capacity) {
     float* const larger = new (std::nothrow) float[3 * count];
@@ -52,10 +51,14 @@ int GetPolylinesFormEllipse(QORRender& render, const QORMathPointf& centre, floa
     capacity = count;
   }
 
+  const double step = sweep / (count - 1), cosine = std::cos(step), sine = std::sin(step);
+  double along = std::cos(start), across = std::sin(start);
   for (int i = 0; i < count; ++i) {
-    const double angle = start + sweep * i / (count - 1);
-    const QORMathPointf point(QORMathPoint(centre) + u * std::cos(angle) + v * std::sin(angle));
+    const QORMathPointf point(QORMathPoint(centre) + u * along + v * across);
     for (int k = 0; k < 3; ++k) points[3 * i + k] = point[k];
+    const double next = along * cosine - across * sine;
+    across = along * sine + across * cosine;
+    along = next;
   }
   return count;
 }

@@ -2,7 +2,8 @@
 
 #include "reps/QOR3DBagRep.h"
 
-// A bag whose children are drawn under a tolerance scale of their own.
+// A bag whose children are drawn under a tolerance scale of their own: that much more or less rounding of
+// their coordinates is forgiven, as where corners lie on a clipping plane. No unit of length needs one.
 class QOR_EXPORT QOR3DBagRepWithToleranceScale : public QOR3DBagRep {
   QORDeclareClass;
 

@@ -17,14 +17,11 @@ using Point = QORMathPoint;
 using Vector = QORMathVector;
 using Unit = QORMathDirection;
 
-constexpr double Pi = std::numbers::pi, LeastSag = 0.01;
+constexpr double Pi = std::numbers::pi;
 constexpr size_t LeastRingSize = 8;
 
 double GetSag(double sag, double size) {
-  using Settings = QORGeomVisuTessParamHelper;
-  if (!(sag > 0))
-    sag = std::max(LeastSag,
-                   size > 0 ? Settings::GetComputed3DGeomAccuracy(size, 1) : Settings::Get3DFixedAccuracy());
+  if (!(sag > 0)) return ComputeUsualSag(size, size);
   return size > 0 ? std::min(sag, size / 10) : sag;
 }
 
@@ -137,6 +134,15 @@ double MeasureSphere(const Mesh::Arrays& mesh, double radius) {
 }
 
 }  // namespace
+
+double ComputeUsualSag(double size, double radius) {
+  constexpr double Least = 0.01;
+  using Settings = QORGeomVisuTessParamHelper;
+  const double accuracy =
+      size > 0 ? Settings::GetComputed3DGeomAccuracy(size, 1) : Settings::Get3DFixedAccuracy();
+  const double sag = std::max(Least, accuracy);
+  return radius > 0 ? std::min(sag, radius / 10) : sag;
+}
 
 void ComputeSweepSag(SweepDescription& sweep, double size) {
   sweep.sag = GetSag(sweep.sag, size);
@@ -306,7 +312,7 @@ double ComputeMeshSAG(QOR3DCanonicalRep& rep) {
       return std::abs(sweep.radii[0] - middle.DistanceTo(sweep.points[0]));
     }
   }
-  return std::max(LeastSag, QORGeomVisuTessParamHelper::Get3DFixedAccuracy());
+  return ComputeUsualSag();
 }
 
 HRESULT ComputeCircleThroughThreePoints(const Point& p0, const Point& p1, const Point& p2, Point& center,

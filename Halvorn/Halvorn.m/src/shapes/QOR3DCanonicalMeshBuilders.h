@@ -39,8 +39,10 @@ QOR_EXPORT HRESULT BuildCuboidMesh(const QORMathPoint& corner, const QORMathVect
 // How far the mesh of the rep lies from its shape.
 QOR_EXPORT double ComputeMeshSAG(QOR3DCanonicalRep& rep);
 
-// The sag for something of this size, at most a tenth of it. One of 0 comes from the settings, and is at
-// least 0.01.
+// The sag where nobody gives one: that of the user's accuracy for something of this size, at least 0.01, but
+// at most a tenth of the radius. Both may be left out.
+QOR_EXPORT double ComputeUsualSag(double size = 0, double radius = 0);
+// The sag for something of this size, at most a tenth of it; the usual one in place of 0.
 QOR_EXPORT void ComputeSweepSag(SweepDescription& sweep, double size);
 QOR_EXPORT void ComputeSweepSag(SphereDescription& sphere, double size);
 // At least 3, none wider than an eighth of a turn; the step becomes the one that divides the angle.

@@ -6,7 +6,6 @@
 #include "primitives/QOR3DEdgeGP.h"
 #include "primitives/QOR3DFaceGP.h"
 #include "sections/QORVisMeasurableGP.h"
-#include "settings/QORGeomVisuTessParamHelper.h"
 #include "shapes/QOR3DCanonicalMeshBuilders.h"
 #include "shapes/QOR3DCanonicalShapes.h"
 #include "shapes/QOR3DCanonicalTopologyIterator.h"
@@ -146,8 +145,8 @@ void AddEdge(QORSurfacicRep& body, int face1, int face2, const int* vertices, in
 HRESULT HandOver(QORHolder<QORSurfacicRep> made, QOR3DCanonicalRep& shape, QORSurfacicRep*& body) {
   made->SetGraphicAttributeSet(shape.GetRepGAS());
   made->SetBoundingElement(shape.GetBoundingElement());
-  const double usual = std::max(0.01, QORGeomVisuTessParamHelper::Get3DFixedAccuracy());
-  made->SetGeomSag(shape.GeomSag() > 0 ? shape.GeomSag() : static_cast<float>(usual));
+  made->SetGeomSag(shape.GeomSag() > 0 ? shape.GeomSag()
+                                       : static_cast<float>(QOR3DCanonical::ComputeUsualSag()));
   body = made.release();
   return S_OK;
 }
