@@ -23,13 +23,14 @@ constexpr const char* fileNames[] = {"road-lists.png", "road-information.png", "
 // A pillar between two slabs, with a ball on top.
 QOR3DBagRep* MakePiece(int column, int row) {
   const uint32_t colors[] = {0x7C9CC8FF, 0xE0A840FF, 0xD06858FF, 0x70B070FF};
-  QOR3DRep* const parts[] = {
+  QOR3DCanonicalRep* const parts[] = {
       QOR3DCanonicalCuboidRep::CreateRep({-0.4, -0.4, 0}, {0.8, 0, 0}, {0, 0.8, 0}, {0, 0, 0.2}),
       QOR3DCanonicalCylinderRep::CreateRep({0, 0, 0.2}, {0, 0, 1.2}, 0.2),
       QOR3DCanonicalCuboidRep::CreateRep({-0.3, -0.3, 1.2}, {0.6, 0, 0}, {0, 0.6, 0}, {0, 0, 0.1}),
       QOR3DCanonicalSphereRep::CreateRep({0, 0, 1.6}, 0.3)};
   QOR3DBagRep* const piece = QOR3DBagRep::CreateRep();
-  for (int i = 0; QOR3DRep* const part : parts) {
+  for (int i = 0; QOR3DCanonicalRep* const part : parts) {
+    part->SetGeomSag(0.003f);
     part->SetGraphicAttributeSet(
         QORGraphicAttributeSet::FromRGBA(colors[(column + row + i++) % 4], QORTypeVolume));
     piece->AddChild(*part);
