@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 #include <random>
 
+#include "Image/QORPixelImage.h"
 #include "Math/QORMathTransformation.h"
 #include "System/QORRunOnThreads.h"
 #include "System/QORUnicodeString.h"
@@ -17,6 +18,7 @@
 #include "graph/QORRepPath.h"
 #include "primitives/QOR3DAnnotationTextGP.h"
 #include "primitives/QOR3DFaceGP.h"
+#include "primitives/QOR3DImagePixelGP.h"
 #include "primitives/QOR3DIndexedLineGP.h"
 #include "primitives/QOR3DLineGP.h"
 #include "primitives/QOR3DMarkerGP.h"
@@ -24,10 +26,12 @@
 #include "reps/QORVizVoxelRep.h"
 #include "sections/QORVisClippingProfile.h"
 #include "shapes/QOR3DCylinderGP.h"
+#include "support/BoxBodies.h"
 #include "support/EnginePrimitives.h"
 #include "support/Held.h"
 #include "support/Stage.h"
 #include "support/UVCylinder.h"
+#include "twod/QOR2DAnnotationTextGP.h"
 #include "twod/QOR2DBagRep.h"
 #include "twod/QOR2DCustomRep.h"
 #include "twod/QOR2DLineGP.h"
@@ -486,6 +490,43 @@ TEST(BoundingBoxInAView, HoldsTheRepsInEveryViewModeAndTextsByTheirPixels) {
   constexpr double Pixel = 1. / Stage::PixelsPerUnit;
   ExpectBox(render,
             {{-width * Pixel / 2, -descent * Pixel, 0}, {width * Pixel / 2, (height - descent) * Pixel, 0}});
+}
+
+TEST(BoundingBoxInAView, HoldsPicturesAndTheTextsOfSheetsByTheirPixels) {
+  const Held<QORPixelImage> image(new QORPixelImage(20, 10, RGBA));
+  const auto makeSheet = [](QORGraphicPrimitive* gp) {
+    QOR2DBagRep* const sheet = QOR2DBagRep::CreateRep();
+    QOR2DCustomRep* const drawing = QOR2DCustomRep::CreateRep(gp, {});
+    drawing->SetBoundingElement(QOR2DBoundingBox(0, 1, 0, 1));
+    sheet->AddChild(drawing);
+    return QOR2DTo3DRep::CreateRep(sheet, {0, 0, 0}, {1, 0, 0}, {0, 1, 0}, 0);
+  };
+  constexpr float Pixel = 1.f / Stage::PixelsPerUnit;
+  Stage stage;
+  Render render(stage.GetSupport(), {}, Render::BoxOnly, false);
+  render.SetEnable2DReps(1);
+  render.BeginDraw(stage.GetViewpoint());
+  Scene(MakeRep(new QOR3DImagePixelGP({0.5f, 0, 0}, image.get(), 0, 0), {}))->Draw(render, 0);
+  ExpectBox(render, {{0.5f - 10 * Pixel, -5 * Pixel, 0}, {0.5f + 10 * Pixel, 5 * Pixel, 0}});
+  render.Reset();
+  Scene(makeSheet(new QOR2DAnnotationTextGP({0, 0}, "Text", BASECENTER, 0, 0)))->Draw(render, 0);
+  QORMathPointf min, max;
+  ASSERT_EQ(render.GetBoundingBox(min, max), S_OK);
+  EXPECT_GT(max.x - min.x, 10 * Pixel);
+  render.EndDraw(stage.GetViewpoint());
+}
+
+TEST_F(BoundingBox, AlongAPathIsThatOfTheWholeBody) {
+  for (QOR3DRep* const body :
+       std::initializer_list<QOR3DRep*>{BoxBodies::MakeSurfacicBody(), BoxBodies::MakePackedBody()}) {
+    const Scene scene(body);
+    const Held<QORRepPath> path(new QORRepPath);
+    path->AddRep(*body, 1);
+    path->InitToTopRep();
+    path->NextElement()->DrawPath(render, 0, *path);
+    ExpectBox(render, {{0, 0, 0}, {1, 2, 3}});
+    render.Reset();
+  }
 }
 
 TEST(OrientedBoundingBox, ATurnedBrickGetsItsOwnSides) {

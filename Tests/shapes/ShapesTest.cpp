@@ -182,6 +182,7 @@ void ExpectSolid(QOR3DRep& rep, double exactVolume, double sag) {
     ASSERT_LE(p.DistanceTo(sphere.GetCenter()), sphere.GetRadius() + slack);
     for (int k = 0; k < 3; ++k) ASSERT_TRUE(p[k] >= min[k] - slack && p[k] <= max[k] + slack);
   }
+  for (const Vector& normal : normals) ASSERT_NEAR(normal.Norm(), 1, 1e-4);
   double volume = 0, area = 0;
   Vector openings;
   for (const auto& [a, b, c] : corners) {

@@ -15,7 +15,9 @@ enum QORVizIteratorRC : int { QORVizIteratorContinue = 0, QORVizIteratorSkip = 1
 
 // Walks a scene depth first, a node's content before its children and a shared rep once for each way to it.
 // A client derives from it, overrides the operations for what it wants to see, and calls Visit. Geometry
-// comes in the frame of its rep: the matrices of the nodes are the client's to apply.
+// comes in the frame of its rep: the matrices of the nodes are the client's to apply. It sees faces, lines
+// and points of all classes, hidden ones as well, but neither texts, symbols and clouds nor what lies on
+// sheets.
 class QOR_EXPORT QORVizIteratorVisitor {
  public:
   QORVizIteratorVisitor() = default;

@@ -38,7 +38,7 @@ QORVizGraphicPropertiesIterator* CreateProperties(const QORGraphicPrimitive* gp,
                                                   const QORGraphicAttributeSet& attributes) {
   if (!gp) return CreatePlainProperties(attributes);
   const QORVizMetaClass& kind = gp->MetaClass();
-  if (kind.IsAKindOf(QORVizMetaFace)) return CreateSurfaceProperties(attributes);
+  if (kind.IsAKindOf(QORVizMetaBounding)) return CreateSurfaceProperties(attributes);
   if (kind.IsAKindOf(QORVizMetaEdge) || kind.IsAKindOf(QORVizMetaCurve))
     return CreateCurveProperties(attributes);
   if (kind.IsAKindOf(QORVizMetaPoint)) return CreatePointProperties(attributes, GetSymbol(gp));
@@ -146,46 +146,6 @@ class QOR3DCustomRepCollectionIterator final : public QORVizIndexedCollectionIte
   }
 
   QOR3DCustomRep& _rep;
-};
-
-// One item: the mesh of its finest level.
-class QOR3DCurvedPipeRepCollectionIterator final : public QORVizIndexedCollectionIterator {
- public:
-  explicit QOR3DCurvedPipeRepCollectionIterator(QOR3DCurvedPipeRep& rep) : _rep(rep) {}
-
-  unsigned GetID() override { return _rep.GetDIZId(); }
-
- private:
-  bool HasItem(unsigned index) override {
-    return index == 0 && _rep.GetGeomElement(0) && _rep.GetGeomElement(0)->IsAKindOf(QORVizMetaBounding);
-  }
-  QORVizPrimitiveIterator* CreatePrimitive(unsigned) override {
-    return CreateMeshIterator(_rep.GetGeomElement(0));
-  }
-  QORVizGraphicPropertiesIterator* CreateGraphicProperties(unsigned) override {
-    return CreateSurfaceProperties(_rep.GetRepGAS());
-  }
-
-  QOR3DCurvedPipeRep& _rep;
-};
-
-// One item: a segment, or the finest level of a curve.
-class WireCollectionIterator final : public QORVizIndexedCollectionIterator {
- public:
-  explicit WireCollectionIterator(QOR3DRep& rep) : _rep(rep) {}
-
-  unsigned GetID() override { return _rep.GetDIZId(); }
-
- private:
-  bool HasItem(unsigned index) override { return index == 0 && _rep.GetGeomElement(0); }
-  QORVizPrimitiveIterator* CreatePrimitive(unsigned) override {
-    return QORVizCreatePrimitiveIterator(_rep.GetGeomElement(0));
-  }
-  QORVizGraphicPropertiesIterator* CreateGraphicProperties(unsigned) override {
-    return CreateCurveProperties(_rep.GetRepGAS());
-  }
-
-  QOR3DRep& _rep;
 };
 
 // Of any rep.
@@ -320,10 +280,10 @@ class PlainNodeIterator final : public QOR3DRepSceneGraphIterator<QOR3DRep> {
   QORHolder<GeometryCollectionIterator> _collection;
 };
 
-using QOR3DCurveRepSceneGraphIterator = CollectionNodeIterator<QOR3DCurveRep, WireCollectionIterator>;
-using QOR3DLineRepSceneGraphIterator = CollectionNodeIterator<QOR3DLineRep, WireCollectionIterator>;
+using QOR3DCurveRepSceneGraphIterator = CollectionNodeIterator<QOR3DCurveRep, GeometryCollectionIterator>;
+using QOR3DLineRepSceneGraphIterator = CollectionNodeIterator<QOR3DLineRep, GeometryCollectionIterator>;
 using QOR3DCurvedPipeRepSceneGraphIterator =
-    CollectionNodeIterator<QOR3DCurvedPipeRep, QOR3DCurvedPipeRepCollectionIterator>;
+    CollectionNodeIterator<QOR3DCurvedPipeRep, GeometryCollectionIterator>;
 using QOR3DCustomRepSceneGraphIterator =
     CollectionNodeIterator<QOR3DCustomRep, QOR3DCustomRepCollectionIterator>;
 using QOR3DGeomRepSceneGraphIterator = BodyNodeIterator<QOR3DGeomRep>;

@@ -43,7 +43,7 @@ struct QORREPSTATS {
   uint32_t primitiveGroups = 0;
   PerRep primitivesOfGroups;
 
-  uint32_t canonicalReps = 0, canonicalRepsOfType[8] = {};  // the types count from 1
+  uint32_t canonicalReps = 0, canonicalRepsOfType[8] = {};  // types from 1 on; their triangles count nowhere
 };
 static_assert(sizeof(QORREPSTATS) == 89 * sizeof(uint32_t));  // applications read it as an array
 

@@ -33,6 +33,7 @@ class QOR_EXPORT QORRepGeometry {
   // For reps. Null is passed over. Only faces, lines and markers can be repeated.
   void Add(Primitive primitive, const QORGraphicAttributeSet& look);
   void Add(Primitive primitive, const QORGraphicAttributeSet& look, size_t copies, Placement placement);
+  // There may be more to see.
   void SetIncomplete() { _isIncomplete = true; }
 
  private:

@@ -33,6 +33,7 @@ class QOR_EXPORT VisPrimitiveGroupBuilder {
   // Without indices the vertices follow one another.
   void SetIndices(const std::vector<uint32_t>& indices);
   void SetAttribute(_VisAttributeID id, uint32_t value) { _attributes.push_back({id, value}); }
+  // A point or a matrix for each: see VisInstanceRun. Picks don't tell which one they hit.
   void SetInstances(size_t count, Buffer buffer);
 
   // With the reference of its creation, and an empty sphere.
