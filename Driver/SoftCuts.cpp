@@ -58,28 +58,39 @@ void SoftCuts::BeginView(const SoftView& view) {
   _caps.SetView(view.toEye, _toPicture);
   _knownPlanes.clear();
   _recentCuts.clear();
+  ForgetCaps();
   KeepPlanes(0);
   RemoveScissor();
 }
 
 // A replay that is out of time leaves out the ends of its filters.
 void SoftCuts::EndElements() {
-  DrawCaps();
-  if (_pixelCuts.empty() && _planeSets.empty()) return;
-  _pixelCuts.clear();
+  Leave();
+  if (_now.pixelCuts.empty() && _planeSets.empty()) return;
+  _now.pixelCuts.clear();
   KeepPlanes(0);
 }
 
 // Scissors.
 
 void SoftCuts::SetScissor(const SoftRaster::Rectangle& scissor) {
-  DrawCaps();
-  _raster.SetClip(_shown.Intersect(scissor));
+  Leave();
+  _now.scissor = _shown.Intersect(scissor);
+  Clip();
+}
+
+void SoftCuts::Clip() {
+  _raster.SetClip(_isHidden ? SoftRaster::Rectangle() : _now.scissor);
+}
+
+void SoftCuts::Hide(bool on) {
+  _isHidden = on;
+  Clip();
 }
 
 // Planes cut what is seen through the polygons, not these themselves; and either side of them will do.
 void SoftCuts::PushPolygons(const float* polygons, const SoftMatrix& model) {
-  DrawCaps();
+  Leave();
   const int count = static_cast<int>(std::abs(polygons[0]));
   const std::vector<int> lengths(polygons + 1, polygons + 1 + count);
   const bool isOutlined = _geometry.IsOutlined();
@@ -88,18 +99,20 @@ void SoftCuts::PushPolygons(const float* polygons, const SoftMatrix& model) {
   _geometry.SetPlanes(nullptr, 0);
   _geometry.SetModel(model);
   _geometry.SetFlat(true);
+  _raster.SetClip(_now.scissor);
   _raster.BeginMask();
   const SoftAreas::Mesh mesh = SoftAreas::MakeMesh(
       SoftTessellation(polygons + 1 + count, count, lengths.data(), SoftTessellation::NonZero));
   _geometry.DrawFace(mesh->points, mesh->pointCount, nullptr, 0, mesh->face);
   _raster.EndMask();
+  Clip();
   _geometry.SetFlat(false);
   _geometry.SetOutlined(isOutlined);
-  _geometry.SetPlanes(_planes.data(), static_cast<int>(_planes.size()));
+  _geometry.SetPlanes(_now.planes.data(), static_cast<int>(_now.planes.size()));
 }
 
 void SoftCuts::PopPolygons() {
-  DrawCaps();
+  Leave();
   _raster.RemoveMask();
 }
 
@@ -107,32 +120,32 @@ void SoftCuts::PopPolygons() {
 
 // A set of planes below may repeat those from above.
 void SoftCuts::AddPlanes(const VisClipPlaneDesc& set, const SoftMatrix& model) {
-  DrawCaps();
-  _planeSets.emplace_back(_planes.size(), _cappedPlanes.size());
+  Leave();
+  _planeSets.emplace_back(_now.planes.size(), _cappedPlanes.size());
   for (int i = 0; i < std::min(set.count, set.MaxPlanes); ++i) {
     const int id = set.runIds[i];
     const auto known = id < 0 ? _knownPlanes.end() : std::ranges::find(_knownPlanes, id, &KnownPlane::id);
     if (known != _knownPlanes.end()) {
-      _planes.push_back(known->plane);
+      _now.planes.push_back(known->plane);
     } else {
-      _planes.push_back(Place(set.points[i], set.normals[i], model));
-      _knownPlanes.push_back({id, _planes.back()});
+      _now.planes.push_back(Place(set.points[i], set.normals[i], model));
+      _knownPlanes.push_back({id, _now.planes.back()});
     }
     const bool isCapped = set.flags[i] & VisClipPlaneDesc::Capped;
-    if (isCapped && !std::ranges::count(_cappedPlanes, _planes.back()))
-      _cappedPlanes.push_back(_planes.back());
+    if (isCapped && !std::ranges::count(_cappedPlanes, _now.planes.back()))
+      _cappedPlanes.push_back(_now.planes.back());
   }
   Update();
 }
 
 void SoftCuts::RemovePlanes() {
-  DrawCaps();
+  Leave();
   if (!_planeSets.empty()) KeepPlanes(_planeSets.size() - 1);
 }
 
 void SoftCuts::KeepPlanes(size_t setCount) {
   if (setCount < _planeSets.size()) {
-    _planes.resize(_planeSets[setCount].first);
+    _now.planes.resize(_planeSets[setCount].first);
     _cappedPlanes.resize(_planeSets[setCount].second);
     _planeSets.resize(setCount);
   }
@@ -144,18 +157,18 @@ void SoftCuts::KeepPlanes(size_t setCount) {
 template <class Letter>
 void SoftCuts::Push(Letter* letter, const SoftMatrix& model) {
   if (!letter) return;
-  DrawCaps();
+  Leave();
   const auto recent = std::ranges::find_if(
       _recentCuts, [&](const auto& cut) { return cut->letter == letter && IsSamePlace(cut->model, model); });
   if (recent != _recentCuts.end()) {
-    _pixelCuts.push_back(*recent);
+    _now.pixelCuts.push_back(*recent);
   } else {
     constexpr size_t MostRecentCuts = 16;
     const auto cut = std::make_shared<PixelCut>(letter, model);
     Build(*cut, *letter);
     if (_recentCuts.size() == MostRecentCuts) _recentCuts.pop_back();
     _recentCuts.push_back(cut);
-    _pixelCuts.push_back(cut);
+    _now.pixelCuts.push_back(cut);
   }
   Update();
 }
@@ -165,10 +178,10 @@ template void SoftCuts::Push(l_QORVisClippingSphereFilter*, const SoftMatrix&);
 template void SoftCuts::Push(l_QORVisCurveClippingFilter*, const SoftMatrix&);
 
 void SoftCuts::PopLast(auto&& isIt) {
-  const auto last = std::ranges::find_if(_pixelCuts | std::views::reverse, isIt);
-  if (last == _pixelCuts.rend()) return;
-  DrawCaps();
-  _pixelCuts.erase(std::next(last).base());
+  const auto last = std::ranges::find_if(_now.pixelCuts | std::views::reverse, isIt);
+  if (last == _now.pixelCuts.rend()) return;
+  Leave();
+  _now.pixelCuts.erase(std::next(last).base());
   Update();
 }
 
@@ -191,9 +204,20 @@ void SoftCuts::Build(PixelCut& cut, l_QORVisClippingSectionsFilter& letter) cons
   std::vector<SoftCutMesh::Corner> corners;
   std::vector<SoftCutMesh::Triangle> triangles;
   std::map<QORVisSectionId, int> numbers;
-  const auto add = [&](const QORVisTriangle3D& triangle, int wall) {
+  std::vector<QORMathVector> keptSides;  // of the walls
+  SoftMatrix fromPicture;
+  if (!_toPicture.GetInverse(fromPicture)) return;
+  const bool isMirrored = toPicture.IsMirroring();
+  const auto add = [&](const QORVisTriangle3D& triangle, int wall, const SoftPlane& plane,
+                       const QORMathVector& normal) {
     const auto first = static_cast<unsigned>(corners.size());
-    triangles.push_back({{first, first + 1, first + 2}, wall});
+    // Walls reach so far that only their planes tell how the eye sees them.
+    const double turn = triangle.ComputeNormal() * normal * plane.Before(fromPicture).equation[2];
+    triangles.push_back({{first, first + 1, first + 2},
+                         wall,
+                         turn == 0                  ? 0
+                         : (turn > 0) != isMirrored ? 1
+                                                    : -1});
     for (int i = 0; i < 3; ++i) {
       const QORMathPoint& corner = triangle.GetVertex(i)->GetVertex();
       toPicture.Map(&corner.x, corners.emplace_back().data());
@@ -213,17 +237,20 @@ void SoftCuts::Build(PixelCut& cut, l_QORVisClippingSectionsFilter& letter) cons
         QORMathVector cutSide;
         if (SUCCEEDED(letter.GetClippingGeom(id.geom, geom)))
           geom->GetSectionPlane(id.section, plane, cutSide);
-        const QORMathVector keptSide = -cutSide;
-        cut.walls.push_back({Place(&plane.GetOrigin().x, &keptSide.x, cut.model), {}});
+        keptSides.push_back(-cutSide);
+        cut.walls.push_back({Place(&plane.GetOrigin().x, &keptSides.back().x, cut.model), {}});
       }
-      add(*triangle, number->second);
+      add(*triangle, number->second, cut.walls[number->second].plane, keptSides[number->second]);
     }
-    for (const QORVisTriangle3D* const triangle : onBox) add(*triangle, NoWall);
+    for (const QORVisTriangle3D* const triangle : onBox) {
+      // Its side of the box, on which one coordinate is the same for all.
+      const QORMathDirection across(triangle->ComputeNormal());
+      const QORMathVector normal(std::round(across.x), std::round(across.y), std::round(across.z));
+      add(*triangle, NoWall, Place(&triangle->GetVertex(0)->GetVertex().x, &normal.x, cut.model), normal);
+    }
   }
-  SoftMatrix fromPicture;
   std::vector<SoftPlane> planes;
-  if (_toPicture.GetInverse(fromPicture))
-    for (const SoftCaps::Wall& wall : cut.walls) planes.push_back(wall.plane.Before(fromPicture));
+  for (const SoftCaps::Wall& wall : cut.walls) planes.push_back(wall.plane.Before(fromPicture));
   cut.cutter = std::make_unique<SoftCutMesh>(corners, triangles, SoftCutMesh::KeepsWound, _shown, planes);
 }
 
@@ -272,7 +299,7 @@ void SoftCuts::Build(PixelCut& cut, l_QORVisCurveClippingFilter& letter) const {
 // before.
 Ints SoftCuts::Keeps(int x, int y, Ints asked, Floats nearest, Floats farthest) const {
   if (_cappedWall < 0) {
-    for (const SoftPlane& plane : _pixelPlanes) {
+    for (const SoftPlane& plane : _entered->pixelPlanes) {
       const double first[] = {x + 0.5, y + 0.5, 0};
       const Floats start = static_cast<float>(plane.GetHeight(first)) +
                            Floats{0, 1, 2, 3} * static_cast<float>(plane.equation[0]);
@@ -280,9 +307,10 @@ Ints SoftCuts::Keeps(int x, int y, Ints asked, Floats nearest, Floats farthest) 
       asked &= (start + rise * nearest >= 0) | (start + rise * farthest >= 0);
     }
   }
-  for (const auto& cut : _pixelCuts) {
-    if (_cappedWall >= 0 && _wallOwners[_cappedWall].cut == cut.get())
-      asked &= static_cast<const SoftCutMesh&>(*cut->cutter).Crosses(x, y, _wallOwners[_cappedWall].number);
+  for (const auto& cut : _entered->pixelCuts) {
+    if (_cappedWall >= 0 && _entered->wallOwners[_cappedWall].cut == cut.get())
+      asked &= static_cast<const SoftCutMesh&>(*cut->cutter)
+                   .Crosses(x, y, _entered->wallOwners[_cappedWall].number);
     else if (cut->cutter)
       asked = cut->cutter->Keeps(x, y, asked, nearest, farthest);
   }
@@ -290,7 +318,7 @@ Ints SoftCuts::Keeps(int x, int y, Ints asked, Floats nearest, Floats farthest) 
 }
 
 bool SoftCuts::CutsAll(const SoftRaster::Rectangle& area, float nearest, float farthest) const {
-  return std::ranges::any_of(_pixelCuts, [&](const auto& cut) {
+  return std::ranges::any_of(_entered->pixelCuts, [&](const auto& cut) {
     return cut->cutter && cut->cutter->CutsAll(area, nearest, farthest);
   });
 }
@@ -298,30 +326,59 @@ bool SoftCuts::CutsAll(const SoftRaster::Rectangle& area, float nearest, float f
 // All kinds.
 
 // What waits is cut as before.
-void SoftCuts::DrawCaps() {
+void SoftCuts::Leave() {
   _raster.FinishWaiting();
-  _caps.Draw(_planes, _cappedWall);
-  _cappedWall = -1;
+  if (!_caps.LeaveCuts()) return;
+  _left.push_back(_now);
+  _left.back().masks = _raster.GetMasks();
 }
 
 void SoftCuts::Update() {
-  _geometry.SetPlanes(_planes.data(), static_cast<int>(_planes.size()));
-  _pixelPlanes.clear();
+  _geometry.SetPlanes(_now.planes.data(), static_cast<int>(_now.planes.size()));
+  _now.pixelPlanes.clear();
   SoftMatrix fromPicture;
-  if (_planes.size() > SoftGeometry::MaxPlanes && _toPicture.GetInverse(fromPicture)) {
-    for (const SoftPlane& plane : std::span(_planes).subspan(SoftGeometry::MaxPlanes))
-      _pixelPlanes.push_back(plane.Before(fromPicture));
+  if (_now.planes.size() > SoftGeometry::MaxPlanes && _toPicture.GetInverse(fromPicture)) {
+    for (const SoftPlane& plane : std::span(_now.planes).subspan(SoftGeometry::MaxPlanes))
+      _now.pixelPlanes.push_back(plane.Before(fromPicture));
   }
-  const bool cutsPixels = !_pixelCuts.empty() || !_pixelPlanes.empty();
+  const bool cutsPixels = !_now.pixelCuts.empty() || !_now.pixelPlanes.empty();
   _raster.SetCutter(cutsPixels ? static_cast<const SoftCutter*>(this) : nullptr);
   std::vector<SoftCaps::Wall> walls;
   for (const SoftPlane& plane : _cappedPlanes) walls.push_back({plane});
-  _wallOwners.assign(walls.size(), {});
-  for (const auto& cut : _pixelCuts) {
+  _now.wallOwners.assign(walls.size(), {});
+  for (const auto& cut : _now.pixelCuts) {
     for (int number = 0; const SoftCaps::Wall& wall : cut->walls) {
       walls.push_back(wall);
-      _wallOwners.push_back({cut.get(), number++});
+      _now.wallOwners.push_back({cut.get(), number++});
     }
   }
   _caps.SetWalls(walls);
+}
+
+// Caps.
+
+void SoftCuts::Enter(Cuts& cuts) {
+  if (&cuts == _entered) return;
+  if (_entered != &_now) _raster.ExchangeMasks(_entered->masks);
+  if (&cuts != &_now) _raster.ExchangeMasks(cuts.masks);
+  _entered = &cuts;
+  _raster.SetClip(cuts.scissor);
+  const bool cutsPixels = !cuts.pixelCuts.empty() || !cuts.pixelPlanes.empty();
+  _raster.SetCutter(cutsPixels ? static_cast<const SoftCutter*>(this) : nullptr);
+}
+
+void SoftCuts::ForgetCaps() {
+  _caps.Forget();
+  _left.clear();
+}
+
+void SoftCuts::DrawCaps(bool areClear) {
+  if (_left.empty()) return;
+  _caps.Draw(areClear, [this](SoftCaps::Place place) {
+    Enter(_left[place.cuts]);
+    _cappedWall = place.wall;
+    return std::span<const SoftPlane>(_entered->planes);
+  });
+  _cappedWall = -1;
+  Enter(_now);
 }

@@ -16,7 +16,7 @@ struct VisClipPlaneDesc;
 
 // The stage that knows what is cut away, and leaves each cut to the stage that makes it cheapest: planes to
 // the geometry; rectangles and polygons to the raster, which asks it about all others pixel by pixel. Caps
-// wait until the cuts change, or the kind of the elements.
+// wait until somebody asks for them, by the cuts that were in force for their solids.
 class SoftCuts : private SoftCutter {
  public:
   SoftCuts(SoftRaster& raster, SoftGeometry& geometry) : _raster(raster), _geometry(geometry) {}
@@ -26,6 +26,11 @@ class SoftCuts : private SoftCutter {
   void BeginView(const SoftView& view);
   void EndElements();
   SoftCaps& GetCaps() { return _caps; }
+  // Those that one sees through, or else the others.
+  void DrawCaps(bool areClear);
+  void ForgetCaps();
+  // While it is on, what is drawn bounds caps, but shows nowhere.
+  void Hide(bool on);
 
   void SetScissor(const SoftRaster::Rectangle& scissor);
   void RemoveScissor() { SetScissor(_shown); }
@@ -67,14 +72,27 @@ class SoftCuts : private SoftCutter {
     int number;
   };
 
+  // All that is in force at once.
+  struct Cuts {
+    std::vector<SoftPlane> planes;
+    std::vector<SoftPlane> pixelPlanes;  // in the picture: those that the geometry has no room for
+    std::vector<std::shared_ptr<const PixelCut>> pixelCuts;
+    std::vector<WallOwner> wallOwners;
+    SoftRaster::Rectangle scissor = {};
+    SoftRaster::Masks masks;  // once they are left
+  };
+
   void Build(PixelCut& cut, l_QORVisClippingSectionsFilter& letter) const;
   void Build(PixelCut& cut, l_QORVisClippingVolumesFilter& letter) const;
   void Build(PixelCut& cut, l_QORVisClippingSphereFilter& letter) const;
   void Build(PixelCut& cut, l_QORVisCurveClippingFilter& letter) const;
   void PopLast(auto&& isIt);
   void KeepPlanes(size_t setCount);
-  void DrawCaps();
+  // Before any change.
+  void Leave();
   void Update();
+  void Clip();
+  void Enter(Cuts& cuts);
   SoftLanes::Ints Keeps(int x, int y, SoftLanes::Ints asked, SoftLanes::Floats nearest,
                         SoftLanes::Floats farthest) const override;
   bool CutsAll(const SoftRaster::Rectangle& area, float nearest, float farthest) const override;
@@ -85,11 +103,12 @@ class SoftCuts : private SoftCutter {
   SoftRaster::Rectangle _shown = {};
   SoftMatrix _toPicture;
   std::vector<KnownPlane> _knownPlanes;
-  std::vector<SoftPlane> _planes, _cappedPlanes;
-  std::vector<std::pair<size_t, size_t>> _planeSets;  // how many there were of both before each set
-  std::vector<SoftPlane> _pixelPlanes;  // in the picture: those that the geometry has no room for
-  std::vector<std::shared_ptr<const PixelCut>> _pixelCuts;
+  Cuts _now;
+  std::vector<SoftPlane> _cappedPlanes;
+  std::vector<std::pair<size_t, size_t>> _planeSets;         // how many there were of both before each set
   std::vector<std::shared_ptr<const PixelCut>> _recentCuts;  // each kind of element brings them again
-  std::vector<WallOwner> _wallOwners;
+  std::vector<Cuts> _left;                                   // that caps need
+  Cuts* _entered = &_now;
   int _cappedWall = -1;  // while its caps are drawn
+  bool _isHidden = false;
 };

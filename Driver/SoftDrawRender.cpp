@@ -243,36 +243,86 @@ void SoftDrawRender::EndDrawCurveClipping() {
   ChangeCuts();
 }
 
-// Solids that are painted over everything get no caps.
+// Solids that are painted over everything get no caps. In a picture of identifiers a cap is nobody.
 void SoftDrawRender::PrepareCaps() {
-  const bool isSolid =
-      _elementType == QORVizVolumes || (_elementType > QORVizSkins && _elementType <= QORVizSparseElements &&
-                                        _look.attributes.GetType() == QORTypeVolume);
-  if (!isSolid || _cappingDisabled || _geometry.IsOutlined()) return _caps.SetSurface(nullptr);
-  const bool hasOwnColor = GetSupport()->GetLetter().GetMultiColorCapping();
+  if (_cappingDisabled || _geometry.IsOutlined()) return _caps.SetLook(nullptr);
+  SoftCaps::Look cap;
+  if (_isExact) {
+    std::ranges::fill(cap.surface.ambient, 1);
+    return _caps.SetLook(&cap);
+  }
   SoftLook look = _look;
   look.leavesMarks = false;
+  const bool hasOwnColor = GetSupport()->GetLetter().GetMultiColorCapping(),
+             isChanged = !hasOwnColor || _look.leavesMarks;
   if (!hasOwnColor) {
     look.material = nullptr;
     look.visMaterial = nullptr;
     ReadColor(QORColorLowlight, look.color);
   }
-  _state.SetLook(look);
-  const SoftSurface surface = _geometry.GetFlatSurface();
-  _caps.SetSurface(&surface);
-  _state.SetLook(_look);
+  if (isChanged) _state.SetLook(look);
+  cap.surface = _geometry.GetFlatSurface();
+  cap.isClear = _elementType == QORVizTransparentElements && !_isLineDrawing;
+  if (_isLineDrawing) cap.surface.alpha = 255;
+  if (_shading.HasShaders()) {
+    cap.shader = _shading.GetInnerShader();
+    cap.model = _models.back();
+  }
+  if (_shading.HasLayer())
+    cap.material = look.visMaterial ? static_cast<const void*>(look.visMaterial) : look.material;
+  _caps.SetLook(&cap);
+  if (isChanged) _state.SetLook(_look);
+}
+
+void SoftDrawRender::SetSolid(const QORDLSolid* solid) {
+  const bool isWanted = _elementType == QORVizVolumes || _completesSolids;
+  _caps.SetSolid(isWanted && solid ? SoftCaps::Solid{solid, solid->isMixed, solid->isScattered}
+                                   : SoftCaps::Solid());
+  if (_completesSolids) _geometrySuppressed = !solid;
+  if (solid && _shading.HasShaders()) _lookChanged = true;  // which know where they stand
+}
+
+// Faces that are drawn later bound the caps of their solids, too, and these have to be there before anything
+// shines through.
+void SoftDrawRender::CloseSolids() {
+  const list<QORPooledDisplayList>& displayLists = _frameViewpoint->GetFilledDisplayList();
+  const bool areScattered = std::ranges::any_of(
+      displayLists, [](const QORPooledDisplayList* lists) { return lists->HasScatteredSolids(); });
+  if (areScattered && !GetSupport()->GetInterruptDraw()) {
+    const struct Completion {
+      explicit Completion(SoftDrawRender& render) : render(render) { Set(true); }
+      Completion(const Completion&) = delete;
+      ~Completion() { Set(false); }
+      void Set(bool on) const {
+        render._completesSolids = render._geometrySuppressed = on;
+        render._cuts.Hide(on);
+      }
+      SoftDrawRender& render;
+    } completion(*this);
+    for (const QORVizElementType type :
+         {QORVizSkins, QORVizAlphaTestedElements, QORVizTransparentElements, QORVizSparseElements}) {
+      BeginDrawDL(type);
+      DrawDLL(displayLists, type);
+      EndDrawDL(type);
+    }
+  }
+  _state.BeginElements(QORVizVolumes);
+  _cuts.DrawCaps(false);
+  _state.EndElements();
 }
 
 // Element types.
 
 void SoftDrawRender::BeginDrawDL(QORVizElementType type) {
-  if (type >= QORVizOutlines) _lineDrawing.ReplaceMarks();
+  if (type >= QORVizOutlines && !_completesSolids) _lineDrawing.ReplaceMarks();
   if (type >= QORVizEdges && ComposeTracedPicture() && type == QORVizEdges) DrawUntraced();
   _elementType = type;
   _worldScale = QORNoWorldScale;
   _lookChanged = true;
   _environment.SetLocalSky(nullptr);
   _state.BeginElements(type);
+  if (type == QORVizVolumes) _cuts.ForgetCaps();
+  if (type == QORVizTransparentElements && !_completesSolids) _cuts.DrawCaps(true);
 }
 
 void SoftDrawRender::DrawDLL(const list<QORPooledDisplayList>& displayLists, QORVizElementType type) {
@@ -303,6 +353,7 @@ void SoftDrawRender::DrawDL(QORDisplayList& displayList, QORVizElementType type)
   _recordCount = displayList.GetNbElem(type);
   _fetched = 0;
   _record = nullptr;
+  SetSolid(nullptr);
   _block = _takesRecords && _presentation ? _presentation->FindBlock(displayList) : nullptr;
   QORDrawRender::DrawDL(displayList, type);
 }
@@ -373,9 +424,10 @@ int SoftDrawRender::FxUpdatePass(bool, int& index, int*& opcodes, void**& values
   return 1;
 }
 
-void SoftDrawRender::EndDrawDL(QORVizElementType) {
+void SoftDrawRender::EndDrawDL(QORVizElementType type) {
   _cuts.EndElements();
   _state.EndElements();
+  if (type == QORVizVolumes) CloseSolids();
 }
 
 void SoftDrawRender::SetAlphaTransparency(int on) {

@@ -88,7 +88,8 @@ class SoftDrawRender : public QORDrawRender {
   void EndDrawClippingSpheres(l_QORVisClippingSphereFilter* filter) override;
   void DrawCurveClipping(l_QORVisCurveClippingFilter* filter) override;
   void EndDrawCurveClipping() override;
-  void BeginDrawSurfacicRep() override { _caps.EndSolid(); }
+  void BeginDrawSurfacicRep() override { SetSolid(_solid); }
+  void EndDrawSurfacicRep() override { SetSolid(nullptr); }
 
   void Draw3DFace(QOR3DFaceGP& gp) override;
   void Draw3DPlanarFace(QOR3DPlanarFaceGP& gp) override;
@@ -187,6 +188,8 @@ class SoftDrawRender : public QORDrawRender {
   // Of faces whose outlines the culling pass doesn't find.
   void EdgeFaces();
   void PrepareCaps();
+  void SetSolid(const QORDLSolid* solid);
+  void CloseSolids();
   SoftStreams::Measure GetMeasure();
   void DrawRange(const vIndexBufferRange& range);
   // In the colours of the vertices, or null.
@@ -268,6 +271,7 @@ class SoftDrawRender : public QORDrawRender {
   bool _isLineDrawing = false;
   bool _tracedPictureIsDue = false;
   bool _drawsUntraced = false;
+  bool _completesSolids = false;
   std::vector<ScissorPolygons> _polygons;
 
   std::vector<SoftMatrix> _models{1};

@@ -285,6 +285,7 @@ class SoftShading::Coat final : public SoftShader {
                                                 : VisMaterialEnum::eUVSlot_Default,
                                             vertices, sampler, mapping);
                }) {
+    if (vertices.areInside) return;
     if (shading._lightMap &&
         shading.FindMapping(VisMaterialEnum::eUVSlot_Lightmap, vertices, {}, _lightMapMapping))
       _lightMap = shading._lightMap;

@@ -64,6 +64,10 @@ class SoftShading {
   Shader GetShader(const QORVizVertexBuffer* buffer) const {
     return _isByPixel ? MakeShader({buffer, {}}) : nullptr;
   }
+  // For what is seen where a solid is cut: its material, without what lies on its faces.
+  Shader GetInnerShader() const { return _isByPixel ? MakeShader({nullptr, {}, true}) : nullptr; }
+  // Whether the material shows more than a surface of one colour.
+  bool HasLayer() const { return _material->physical || _material->legacy.sampler; }
   // For vertices that lie in no buffer.
   Shader GetShader(const SoftCoordinates& coordinates) const {
     return _isByPixel ? MakeShader({nullptr, coordinates}) : nullptr;
@@ -74,6 +78,7 @@ class SoftShading {
   struct Vertices {
     const QORVizVertexBuffer* buffer;
     SoftCoordinates coordinates;  // without a buffer
+    bool areInside = false;
   };
   struct Decal : SoftDecal {
     const QORGraphicMaterial* source = nullptr;

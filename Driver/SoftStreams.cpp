@@ -405,7 +405,10 @@ void SoftStreams::DrawTriangles(const SoftTriangleRun& run, SoftShading& shading
   const float* const points = _vertices->GetVerticesReadOnly();
   const size_t pointCount = _vertices->GetNumberOfVertices();
   if (caps.IsGathering() && caps.MayMeet(points, pointCount)) {
-    run.ForEachFace({}, [&](const QORViz3DFaceView& face) { caps.AddFace(points, pointCount, face); });
+    run.ForEachFace({}, [&](const QORViz3DFaceView& face) {
+      stays && !run.isStrips ? caps.AddLastingFace(points, pointCount, face)
+                             : caps.AddFace(points, pointCount, face);
+    });
   }
   if (!stays && _geometry.IsHidden(*_vertices, false)) return;
   SoftShading::Shader shader = shading.GetShader(_vertices);

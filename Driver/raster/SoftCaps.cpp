@@ -7,31 +7,52 @@
 #include "SoftBox.h"
 #include "threading/QORParallelFor.h"
 
+// Two corners in one place may differ by so much of their distance from the origin, and have to lie on one
+// side.
+static constexpr double Rounding = 1e-7;
+
+// The colours of a cap that more than its surface tells.
+class SoftCaps::Painter final : public SoftRaster::Painter {
+ public:
+  // The triangle lies in the cap, and stands for all of it.
+  Painter(const SoftTriangle& triangle, const SoftShader& shader) : _triangle(triangle), _shader(shader) {}
+  void GetColors(int x, int y, int count, uint32_t* colors) override {
+    _shader.Shade(_triangle, x, y, count, colors);
+  }
+
+ private:
+  const SoftTriangle& _triangle;
+  const SoftShader& _shader;
+};
+
 void SoftCaps::SetView(const SoftMatrix& toEye, const SoftMatrix& toPicture) {
+  _toEye = toEye;
   _toPicture = toPicture;
   toPicture.GetInverse(_fromPicture);
   toEye.GetInverse(_fromEye);
 }
 
-void SoftCaps::SetWalls(const std::vector<Wall>& walls) {
-  _walls.resize(walls.size());
-  for (size_t i = 0; i < walls.size(); ++i) static_cast<Wall&>(_walls[i]) = walls[i];
-  _isGathering = false;
+void SoftCaps::SetLook(const Look* look) {
+  _hasLook = look;
+  if (look) _look = *look, _isLookListed = false;
 }
 
-void SoftCaps::SetSurface(const SoftSurface* surface) {
-  _isGathering = surface && HasWalls();
-  if (surface) _surface = *surface;
+void SoftCaps::AddLastingFace(const float* points, size_t count, const QORViz3DFaceView& face) {
+  constexpr size_t MostFaces = 1 << 14;
+  if (!std::exchange(_isLookListed, true)) _looks.push_back(_look);
+  _faces.push_back({points, count, face, _model, _solid, static_cast<uint32_t>(_looks.size() - 1)});
+  if (_faces.size() >= MostFaces) ReadFaces();
 }
 
 // Outlines.
 
 bool SoftCaps::FindWallsThrough(const float* points, size_t count, const SoftMatrix& model,
                                 std::vector<int>& walls) const {
-  SoftBox box = SoftBox(points, count).GetMoved(model);
-  constexpr double Rounding = 1e-9;
-  for (int axis = 0; axis < 3; ++axis)
-    box.half[axis] += Rounding * (box.half[axis] + std::abs(box.center[axis]));
+  SoftBox box(points, count);
+  double farthest = 0;
+  for (int axis = 0; axis < 3; ++axis) farthest += std::abs(box.center[axis]) + box.half[axis];
+  for (double& half : box.half) half += 2 * Rounding * farthest;
+  box = box.GetMoved(model);
   walls.clear();
   for (size_t i = 0; i < _walls.size(); ++i) {
     const SoftPlane& plane = _walls[i].plane;
@@ -45,7 +66,8 @@ bool SoftCaps::FindWallsThrough(const float* points, size_t count, const SoftMat
 
 bool SoftCaps::MayMeet(const float* points, size_t count) {
   constexpr size_t MostVertices = 256;  // of more, a face may use but a few
-  return points && count != 0 && (count > MostVertices || FindWallsThrough(points, count, _model, _metWalls));
+  return points && count != 0 &&
+         (_solid.isMixed || count > MostVertices || FindWallsThrough(points, count, _model, _metWalls));
 }
 
 // In runs, each of which few walls pass through.
@@ -80,9 +102,15 @@ void SoftCaps::FindCuts(std::span<const float> corners, const SoftMatrix& model,
                         const std::vector<int>& walls, std::vector<Cut>& cuts) const {
   for (const int wall : walls) {
     const SoftPlane plane = _walls[wall].plane.Before(model);
+    const double rounding = Rounding * QORMathVector(plane.equation).Norm();
+    const auto getHeight = [&](const float* point) {
+      const double height = plane.GetHeight(point);
+      const double reach = std::abs(point[0]) + std::abs(point[1]) + std::abs(point[2]);
+      return std::abs(height) > rounding * reach ? height : 0;
+    };
     for (size_t i = 0; i < corners.size(); i += 9) {
       const float* const p = &corners[i];
-      const double heights[] = {plane.GetHeight(p), plane.GetHeight(p + 3), plane.GetHeight(p + 6)};
+      const double heights[] = {getHeight(p), getHeight(p + 3), getHeight(p + 6)};
       const int keptCount = (heights[0] >= 0) + (heights[1] >= 0) + (heights[2] >= 0);
       if (keptCount % 3 == 0 || !std::isfinite(heights[0] + heights[1] + heights[2])) continue;
       Segment& segment = cuts.emplace_back(wall).segment;
@@ -101,69 +129,197 @@ void SoftCaps::FindCuts(std::span<const float> corners, const SoftMatrix& model,
   }
 }
 
+// The faces of mixed solids that are cut, or may be elsewhere; empty for none.
+std::vector<bool> SoftCaps::FindWeighed(std::span<const std::vector<Cut>> cuts) const {
+  std::vector<bool> weighed;
+  for (size_t first = 0, next; first < _faces.size(); first = next) {
+    const Solid& solid = _faces[first].solid;
+    bool isCut = solid.isScattered || first == 0;
+    for (next = first; next < _faces.size() && _faces[next].solid.key == solid.key; ++next)
+      isCut |= !cuts[next].empty();
+    if (!solid.isMixed || !(isCut || next == _faces.size())) continue;
+    weighed.resize(_faces.size());
+    std::fill(weighed.begin() + static_cast<ptrdiff_t>(first), weighed.begin() + static_cast<ptrdiff_t>(next),
+              true);
+  }
+  return weighed;
+}
+
+double SoftCaps::GetArea(const Face& face) {
+  double area = 0;
+  face.view.ForEachTriangle([&](size_t a, size_t b, size_t c) {
+    if (std::max({a, b, c}) >= face.count) return;
+    const QORMathPoint corner(face.points + 3 * a);
+    area +=
+        ((QORMathPoint(face.points + 3 * b) - corner) ^ (QORMathPoint(face.points + 3 * c) - corner)).Norm();
+  });
+  return area;
+}
+
 // In the order in which they came, whoever looks at them.
 void SoftCaps::ReadFaces() {
   constexpr size_t LeastIndices = 1 << 14;  // that are worth the effort
   size_t indexCount = 0;
   for (const Face& face : _faces) indexCount += face.view.GetIndexCount();
   std::vector<std::vector<Cut>> cuts(_faces.size());
-  const auto read = [&](size_t i) { cuts[i] = FindCuts(_faces[i]); };
-  if (indexCount >= LeastIndices)
-    QORParallelFor(_faces.size(), read);
-  else
+  std::vector<double> areas(_faces.size());
+  const auto forEachFace = [&](auto&& read) {
+    if (indexCount >= LeastIndices) return QORParallelFor(_faces.size(), read);
     for (size_t i = 0; i < _faces.size(); ++i) read(i);
+  };
+  forEachFace([&](size_t i) { cuts[i] = FindCuts(_faces[i]); });
+  if (const std::vector<bool> weighed = FindWeighed(cuts); !weighed.empty()) {
+    forEachFace([&](size_t i) {
+      if (weighed[i]) areas[i] = GetArea(_faces[i]);
+    });
+  }
 
-  auto solidEnd = _solidEnds.begin();
-  for (size_t i = 0; i <= _faces.size(); ++i) {
-    for (; solidEnd != _solidEnds.end() && *solidEnd == i; ++solidEnd) CloseSolid();
-    if (i == _faces.size()) break;
-    for (const auto& [number, segment] : cuts[i]) {
-      OpenWall& wall = _walls[number];
-      if (wall.outline.empty()) wall.color = GetColor(wall.plane, _faces[i].surface);
-      wall.outline.push_back(segment);
-      _hasOutlines = true;
-    }
+  for (size_t i = 0; i < _faces.size(); ++i) {
+    if (_faces[i].solid.key != _openSolid.key) LeaveSolid();
+    _openSolid = _faces[i].solid;
+    if (_shares.empty() || _shares.back().look != _faces[i].look) _shares.push_back({_faces[i].look, 0});
+    _shares.back().area += areas[i];
+    for (const auto& [wall, segment] : cuts[i]) _walls[wall].outline.push_back(segment);
+    _hasOutlines |= !cuts[i].empty();
   }
   DropFaces();
 }
+
+// The faces of one that looks alike come together; another one may go on in other lists.
+void SoftCaps::LeaveSolid() {
+  const Solid solid = std::exchange(_openSolid, {});
+  if (_hasOutlines || solid.isScattered) {
+    auto body = static_cast<uint32_t>(_bodies.size());
+    if (solid.isScattered) body = _bodyNumbers.try_emplace(solid.key, body).first->second;
+    if (body == _bodies.size()) _bodies.emplace_back();
+    std::vector<Share>& shares = _bodies[body].shares;
+    shares.insert(shares.end(), _shares.begin(), _shares.end());
+    for (int wall = 0; wall < std::ssize(_walls); ++wall) {
+      std::vector<Segment>& outline = _walls[wall].outline;
+      if (outline.empty()) continue;
+      _outlines.push_back({body, {_cutsNumber, wall}, _segments.size(), outline.size(), _walls[wall]});
+      _segments.insert(_segments.end(), outline.begin(), outline.end());
+      outline.clear();
+    }
+  }
+  _needsCuts |= std::exchange(_hasOutlines, false);
+  _shares.clear();
+}
+
+bool SoftCaps::LeaveCuts() {
+  ReadFaces();
+  LeaveSolid();
+  if (!std::exchange(_needsCuts, false)) return false;
+  ++_cutsNumber;
+  return true;
+}
+
+// Caps.
 
 uint32_t SoftCaps::GetColor(const SoftPlane& plane, const SoftSurface& surface) const {
   const QORMathVector normal(plane.Before(_fromEye).equation);
   return surface.GetColor(static_cast<float>(std::abs(normal.z) / normal.Norm()));
 }
 
-void SoftCaps::CloseSolid() {
-  if (!std::exchange(_hasOutlines, false)) return;
-  for (size_t i = 0; i < _walls.size(); ++i) {
-    OpenWall& wall = _walls[i];
-    if (wall.outline.empty()) continue;
-    QORExtent extent;
-    for (const Segment& segment : wall.outline) extent.Add(segment.from), extent.Add(segment.to);
-    const double size = (extent.max - extent.min).Norm();
-    extent.Intersect(wall.bounds);
-    if (extent.min.x <= extent.max.x && extent.min.y <= extent.max.y && extent.min.z <= extent.max.z &&
-        std::isfinite(size)) {
-      _caps.push_back({_segments.size(), wall.outline.size(), static_cast<int>(i), wall.color, size});
-      _segments.insert(_segments.end(), wall.outline.begin(), wall.outline.end());
-    }
-    wall.outline.clear();
+// That of the largest area. Of two that cover as much it is the same one, in whatever order they came.
+uint32_t SoftCaps::FindMainLook(const Body& body) const {
+  constexpr double Rounding = 1e-6;
+  const auto isBefore = [this](const Share& a, const Share& b) {
+    const Look &first = _looks[a.look], &second = _looks[b.look];
+    const std::strong_ordering order = first.surface.Compare(second.surface);
+    if (order != 0) return order < 0;
+    return first.isClear != second.isClear ? first.isClear < second.isClear
+                                           : std::less()(first.material, second.material);
+  };
+  std::vector<Share> shares = body.shares;
+  if (shares.size() > 1) std::ranges::stable_sort(shares, isBefore);
+  uint32_t main = shares.front().look;
+  double most = 0;
+  for (size_t first = 0, next; first < shares.size(); first = next) {
+    double area = 0;
+    for (next = first; next < shares.size() && !isBefore(shares[first], shares[next]); ++next)
+      area += shares[next].area;
+    if (area > most * (1 + Rounding)) most = area, main = shares[first].look;
   }
+  return main;
+}
+
+// Cuts through what lies in several lists have their outline in pieces.
+void SoftCaps::CloseSolids() {
+  const auto getWall = [](const Outline& outline) { return std::pair(outline.body, outline.place.wall); };
+  std::ranges::stable_sort(_outlines, {}, getWall);
+  for (size_t first = 0, next; first < _outlines.size(); first = next) {
+    for (next = first + 1; next < _outlines.size() && getWall(_outlines[next]) == getWall(_outlines[first]);)
+      ++next;
+    AddCap(std::span(_outlines).subspan(first, next - first));
+  }
+  _outlines.clear();
+  std::ranges::stable_sort(_caps, std::greater(), &Cap::area);
+}
+
+void SoftCaps::AddCap(std::span<const Outline> outlines) {
+  Outline whole = outlines.front();
+  if (outlines.size() > 1) {
+    whole.first = _segments.size(), whole.count = 0;
+    for (const Outline& outline : outlines) {
+      _segments.reserve(_segments.size() + outline.count);
+      std::copy_n(_segments.begin() + static_cast<ptrdiff_t>(outline.first), outline.count,
+                  std::back_inserter(_segments));
+      whole.count += outline.count;
+    }
+  }
+  const std::span segments = std::span(_segments).subspan(whole.first, whole.count);
+  QORExtent extent;
+  QORMathVector area, gap;
+  const QORMathPoint origin = segments.front().from;
+  for (const auto& [from, to] : segments) {
+    extent.Add(from), extent.Add(to);
+    area += (from - origin) ^ (to - origin);
+    gap += to - from;
+  }
+  // Where its faces don't turn alike, the box around it has to tell how large it is.
+  constexpr double Rounding = 1e-3;
+  const double size = (extent.max - extent.min).Norm(),
+               covered = gap.Norm() <= Rounding * size ? area.Norm() / 2 : size * size;
+  extent.Intersect(whole.wall.bounds);
+  if (!(extent.min.x <= extent.max.x && extent.min.y <= extent.max.y && extent.min.z <= extent.max.z) ||
+      !std::isfinite(size))
+    return;
+  const uint32_t look = FindMainLook(_bodies[whole.body]);
+  _caps.push_back(
+      {whole, look, GetColor(whole.wall.plane, _looks[look].surface), static_cast<float>(covered)});
+}
+
+void SoftCaps::Forget() {
+  DropFaces();
+  for (OpenWall& wall : _walls) wall.outline.clear();
+  _shares.clear();
+  _openSolid = {};
+  _hasOutlines = _needsCuts = false;
+  _cutsNumber = 0;
+  _caps.clear();
+  _outlines.clear();
+  _segments.clear();
+  _bodies.clear();
+  _bodyNumbers.clear();
+  _looks.clear();
+  _isLookListed = false;
 }
 
 // Filling.
 
-// A part within another one shows over it.
-void SoftCaps::Draw(std::span<const SoftPlane> planes, int& wall) {
-  ReadFaces();
-  CloseSolid();
-  std::ranges::stable_sort(_caps, std::greater(), &Cap::size);
+// A part within another one shows over it. Where the other one is clear, it does so once more.
+void SoftCaps::Draw(bool areClear, const std::function<std::span<const SoftPlane>(Place)>& enter) {
+  CloseSolids();
+  bool isWithinClear = false;
   for (const Cap& cap : _caps) {
-    wall = cap.wall;
-    FindCrossings(std::span(_segments).subspan(cap.first, cap.count));
+    const bool isClear = _looks[cap.look].isClear;
+    isWithinClear |= isClear;
+    if (areClear ? !isWithinClear : isClear) continue;
+    const std::span<const SoftPlane> planes = enter(cap.outline.place);
+    FindCrossings(std::span(_segments).subspan(cap.outline.first, cap.outline.count));
     if (!_crossings.empty()) Fill(cap, planes);
   }
-  _caps.clear();
-  _segments.clear();
 }
 
 void SoftCaps::FindCrossings(std::span<const Segment> outline) {
@@ -202,14 +358,47 @@ void SoftCaps::AddEdge(const double* from, const double* to) {
 }
 
 void SoftCaps::Fill(const Cap& cap, std::span<const SoftPlane> planes) {
-  const SoftPlane& own = _walls[cap.wall].plane;
-  const auto [a, b, c, d] = own.Before(_fromPicture).equation;
-  const double zX = -a / c, zY = -b / c, zAtOrigin = -d / c;
-  if (!std::isfinite(zX + zY + zAtOrigin)) return;
+  const SoftPlane& own = cap.outline.wall.plane;
   _limits.assign({{0, 0, -1, 1}});  // the far plane
   for (const SoftPlane& plane : planes) {
     if (plane != own) _limits.push_back(plane.Before(_fromPicture));
   }
+  const Look& look = _looks[cap.look];
+  if (!look.shader) return Fill(cap, nullptr);
+
+  SoftMatrix toModel;
+  if (!look.model.GetInverse(toModel)) return;
+  const QORMathDirection normal(own.equation[0], own.equation[1], own.equation[2]);
+  const bool isAlongX = std::abs(normal.x) > 0.5;
+  const QORMathDirection along(normal ^ QORMathVector(!isAlongX, isAlongX, 0));
+  const QORMathVector across = normal ^ along;
+  const QORMathPoint start = _segments[cap.outline.first].from;
+  const double size = std::sqrt(cap.area);
+  const SoftPlane inModel = own.Before(look.model);
+  const float normalInModel[] = {static_cast<float>(inModel.equation[0]),
+                                 static_cast<float>(inModel.equation[1]),
+                                 static_cast<float>(inModel.equation[2])};
+  const QORMathPoint corners[] = {start, start + along * size, start + across * size};
+  float points[3][3];
+  double places[3][3];
+  SoftTriangle triangle;
+  for (int i = 0; i < 3; ++i) {
+    for (int j = 0; j < 3; ++j) {
+      points[i][j] = static_cast<float>(toModel.Get(&corners[i].x, j));
+      places[i][j] = _toPicture.Get(&corners[i].x, j < 2 ? j : 3);
+    }
+    triangle.corners[i] = {0, points[i], normalInModel, 0};
+  }
+  triangle.FindWeights(places);
+  triangle.paint.color = cap.color;
+  Painter painter(triangle, *look.shader);
+  Fill(cap, &painter);
+}
+
+void SoftCaps::Fill(const Cap& cap, SoftRaster::Painter* painter) {
+  const auto [a, b, c, d] = cap.outline.wall.plane.Before(_fromPicture).equation;
+  const double zX = -a / c, zY = -b / c, zAtOrigin = -d / c;
+  if (!std::isfinite(zX + zY + zAtOrigin)) return;
   const auto fill = [&](int row, int left, int right) {
     const double start[] = {0, row + 0.5, zAtOrigin + zY * (row + 0.5)};
     for (const SoftPlane& limit : _limits) {
@@ -217,7 +406,7 @@ void SoftCaps::Fill(const Cap& cap, std::span<const SoftPlane> planes) {
       if (rise == 0 && height < 0) return;
       if (rise != 0) (rise > 0 ? left : right) = SoftFirstPixel(-height / rise, left, right);
     }
-    if (left < right) _raster.FaceRun(row, left, right, start[2], zX, zY, cap.color);
+    if (left < right) _raster.FaceRun(row, left, right, start[2], zX, zY, cap.color, painter);
   };
   // Where the faces don't turn alike, or leave gaps, every other stretch of a row is inside.
   const auto fillRows = [&](auto first, auto last) {

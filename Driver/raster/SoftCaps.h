@@ -1,17 +1,21 @@
 #pragma once
 
+#include <functional>
+#include <memory>
 #include <span>
+#include <unordered_map>
 #include <vector>
 
 #include "SoftPlane.h"
 #include "SoftRaster.h"
+#include "SoftShader.h"
 #include "SoftShades.h"
 #include "bounds/QORExtent.h"
 #include "mesh/QORViz3DFace.h"
 
 // Closes solids where walls cut them. The triangles that a wall passes through give the outline of the cut,
 // which is filled row by row; all others cost a look at the box of their face. Faces wait until all
-// processors look at their triangles.
+// processors look at their triangles, and caps until all faces of their solids have come.
 class SoftCaps {
  public:
   // Below the view. The whole plane gives outlines; caps beyond the bounds are dropped.
@@ -21,16 +25,40 @@ class SoftCaps {
                      {QORExtent::Infinite, QORExtent::Infinite, QORExtent::Infinite}};
   };
 
+  // What faces look like, and the cap of a solid that has most of them.
+  struct Look {
+    bool operator==(const Look& other) const {
+      return surface == other.surface && material == other.material && isClear == other.isClear;
+    }
+
+    SoftSurface surface;
+    const void* material = nullptr;            // that is more than this surface
+    std::shared_ptr<const SoftShader> shader;  // then, or in more than plain light
+    SoftMatrix model;                          // in which that one stands
+    bool isClear = false;                      // one sees through them
+  };
+
   explicit SoftCaps(SoftRaster& raster) : _raster(raster) {}
 
   void SetView(const SoftMatrix& toEye, const SoftMatrix& toPicture);
-  // What was gathered must have been drawn.
-  void SetWalls(const std::vector<Wall>& walls);
+  // The cuts have to be left first.
+  void SetWalls(const std::vector<Wall>& walls) {
+    _walls.clear();
+    for (const Wall& wall : walls) _walls.emplace_back(wall);
+    _hasLook = false;
+  }
   bool HasWalls() const { return !_walls.empty(); }
 
-  // The next faces are those of a solid with caps of this surface; null for others.
-  void SetSurface(const SoftSurface* surface);
-  bool IsGathering() const { return _isGathering; }
+  // All its faces come with the same key. The next ones bound this one; null for none.
+  struct Solid {
+    const void* key = nullptr;
+    bool isMixed = false;      // some look otherwise
+    bool isScattered = false;  // they don't come one after the other
+  };
+  void SetSolid(Solid solid) { _solid = solid; }
+  // What the next faces look like; null keeps them out.
+  void SetLook(const Look* look);
+  bool IsGathering() const { return _solid.key && _hasLook && HasWalls(); }
   void SetModel(const SoftMatrix& model) { _model = model; }
   // False when no face over these points can add anything.
   bool MayMeet(const float* points, size_t count);
@@ -39,24 +67,24 @@ class SoftCaps {
     ReadFaces();
   }
   // Its arrays stay until all faces have been read.
-  void AddLastingFace(const float* points, size_t count, const QORViz3DFaceView& face) {
-    constexpr size_t MostFaces = 1 << 14;
-    _faces.push_back({points, count, face, _model, _surface});
-    if (_faces.size() >= MostFaces) ReadFaces();
-  }
+  void AddLastingFace(const float* points, size_t count, const QORViz3DFaceView& face);
   void ReadFaces();
   bool HasLastingFaces() const { return !_faces.empty(); }
   // Forgets those that weren't read.
-  void DropFaces() {
-    _faces.clear();
-    _solidEnds.clear();
-  }
-  void EndSolid() {
-    if (!_faces.empty() || _hasOutlines) _solidEnds.push_back(_faces.size());
-  }
+  void DropFaces() { _faces.clear(); }
 
-  // Draws all caps so far as far as the planes keep them, and tells in `wall` whose it is at.
-  void Draw(std::span<const SoftPlane> planes, int& wall);
+  // Whether any caps need the cuts that are left. These get the next number, from 0 on.
+  bool LeaveCuts();
+
+  // Where caps are drawn.
+  struct Place {
+    unsigned cuts;
+    int wall;
+  };
+  // Draws the caps that one doesn't see through, or else the others. `enter` sets up their cuts, and answers
+  // the planes that limit them.
+  void Draw(bool areClear, const std::function<std::span<const SoftPlane>(Place)>& enter);
+  void Forget();
 
  private:
   struct Segment {
@@ -67,7 +95,8 @@ class SoftCaps {
     size_t count;
     QORViz3DFaceView view;
     SoftMatrix model;
-    SoftSurface surface;
+    Solid solid;
+    uint32_t look;
   };
   // Where a wall passes through a triangle.
   struct Cut {
@@ -75,42 +104,77 @@ class SoftCaps {
     Segment segment;
   };
   struct OpenWall : Wall {
+    explicit OpenWall(const Wall& wall) : Wall(wall) {}
     std::vector<Segment> outline;  // of the solid at hand
-    uint32_t color = 0;
+  };
+  struct Share {
+    uint32_t look;
+    double area;
+  };
+  // A solid as far as it has come, and the outline of one of its cuts.
+  struct Body {
+    std::vector<Share> shares;
+  };
+  struct Outline {
+    uint32_t body;
+    Place place;
+    size_t first, count;  // of its segments
+    Wall wall;
   };
   struct Cap {
-    size_t first, count;  // of its segments
-    int wall;
+    Outline outline;
+    uint32_t look;
     uint32_t color;
-    double size;
+    float area;
   };
   struct Crossing {
     int row, column, step;
     auto operator<=>(const Crossing&) const = default;
   };
+  class Painter;
 
   bool FindWallsThrough(const float* points, size_t count, const SoftMatrix& model,
                         std::vector<int>& walls) const;
   std::vector<Cut> FindCuts(const Face& face) const;
   void FindCuts(std::span<const float> corners, const SoftMatrix& model, const std::vector<int>& walls,
                 std::vector<Cut>& cuts) const;
+  std::vector<bool> FindWeighed(std::span<const std::vector<Cut>> cuts) const;
+  static double GetArea(const Face& face);
+  void AddShare(uint32_t look, double area);
+  void LeaveSolid();
   uint32_t GetColor(const SoftPlane& plane, const SoftSurface& surface) const;
-  void CloseSolid();
+  uint32_t FindMainLook(const Body& body) const;
+  void CloseSolids();
+  void AddCap(std::span<const Outline> outlines);
   void FindCrossings(std::span<const Segment> outline);
   void AddEdge(const double* from, const double* to);
   void Fill(const Cap& cap, std::span<const SoftPlane> planes);
+  void Fill(const Cap& cap, SoftRaster::Painter* painter);
 
   SoftRaster& _raster;
-  SoftMatrix _toPicture, _fromPicture, _fromEye, _model;
-  SoftSurface _surface;
-  bool _isGathering = false;
+  SoftMatrix _toPicture, _fromPicture, _toEye, _fromEye, _model;
   std::vector<OpenWall> _walls;
   std::vector<int> _metWalls;
+
+  // Of the next faces. The look joins the others when a face needs it.
+  Solid _solid;
+  Look _look;
+  bool _hasLook = false, _isLookListed = false;
+  std::vector<Look> _looks;
   std::vector<Face> _faces;
-  std::vector<size_t> _solidEnds;  // how many of them there were
+
+  // The solid whose faces were read last.
+  Solid _openSolid;
+  std::vector<Share> _shares;
   bool _hasOutlines = false;
-  std::vector<Cap> _caps;
+
+  std::vector<Body> _bodies;
+  std::unordered_map<const void*, uint32_t> _bodyNumbers;
+  std::vector<Outline> _outlines;
   std::vector<Segment> _segments;
+  unsigned _cutsNumber = 0;
+  bool _needsCuts = false;
+  std::vector<Cap> _caps;
   std::vector<Crossing> _crossings;
   std::vector<SoftPlane> _limits;  // in the picture
 };

@@ -46,25 +46,28 @@ SoftCutMesh::SoftCutMesh(std::span<const Corner> corners, std::span<const Triang
   _cells.resize(static_cast<size_t>(_columns) * (_area.bottom - _area.top));
   _tiles.resize(static_cast<size_t>(_columns) * ((_area.bottom - _area.top) / CellWidth + 1));
   _pieces.reserve(4 * _cells.size());
-  for (const auto& [at, wall] : triangles) {
-    const bool hasPlane = wall >= 0 && wall < std::ssize(walls);
-    Add(corners[at[0]], corners[at[1]], corners[at[2]], wall, hasPlane ? &walls[wall] : nullptr);
+  for (const Triangle& triangle : triangles) {
+    const auto& [a, b, c] = triangle.corners;
+    const bool hasPlane = triangle.wall >= 0 && triangle.wall < std::ssize(walls);
+    Add({corners[a], corners[b], corners[c]}, triangle, hasPlane ? &walls[triangle.wall] : nullptr);
   }
 }
 
 // Without the division, so that nothing has to be cut off at the eye.
-void SoftCutMesh::Add(const Corner& a, const Corner& b, const Corner& c, int wall, const SoftPlane* plane) {
+void SoftCutMesh::Add(const std::array<Corner, 3>& corners, const Triangle& triangle,
+                      const SoftPlane* plane) {
+  const auto& [a, b, c] = corners;
   const Line edges[] = {Join(b, c), Join(c, a), Join(a, b)};
   const double determinant = edges[0][0] * a[0] + edges[0][1] * a[1] + edges[0][2] * a[3];
-  const int8_t step = determinant > 0 ? 1 : -1;
+  const auto step = static_cast<int8_t>(triangle.turn != 0 ? triangle.turn : determinant > 0 ? 1 : -1);
   Line depth;
   for (int i = 0; i < 3; ++i)
     depth[i] = plane ? -plane->equation[i < 2 ? i : 3] / plane->equation[2]
                      : (edges[0][i] * a[2] + edges[1][i] * b[2] + edges[2][i] * c[2]) / determinant;
 
   const Rectangle cover = GetCover(std::array{a, b, c}, _area);
-  AddPassages({a, b, c}, cover, edges, step, depth);
-  if (!std::isnormal(determinant)) return;
+  AddPassages(corners, cover, edges, step, depth);
+  if (triangle.turn == 0 && !std::isnormal(determinant)) return;
   for (int row = cover.top; row < cover.bottom; ++row) {
     const double y = row + SampleY;
     int left = cover.left, right = cover.right;
@@ -79,10 +82,10 @@ void SoftCutMesh::Add(const Corner& a, const Corner& b, const Corner& c, int wal
     uint32_t* const cells = &_cells[static_cast<size_t>(row - _area.top) * _columns];
     for (int column = std::max(left - (Lanes - 1) - _area.left, 0) / CellWidth, first;
          (first = _area.left + column * CellWidth) < right; ++column) {
-      _pieces.push_back({cells[column],
-                         static_cast<float>(depth[0] * (first + SampleX) + depth[1] * y + depth[2]),
-                         static_cast<float>(depth[0]), wall, static_cast<int8_t>(std::max(left - first, 0)),
-                         static_cast<int8_t>(std::min(right - first, CellWidth + Lanes)), step});
+      _pieces.push_back(
+          {cells[column], static_cast<float>(depth[0] * (first + SampleX) + depth[1] * y + depth[2]),
+           static_cast<float>(depth[0]), triangle.wall, static_cast<int8_t>(std::max(left - first, 0)),
+           static_cast<int8_t>(std::min(right - first, CellWidth + Lanes)), step});
       cells[column] = static_cast<uint32_t>(_pieces.size() - 1);
     }
   }

@@ -17,6 +17,9 @@ class SoftCutMesh final : public SoftCutter {
   struct Triangle {
     std::array<unsigned, 3> corners;
     int wall = 0;
+    // The sign with which the eye sees them, clockwise in the picture as 1. Those of a wall far narrower than
+    // long don't tell it; then 0 is none.
+    int turn = 0;
   };
 
   // Nobody asks about pixels outside the view. Triangles of the walls whose planes are given may reach as far
@@ -46,7 +49,7 @@ class SoftCutMesh final : public SoftCutter {
   using Line = std::array<double, 3>;   // a linear function of x and y
   static constexpr int CellWidth = 16;  // and the side of a tile
 
-  void Add(const Corner& a, const Corner& b, const Corner& c, int wall, const SoftPlane* plane);
+  void Add(const std::array<Corner, 3>& corners, const Triangle& triangle, const SoftPlane* plane);
   void AddPassages(const std::array<Corner, 3>& corners, const SoftRaster::Rectangle& cover,
                    const Line* edges, int side, const Line& depth);
   void ForEachPiece(int x, int y, auto&& visit) const;

@@ -138,6 +138,7 @@ void SoftDrawQueue::EndLine(size_t first, int kind) {
 
 void SoftDrawQueue::Add(const QORVizVertexBuffer* buffer, const Shape& shape, const Shader& shader,
                         size_t work) {
+  if (_raster.ShowsNothing()) return;
   if (shader) work += CountShadedPixels(buffer, shape);
   const Parts* const parts = std::get_if<Parts>(&shape);
   const bool isParts = parts && parts->canSort;

@@ -203,6 +203,7 @@ bool SoftGeometry::IsHidden(const SoftBox& box, bool asLines) const {
 
 // From the box around the vertices themselves: the bounds that primitives keep don't follow edits.
 bool SoftGeometry::AreVerticesHidden(bool asLines) {
+  if (_raster.ShowsNothing()) return true;
   constexpr size_t MostVertices = 1024;  // of more, a face may use but a few
   if (_pointCount == 0 || _pointCount > MostVertices) return false;
   if (_extentStamp != _stamp) _extent = GetExtent(SoftBox(_points, _pointCount));

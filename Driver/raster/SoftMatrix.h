@@ -41,6 +41,16 @@ struct SoftMatrix {
       }
   }
 
+  // Whether it turns what is right-handed into left-handed.
+  bool IsMirroring() const {
+    const auto get = [this](int row, int a, int b) {
+      return m[row][a] * m[row + 1][b] - m[row][b] * m[row + 1][a];
+    };
+    return get(0, 0, 1) * get(2, 2, 3) - get(0, 0, 2) * get(2, 1, 3) + get(0, 0, 3) * get(2, 1, 2) +
+               get(0, 1, 2) * get(2, 0, 3) - get(0, 1, 3) * get(2, 0, 2) + get(0, 2, 3) * get(2, 0, 1) <
+           0;
+  }
+
   // False for a matrix that flattens.
   bool GetAffineInverse(SoftMatrix& inverse) const {
     double cofactors[3][3];

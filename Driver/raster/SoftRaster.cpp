@@ -154,14 +154,13 @@ void SoftRaster::Resize(int width, int height) {
     _depths.reset(new float[count + Lanes]());
   }
   _layers.clear();
-  _mask.clear();
-  _maskCount = 0;
+  _masks = {};
   _clip = {0, 0, _width, _height};
   Clear(Opaque);
 }
 
 void SoftRaster::FindPlainState() {
-  _isPlain = _test == DepthTest::Nearer && _writeDepth && !_blend && _mask.empty() && !_keepsLayers;
+  _isPlain = _test == DepthTest::Nearer && _writeDepth && !_blend && _masks.counts.empty() && !_keepsLayers;
 }
 
 void SoftRaster::Clear(uint32_t color) {
@@ -193,7 +192,7 @@ bool SoftRaster::IsKept(size_t place, float z, float pushed) const {
 }
 
 bool SoftRaster::Passes(size_t place, float z, float pushed) const {
-  if (_maskCount != 0 && _mask[place] != _maskCount) return false;
+  if (_masks.most != 0 && _masks.counts[place] != _masks.most) return false;
   if (_test != DepthTest::None && (z <= _depths[place]) != (_test == DepthTest::Nearer)) return false;
   return !_cutter || IsKept(place, z, pushed);
 }
@@ -208,7 +207,7 @@ inline void SoftRaster::Write(size_t place, float z, uint32_t color, float pushe
 
 inline void SoftRaster::WriteWithState(size_t place, float z, uint32_t color, float pushed, bool blend) {
   if (_drawsMask) {
-    if (_mask[place] + 1 == _maskCount) _mask[place] = _maskCount;
+    if (_masks.counts[place] + 1 == _masks.most) _masks.counts[place] = _masks.most;
     return;
   }
   if (!Passes(place, z, pushed)) return;
@@ -244,16 +243,16 @@ bool SoftRaster::IsHidden(const Rectangle& area, float z, float farthest) const 
 
 void SoftRaster::BeginMask() {
   FinishWaiting();
-  if (_maskCount++ == 0) _mask.assign(static_cast<size_t>(_width) * _height, 0);
+  if (_masks.most++ == 0) _masks.counts.assign(static_cast<size_t>(_width) * _height, 0);
   _drawsMask = true;
   _isPlain = false;
 }
 
 void SoftRaster::RemoveMask() {
   FinishWaiting();
-  if (_maskCount == 0) return;
-  if (--_maskCount == 0) _mask.clear();
-  for (uint8_t& masks : _mask) masks = std::min(masks, _maskCount);
+  if (_masks.most == 0) return;
+  if (--_masks.most == 0) _masks.counts.clear();
+  for (uint8_t& count : _masks.counts) count = std::min(count, _masks.most);
   FindPlainState();
 }
 
@@ -590,7 +589,8 @@ void SoftRaster::Span(int y, int left, int right, const Setup& s, Painter* paint
 }
 
 // Depths count from fixed columns, so that all runs in one plane give a pixel the same one.
-void SoftRaster::FaceRun(int y, int left, int right, double z, double zX, double zY, uint32_t color) {
+void SoftRaster::FaceRun(int y, int left, int right, double z, double zX, double zY, uint32_t color,
+                         Painter* painter) {
   FinishWaiting();
   if (y < _clip.top || y >= _clip.bottom) return;
   constexpr int Block = 64;
@@ -602,7 +602,8 @@ void SoftRaster::FaceRun(int y, int left, int right, double z, double zX, double
   s.zX = static_cast<float>(zX);
   for (s.left = left / Block * Block; s.left < right; s.left += Block) {
     s.z = static_cast<float>(z + zX * (s.left + 0.5) + s.pushed);
-    Span(y, std::max(left, s.left), std::min(right, s.left + Block), s, FlatShade{color});
+    const int first = std::max(left, s.left), last = std::min(right, s.left + Block);
+    painter ? Span(y, first, last, s, painter) : Span(y, first, last, s, FlatShade{color});
   }
 }
 

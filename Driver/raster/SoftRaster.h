@@ -4,6 +4,7 @@
 #include <cstdint>
 #include <limits>
 #include <memory>
+#include <utility>
 #include <vector>
 
 #include "SoftLanes.h"
@@ -141,6 +142,7 @@ class SoftRaster {
   // Nothing is drawn outside; what exceeds the picture is cut off.
   void SetClip(const Rectangle& clip);
   const Rectangle& GetClip() const { return _clip; }
+  bool ShowsNothing() const { return _clip.left >= _clip.right || _clip.top >= _clip.bottom; }
   // What is drawn between these two isn't seen: from then on, until the mask is removed, only the pixels that
   // it covers are drawn. A mask within another one narrows it.
   void BeginMask();
@@ -149,6 +151,18 @@ class SoftRaster {
     _drawsMask = false;
   }
   void RemoveMask();
+  // Which pixels are covered by how many masks.
+  struct Masks {
+    std::vector<uint8_t> counts;  // empty for none
+    uint8_t most = 0;
+  };
+  const Masks& GetMasks() const { return _masks; }
+  // In place of the one in force, which the argument gets.
+  void ExchangeMasks(Masks& masks) {
+    FinishWaiting();
+    std::swap(_masks, masks);
+    FindPlainState();
+  }
   // Only what it keeps is drawn; null for none.
   void SetCutter(const SoftCutter* cutter) {
     FinishWaiting();
@@ -239,8 +253,10 @@ class SoftRaster {
     FinishWaiting();
     Run(x, y, count, z, color, {0, _height});
   }
-  // A run of a face, by its depth at the left border of the picture and the growth along both axes.
-  void FaceRun(int y, int left, int right, double z, double zX, double zY, uint32_t color);
+  // A run of a face, by its depth at the left border of the picture and the growth along both axes. The
+  // painter takes the place of the colour.
+  void FaceRun(int y, int left, int right, double z, double zX, double zY, uint32_t color,
+               Painter* painter = nullptr);
 
  private:
   struct Setup;
@@ -287,8 +303,7 @@ class SoftRaster {
   std::unique_ptr<float[]> _depths;
   uint32_t _leastAlpha = 0xFF000000;  // in its place
   Rectangle _clip = {};
-  std::vector<uint8_t> _mask;  // how many masks cover a pixel; empty for none
-  uint8_t _maskCount = 0;
+  Masks _masks;
   bool _drawsMask = false;
   const SoftCutter* _cutter = nullptr;
   Waiting* _waiting = nullptr;

@@ -1,6 +1,8 @@
 #pragma once
 
 #include <algorithm>
+#include <array>
+#include <bit>
 #include <cmath>
 #include <cstdint>
 #include <memory>
@@ -17,6 +19,11 @@ struct SoftSurface {
   uint32_t alpha = 255;
 
   bool operator==(const SoftSurface&) const = default;
+  // Any order, but always the same.
+  auto Compare(const SoftSurface& other) const {
+    using Words = std::array<uint32_t, sizeof(SoftSurface) / sizeof(uint32_t)>;
+    return std::bit_cast<Words>(*this) <=> std::bit_cast<Words>(other);
+  }
   uint32_t GetColor(float cosine) const;
 };
 

@@ -6,6 +6,8 @@
 #include <random>
 #include <set>
 
+#include "filters/QORVisClippingFilter.h"
+#include "filters/VisClipPlaneDesc.h"
 #include "mesh/QORVizVertexBuffer.h"
 #include "picking/PickSupport.h"
 #include "picking/QORDecodeFacesInSelectionTrapRender.h"
@@ -14,6 +16,7 @@
 #include "primitives/QOR3DEdgeGP.h"
 #include "primitives/QOR3DFaceGP.h"
 #include "reps/QOR3DBagRep.h"
+#include "reps/QOR3DFilterBagRep.h"
 #include "support/BoxBodies.h"
 #include "surfacic/QORSurfacicRep.h"
 
@@ -224,6 +227,30 @@ TEST(SubElements, ThoseCountAsVisibleThatTheFrameShows) {
 }
 
 // Whether the path ends at the rep or already at the bag above it.
+// One looks into a box from above, or at the cap over it, which is no part of its face.
+TEST(SubElements, ACapHidesTheFacesThatItCloses) {
+  for (const bool isCapped : {false, true}) {
+    QORSurfacicRep* const body = BoxBodies::MakeSurfacicBody();
+    QOR3DFilterBagRep* const bag = QOR3DFilterBagRep::CreateRep();
+    const float point[] = {0, 0, 1}, normal[] = {0, 0, -1};
+    bag->AddFilter(Held<QORVisFilter>(QORVisClippingFilter::Create(1, point, normal, nullptr, nullptr,
+                                                                   isCapped ? VisClipPlaneDesc::Capped : 0))
+                       .get());
+    body->SetGeomFaceAttribut(0, FaceLook(0x00FF00FF));
+    bag->AddChild(*body);
+    Stage stage;
+    stage.Add(bag);
+    stage.Draw();
+    const auto isFound = [&](QORPickingSubEltsNoOutsideMode mode) {
+      const auto hits =
+          Select<QORPickingSubEltsNoOutsideRender>(stage.GetSupport(), mode, 125.f, 25.f, 60.f, 60.f);
+      return GetNumbers(hits)[body].contains(0);
+    };
+    EXPECT_TRUE(isFound(QORSubEltsNoOutsideAll));
+    EXPECT_EQ(isFound(QORSubEltsNoOutsideVisible), !isCapped);
+  }
+}
+
 TEST(SubElements, FacesAreFoundByTheirVertices) {
   size_t found = 0;
   for (unsigned seed = 0; seed < 20; ++seed) {

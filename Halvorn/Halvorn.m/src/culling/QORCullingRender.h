@@ -17,6 +17,7 @@ class QOR3DRep;
 class QORCullingDelegateRender;
 class QORDisplayList;
 enum QORShownOnPath : int;
+struct QORDLSolid;
 
 // What a culling render copies when it is copied, beside the state of its base.
 struct QORCullingRenderState {
@@ -81,9 +82,12 @@ struct QORCullingRenderState {
     QOR4x4Matrix placement;
   };
   std::vector<ClippingFilter> _clippingFilters;
-  int _activeClippings = 0;           // of all kinds
-  int _cappingClippings = 0;          // those of them that close the solids they cut
-  unsigned _listsWithRep = 0;         // a bit for each list that knows where the current rep begins
+  int _activeClippings = 0;      // of all kinds
+  int _cappingClippings = 0;     // those of them that close the solids they cut
+  QORDLSolid* _solid = nullptr;  // that the current rep is, once such cuts meet a face of it
+  unsigned _listsWithRep = 0;    // a bit for each list that knows where the current rep begins
+  unsigned _listsInSolid = 0;    // and for each that counts what comes next as a part of it
+  bool _skinsBoundSolid = false;
   std::vector<void*> _sections;       // in force
   bool _elementSectionsOpen = false;  // the innermost ones stand around the next transparent primitive
 
@@ -356,6 +360,8 @@ class QOR_EXPORT QORCullingRender : public QORRepRender, protected QORCullingRen
   void ActivateRayTracingFilter(ERaytracingFilterMode mode) override;
   void BeginMultipleDraw() override;
   void EndMultipleDraw() override;
+  // While it is on, faces that come as skins, as one sees the inside of their solid, bound it all the same.
+  void SetSkinsBoundSolid(bool on) { _skinsBoundSolid = on; }
   void BeginDrawSurfacicRep() override;
   void EndDrawSurfacicRep() override;
   void DrawHighLight() override;
@@ -404,7 +410,8 @@ class QOR_EXPORT QORCullingRender : public QORRepRender, protected QORCullingRen
   void RecordPolygonMode(int on);
   void SetCurrentRep(QORRep* rep) {
     _currentRep = rep;
-    _listsWithRep = 0;
+    _solid = nullptr;
+    _listsWithRep = _listsInSolid = 0;
     _depthRecorded = false;
   }
   void DrawPlainRange(const list<QORRep>& reps, int first, int end, int inside);
@@ -475,6 +482,7 @@ class QOR_EXPORT QORCullingRender : public QORRepRender, protected QORCullingRen
   void BeginElementSections();
   void EndElementSections();
   [[gnu::noinline]] void RecordCapped(const void* gp, int opcode);
+  void RecordSolid();
   void RecordState(void* value, int opcode);
   void RecordStateOfAll(void* value, int opcode);
   void RecordTextureState(void* value, int opcode);

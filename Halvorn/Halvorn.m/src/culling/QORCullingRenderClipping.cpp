@@ -252,14 +252,30 @@ void QORCullingRender::CountClipping(int step, bool caps) {
                            Code::Furtive);
 }
 
-// The driver must know which faces make one solid.
+// The driver must know which faces make one solid, in whichever lists they are.
+void QORCullingRender::RecordSolid() {
+  const int type = _currentElementType;
+  const unsigned list = 1u << type;
+  const bool isInSolid = type == QORVizVolumes || _currentAttribute.GetType() == QORTypeVolume ||
+                         (_skinsBoundSolid && _currentAttribute.GetType() == QORTypeSkin);
+  if (isInSolid) {
+    if (!_solid)
+      _solid = _displayList->Duplicate(QORDLSolid{_currentAttribute, _currentMaterial, _currentVisMaterial});
+    _solid->isMixed |= !(_solid->attributes == _currentAttribute) || _solid->material != _currentMaterial ||
+                       _solid->visMaterial != _currentVisMaterial;
+  }
+  if (_listsWithRep & list && isInSolid == ((_listsInSolid & list) != 0)) return;
+  _listsWithRep |= list;
+  _listsInSolid = isInSolid ? _listsInSolid | list : _listsInSolid & ~list;
+  if (!isInSolid) return _displayList->AddState(type, nullptr, Code::EndSurfacicRep);
+  _solid->isScattered |= (_listsInSolid & ~list) != 0;
+  _displayList->BeginSolid(type, _solid);
+}
+
 void QORCullingRender::RecordCapped(const void* gp, int opcode) {
   const int type = _currentElementType;
   const bool isFace = (opcode >= Code::Face3D && opcode < Code::Mirror3D) || opcode == Code::NewPrimitive;
-  if (type <= QORVizSparseElements && !(_listsWithRep & 1u << type)) {
-    _listsWithRep |= 1u << type;
-    _displayList->AddState(type, nullptr, Code::BeginSurfacicRep);
-  }
+  if (type <= QORVizSparseElements) RecordSolid();
   _displayList->AddGeometry(type, const_cast<void*>(gp), opcode);
   if (!isFace || type != QORVizTransparentElements) return;
   EndElementSections();

@@ -73,7 +73,7 @@ void QORDisplayList::Reset() {
   _impositions = 0;
   _imposed.Reset({});
   _imposedRecord = nullptr;
-  _hasRepViewMode = false;
+  _hasRepViewMode = _hasScatteredSolids = false;
   _repViewMode = 0;
   _dialogState = 1;
   _chunk = 0;
@@ -485,6 +485,7 @@ void QORDisplayList::DropPassage() {
 }
 
 void QORDisplayList::AppendPassages(const QORDisplayList& sheet, const std::vector<Passage>& passages) {
+  _hasScatteredSolids |= sheet._hasScatteredSolids;
   for (const Passage& passage : passages) {
     if (passage.geometry != 0) {
       _lists[passage.type]._geometry = passage.geometry;

@@ -50,6 +50,12 @@ class QOR_EXPORT QORDisplayList {
   // 0 without geometry, 2 when some of it may belong to a dialog.
   int ContainsGeometry(int type) const { return _lists[type]._geometry; }
   void SetContainsGeometry(int type, int state) { _lists[type]._geometry = state; }
+  // Whether faces of a QORDLSolid lie in other lists than that of the volumes.
+  bool HasScatteredSolids() const { return _hasScatteredSolids; }
+  void BeginSolid(int type, QORDLSolid* solid) {
+    _hasScatteredSolids |= type != QORVizVolumes;
+    AddState(type, solid, QORDLOpcode::BeginSurfacicRep);
+  }
 
   // Recording. The forms without a type write to every list that is drawn.
   void AddGeometry(int type, void* gp, int opcode);
@@ -229,6 +235,7 @@ class QOR_EXPORT QORDisplayList {
   DisplayListType _type;
   int _dialogState = 1;
   bool _hasRepViewMode = false;
+  bool _hasScatteredSolids = false;
   int _repViewMode = 0;
   Level* _level = nullptr;
   QORViewpoint* _viewpoint = nullptr;

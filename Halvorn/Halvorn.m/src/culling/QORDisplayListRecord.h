@@ -4,6 +4,7 @@
 #include <cstdint>
 
 #include "geometry/QOR4x4Matrix.h"
+#include "graph/QORGraphicAttributeSet.h"
 
 class IVisTexture;
 class QORDecalProjector;
@@ -112,16 +113,16 @@ struct QORDLOpcode {
     BoneCount = 107,            // number
     BonePositions = 108,        // VisRawBuffer
     BoneInstanceCount = 109,    // number
-    BeginSurfacicRep = 110,     // below cuts with caps also before the faces of any other rep
-    EndSurfacicRep = 111,
-    IndirectDrawCount = 112,   // number
-    IndirectDrawBuffer = 113,  // VisRawBuffer
-    RayTracingFilter = 114,    // number: 3 and 4 around a rep, 2 and 0 around a surfacic one
-    DrawLayer = 115,           // number
-    DrawPriority = 116,        // number
-    GeomIndex = 117,           // number
-    RepLayerNumber = 118,      // number
-    OnPath = 119,              // a QORShownOnPath
+    BeginSurfacicRep = 110,     // QORDLSolid: below cuts with caps, of the faces that follow; else null
+    EndSurfacicRep = 111,       // what follows is part of no solid
+    IndirectDrawCount = 112,    // number
+    IndirectDrawBuffer = 113,   // VisRawBuffer
+    RayTracingFilter = 114,     // number: 3 and 4 around a rep, 2 and 0 around a surfacic one
+    DrawLayer = 115,            // number
+    DrawPriority = 116,         // number
+    GeomIndex = 117,            // number
+    RepLayerNumber = 118,       // number
+    OnPath = 119,               // a QORShownOnPath
 
     // Clipping: an end and a begin of each kind. The value is the filter, for planes a VisClipPlaneDesc.
     EndScissor = 121,    // of a polygon
@@ -170,6 +171,17 @@ struct QORDLValue {
     const int32_t number = ToInt(value);
     return number >= 1 ? static_cast<float>(number) : static_cast<float>(-number / 1e6);
   }
+};
+
+// All faces of one rep in one place, whichever lists they are in. Once the lists are complete it tells about
+// all of them.
+struct QORDLSolid {
+  // Of the first face.
+  QORGraphicAttributeSet attributes;
+  const void *material, *visMaterial;
+
+  bool isMixed = false;      // others look otherwise
+  bool isScattered = false;  // over several lists
 };
 
 struct QORDLLightingProperties {

@@ -424,6 +424,7 @@ void QORDisplayListReplay::ReplayRareState(int opcode, void* value) {
     case Opcode::EndSlaveWindow:
       return SkipSlaveWindow(opcode == Opcode::BeginSlaveWindow, Int(value));
     case Opcode::BeginSurfacicRep:
+      render._solid = To<QORDLSolid>(value);
       return render.BeginDrawSurfacicRep();
     case Opcode::EndSurfacicRep:
       return render.EndDrawSurfacicRep();

@@ -21,6 +21,7 @@ class l_QORVisClippingVolumesFilter;
 class l_QORVisCurveClippingFilter;
 class l_QORVisuVIDDirectRenderer;
 class l_QORVisuVIDDirectRendererShader;
+struct QORDLSolid;
 struct QORScissorStruct;
 struct VisClipPlaneDesc;
 using VisClipPlaneDescWithID = VisClipPlaneDesc;
@@ -282,6 +283,8 @@ class QOR_EXPORT QORDrawRender : public QORRender, protected QORDrawRenderState 
   QORRawCollint _channels;               // of the current material
   QORRawCollint _textureCoordinateSets;
   QORGraphicMaterial* _defaultFxMaterial = nullptr;
+  // What BeginDrawSurfacicRep begins; null where it is told of no solid.
+  const QORDLSolid* _solid = nullptr;
   // Set by a driver to see a range of clipping planes once more.
   int _planesMark = -2;
   // Set by a driver to replay states only.

@@ -1,5 +1,6 @@
 #include "mesh/QORBodyLook.h"
 
+#include "culling/QORCullingRender.h"
 #include "graph/QORInsideHidden.h"
 #include "graph/QORRep.h"
 #include "materials/QORMaterialApplication.h"
@@ -120,6 +121,11 @@ QORGraphicAttributeSet GetOutlineLook(const QORRender& render, const QORGraphicA
 
 bool IsShownOnPath(const QORRep& rep, const QORRender& render, bool alsoWhenHidden) {
   return !rep.IsFiltered() && (alsoWhenHidden || QORIsInDrawnSpace(rep.GetRepGAS(), render));
+}
+
+void SolidAsSkins::TellRender() const {
+  if (auto* const recorder = dynamic_cast<QORCullingRender*>(&_render))
+    recorder->SetSkinsBoundSolid(_isOfSolid);
 }
 
 OwnMaterial::OwnMaterial(QORRender& render, const QORVisAppliedMaterial* own) {

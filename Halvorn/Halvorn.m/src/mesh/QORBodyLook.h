@@ -2,6 +2,7 @@
 
 #include <functional>
 #include <unordered_map>
+#include <utility>
 
 #include "base/QORVisBaseEnv.h"
 #include "graph/QORGraphicAttributeSet.h"
@@ -75,20 +76,48 @@ QORGraphicAttributeSet GetOutlineLook(const QORRender& render, const QORGraphicA
 // primitives and tubes that are free of spaces are highlighted also when they are hidden, bodies aren't.
 bool IsShownOnPath(const QORRep& rep, const QORRender& render, bool alsoWhenHidden);
 
-// Beside transparent faces, the opaque ones of a solid count as skins: one sees its inside.
+// Beside transparent faces, the opaque ones of a solid count as skins: one sees its inside. Renders that
+// close the solid where it is cut still know whose faces they are, as long as this lives.
+class SolidAsSkins {
+ public:
+  explicit SolidAsSkins(QORRender& render) : _render(render) {}
+  SolidAsSkins(const SolidAsSkins&) = delete;
+  SolidAsSkins& operator=(const SolidAsSkins&) = delete;
+  ~SolidAsSkins() { Tell(false); }
+
+  // The next face.
+  void Convert(QORGraphicAttributeSet& attributes) {
+    Tell(attributes.GetType() == QORTypeVolume);
+    attributes.SetType(QORTypeSkin);
+  }
+  void Leave() { Tell(false); }
+
+ private:
+  void Tell(bool isOfSolid) {
+    if (std::exchange(_isOfSolid, isOfSolid) != isOfSolid) TellRender();
+  }
+  void TellRender() const;
+
+  QORRender& _render;
+  bool _isOfSolid = false;
+};
 class SolidFaces {
  public:
   // `getLook` answers the attributes of a face.
-  SolidFaces(const QORGraphicAttributeSet& ofRep, int count, auto&& getLook) {
+  SolidFaces(QORRender& render, const QORGraphicAttributeSet& ofRep, int count, auto&& getLook)
+      : _skins(render) {
     for (int i = 0; ofRep.GetType() == QORTypeVolume && !_isOpen && i < count; ++i)
       _isOpen = getLook(i).GetTransparentMode() != 0;
   }
-  QORGraphicAttributeSet GetLook(QORGraphicAttributeSet attributes) const {
-    if (_isOpen && !attributes.GetTransparentMode()) attributes.SetType(QORTypeSkin);
+  // Of the next face.
+  QORGraphicAttributeSet GetLook(QORGraphicAttributeSet attributes) {
+    const bool isSkin = _isOpen && !attributes.GetTransparentMode();
+    isSkin ? _skins.Convert(attributes) : _skins.Leave();
     return attributes;
   }
 
  private:
+  SolidAsSkins _skins;
   bool _isOpen = false;
 };
 

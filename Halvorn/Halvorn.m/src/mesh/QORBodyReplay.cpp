@@ -18,10 +18,13 @@ bool QORBodyReplay::IsWanted(QORRender& render) {
 // Beside transparent faces, the others count as skins.
 void QORBodyReplay::ForEachDraw(auto action) const {
   const bool areOpaque = _render.ViewMode(QORViewMonochromeFaces) && QORGetOpaqueFaces();
+  QORBodyLook::SolidAsSkins skins(_render);
   Utils::ForEachDraw(_render, _info, _render.Get3DModelSag(_rep.GetBoundingElement()),
                      [&](const DrawRecord& draw, Look& look) {
                        if (draw.kind == kFace && draw.flags & DrawRecord::Transparent && !areOpaque)
-                         look.attributes.SetType(QORTypeSkin);
+                         skins.Convert(look.attributes);
+                       else
+                         skins.Leave();
                        // A colour that a batch got from above shows as it is.
                        if (draw.kind == kInternalSharpEdge && !(draw.flags & DrawRecord::ImposedColor))
                          QORBodyLook::Darken(look.attributes);

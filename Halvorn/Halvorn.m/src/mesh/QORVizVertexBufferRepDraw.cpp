@@ -180,8 +180,8 @@ void QORVizVertexBufferRep::DrawFaceSet(QORRender& render, QORVizPrimitiveSet& s
     return;
   }
   const unsigned count = set.GetNumberOfPrimitives();
-  const SolidFaces solid(GetRepGAS(), static_cast<int>(count),
-                         [&](int i) { return GetAttributes(set, static_cast<unsigned>(i)); });
+  SolidFaces solid(render, GetRepGAS(), static_cast<int>(count),
+                   [&](int i) { return GetAttributes(set, static_cast<unsigned>(i)); });
   const bool withMaterials =
       set.WithGraphicMaterial() && !render.IsAPickingRender() && render.ViewMode(QORViewMaterials);
   for (unsigned i = 0; isMerged && i < set.GetNumberOfVBOPrimitives(); ++i) {

@@ -222,7 +222,7 @@ void QORSurfacicRep::Painter::DrawFullFaces() const {
   const auto& faces = static_cast<const QORGeomGPSetPerGAS&>(*_rep._faces);
   const int count = faces.GetSize();
   const auto getOwnLook = [&](int i) { return OrDefault(faces.QORGeomGPSetPerGAS::GetGAS(i)); };
-  const SolidFaces solid(_rep.GetRepGAS(), count, getOwnLook);
+  SolidFaces solid(_render, _rep.GetRepGAS(), count, getOwnLook);
   if (TakesMerged() && !_rep._extras->mergedFaces.empty() && !_render.ViewMode(QORViewOutlines) &&
       _render.ViewMode(QORViewFaces)) {
     for (const auto& [face, attributes] : _rep._extras->mergedFaces) {

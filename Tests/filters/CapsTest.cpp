@@ -1,0 +1,194 @@
+// A solid that is cut looks closed, in its own look.
+
+#include <gtest/gtest.h>
+#include <numbers>
+
+#include "filters/QORVisClippingFilter.h"
+#include "filters/QORVisClippingSectionsFilter.h"
+#include "filters/VisClipPlaneDesc.h"
+#include "materials/QORGraphicMaterial.h"
+#include "materials/VisMaterial.h"
+#include "materials/VisMaterialFactory.h"
+#include "primitives/QOR3DFaceGP.h"
+#include "reps/QOR3DFilterBagRep.h"
+#include "sections/QORVisClippingProfile.h"
+#include "support/Held.h"
+#include "support/Roads.h"
+#include "surfacic/QORSurfacicRep.h"
+
+namespace {
+
+constexpr uint32_t Black = 0x000000FF, Red = 0xFF0000FF, Green = 0x00FF00FF, Blue = 0x0000FFFF;
+constexpr Road Roads[] = {DisplayLists, DrawInformation, Engine};
+
+using Looks = std::array<QORGraphicAttributeSet, 6>;
+
+// The lower side of each axis comes first.
+template <class Rep>
+Rep* MakeBox(const QORMathVectorf& half, const Looks& looks) {
+  Rep* const rep = Rep::CreateRep();
+  for (int side = 0; side < 6; ++side) {
+    const int axis = side / 2, u = (axis + 1) % 3, v = (axis + 2) % 3;
+    const float sign = side % 2 ? 1.f : -1.f;
+    float corners[12], normal[3] = {};
+    for (int i = 0; i < 4; ++i) {
+      corners[3 * i + axis] = sign * half[axis];
+      corners[3 * i + u] = (i == 1 || i == 2 ? sign : -sign) * half[u];
+      corners[3 * i + v] = (i >= 2 ? 1 : -1) * half[v];
+    }
+    normal[axis] = sign;
+    QOR3DFaceGP* const face = MakeFlatFace(corners, normal);
+    if constexpr (std::is_same_v<Rep, QORSurfacicRep>)
+      rep->AddGeomFace(face, QORAllocateAttributes(looks[side]));
+    else
+      rep->AddGP(face, looks[side]);
+  }
+  rep->SetBoundingElement(QOR3DBoundingSphere(QORMathPointf(), half.Norm(), 0));
+  return rep;
+}
+
+Looks Alike(uint32_t color) {
+  Looks looks;
+  looks.fill(FaceLook(color));
+  return looks;
+}
+
+// Of the solid it keeps what lies below the plane of the view, so that the eye sees the cap.
+QOR3DRep* Cut(QOR3DRep* solid) {
+  const float point[] = {0, 0, 0}, normal[] = {0, 0, -1};
+  QOR3DFilterBagRep* const bag = QOR3DFilterBagRep::CreateRep();
+  bag->AddFilter(Held<QORVisFilter>(QORVisClippingFilter::Create(1, point, normal, nullptr, nullptr,
+                                                                 VisClipPlaneDesc::Capped))
+                     .get());
+  bag->AddChild(*solid);
+  return bag;
+}
+
+uint32_t AtMiddle(const Stage& stage) {
+  return stage.At(Stage::Width / 2 + 3, Stage::Height / 2 + 5);
+}
+
+TEST(Caps, WhateverOneFaceLooksLikeTheyLookLikeMost) {
+  for (const char* const change : {"painted", "transparent", "highlighted", "a skin beside a clear one"}) {
+    for (int side = 0; side < 6; ++side) {
+      Looks looks = Alike(Green);
+      if (*change == 'p') looks[side].SetColorRGBA(255, 0, 0, 255);
+      if (*change == 't' || *change == 'a') looks[side].SetTransparentMode(1);
+      if (*change == 'h') looks[side].SetHighlightMode(1);
+      for (const Road road : Roads) {
+        for (const bool isBody : {true, false}) {
+          Stage stage;
+          QOR3DRep* const solid = isBody ? static_cast<QOR3DRep*>(MakeBox<QORSurfacicRep>({1, 1, 1}, looks))
+                                         : MakeBox<QOR3DCustomRep>({1, 1, 1}, looks);
+          if (*change == 'a') solid->SetGraphicAttributeSet(FaceLook(Green));
+          stage.Add(Cut(solid));
+          Take(stage, road);
+          stage.Draw();
+          EXPECT_EQ(Green, AtMiddle(stage)) << "side " << side << " is " << change << ", "
+                                            << (isBody ? "body, " : "custom rep, ") << roadNames[road];
+        }
+      }
+    }
+  }
+}
+
+// Whichever came first, and in whichever way it comes.
+TEST(Caps, ThatOfAPartWithinAnotherOneShowsOverIt) {
+  for (const uint32_t ground : {Green, 0x00FF0080u}) {
+    for (const Road road : Roads) {
+      for (const bool isPipeFirst : {true, false}) {
+        for (const bool isBody : {true, false}) {
+          Looks earth = Alike(ground);
+          for (auto& look : earth) look.SetTransparentMode(ground != Green);
+          Stage stage;
+          const auto addPipe = [&] {  // it sticks out at both ends
+            const Looks looks = Alike(Red);
+            stage.Add(Cut(isBody ? static_cast<QOR3DRep*>(MakeBox<QORSurfacicRep>({1.8f, 0.2f, 0.2f}, looks))
+                                 : MakeBox<QOR3DCustomRep>({1.8f, 0.2f, 0.2f}, looks)));
+          };
+          if (isPipeFirst) addPipe();
+          stage.Add(Cut(isBody ? static_cast<QOR3DRep*>(MakeBox<QOR3DCustomRep>({1, 1, 1}, earth))
+                               : MakeBox<QORSurfacicRep>({1, 1, 1}, earth)));
+          if (!isPipeFirst) addPipe();
+          Take(stage, road);
+          stage.Draw();
+          EXPECT_EQ(Red, AtMiddle(stage)) << std::hex << ground << ", " << roadNames[road];
+        }
+      }
+    }
+  }
+}
+
+// A turned part as its host makes it: its seam has two rows of corners, a rounding error apart.
+TEST(Caps, CloseAPartWhoseSeamLiesInThePlane) {
+  constexpr int Count = 12;
+  QOR3DCustomRep* const part = QOR3DCustomRep::CreateRep();
+  const auto at = [](int i, float y) {
+    const double angle = 2 * std::numbers::pi * i / Count;
+    return std::array{static_cast<float>(std::cos(angle)), y, static_cast<float>(std::sin(angle))};
+  };
+  const auto add = [&](std::initializer_list<std::array<float, 3>> corners) {
+    std::vector<float> floats;
+    for (const auto& corner : corners) floats.insert(floats.end(), corner.begin(), corner.end());
+    part->AddGP(MakeFlatFace(floats, nullptr), FaceLook(Green));
+  };
+  for (int i = 0; i < Count; ++i) {
+    add({at(i, -1), at(i, 1), at(i + 1, 1), at(i + 1, -1)});
+    for (const float end : {-1.f, 1.f}) add({{0, end, 0}, at(i, end), at(i + 1, end)});
+  }
+  part->SetBoundingElement(QOR3DBoundingSphere(QORMathPointf(), 1.5f, 0));
+  Stage stage;
+  stage.Add(Cut(part));
+  stage.Draw();
+  EXPECT_EQ(Green, AtMiddle(stage));
+}
+
+TEST(Caps, ShowPhysicallyBasedMaterials) {
+  const VisMaterialFactory factory;
+  const Held<VisMaterial> material(factory.CreateMaterial(factory.GetKVPBRModel_Latest()));
+  const float color[] = {0.2f, 0.7f, 0.3f};
+  material->SetParameterValuesf(material->GetParameterIndex("albedo"), color, 3);
+  material->SetParameterValue1f(material->GetParameterIndex("roughness"), 1);
+  const Held<QORGraphicMaterial> holder(factory.CreateGraphicMaterialWrapper(material.get()));
+  for (const Road road : Roads) {
+    const auto draw = [&](float height, bool isCut) {
+      auto* const body = MakeBox<QORSurfacicRep>({1, 1, height}, Alike(Blue));
+      for (int side = 0; side < 6; ++side) body->SetGeomFaceMaterial(side, holder.get(), 1);
+      Stage stage;
+      stage.GetSupport().SetViewMode(QORViewMaterials, 1);
+      stage.Add(isCut ? Cut(body) : body);
+      Take(stage, road);
+      stage.Draw();
+      return AtMiddle(stage);
+    };
+    const uint32_t uncut = draw(1e-3f, false);
+    EXPECT_GT(uncut >> 16 & 255, uncut >> 8 & 255) << "greener than blue";
+    EXPECT_TRUE(LooksAs(uncut, draw(1, true))) << roadNames[road];
+  }
+}
+
+// Walls reach far beyond what they cut, and are as narrow as the segments of their profile.
+TEST(Caps, OfFineProfilesAreTheSameInPerspective) {
+  std::vector<float> points;
+  for (int i = 0; i <= 48; ++i) {
+    const float x = -1.5f + i / 16.f;
+    points.insert(points.end(), {x, 0.3f * std::sin(3 * x), 0});
+  }
+  const auto draw = [&](QORProjectionType projection) {
+    const Held<QORVisClippingProfile> profile(QORVisClippingProfile::Create({}, {0, 0, 1}, 1));
+    profile->SetPolygon(static_cast<int>(points.size() / 3), points.data());
+    const Held<QORVisClippingSectionsFilter> filter(QORVisClippingSectionsFilter::Create());
+    filter->AddClippingGeom(profile.get());
+    QOR3DFilterBagRep* const bag = QOR3DFilterBagRep::CreateRep();
+    bag->AddFilter(filter.get());
+    bag->AddChild(*MakeSquare(0, 0, 0, 1.4f, Red));
+    Stage stage(projection);
+    stage.Add(bag);
+    stage.Draw();
+    EXPECT_LT(std::ranges::count(stage.GetPixels(), Black), Stage::Width * Stage::Height);
+    return stage.GetPixels();
+  };
+  EXPECT_LE(CountDifferences(draw(QORProjectionParallel), draw(QORProjectionPerspective)), 4);
+}
+
+}  // namespace
