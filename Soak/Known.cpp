@@ -285,7 +285,6 @@ const std::vector<KnownDifference> knownDifferences = {
     {"cameraMoved", "environment", "to mend: the spot on the ground keeps its former size"},
     {"clicks", "planes.capped group", "to mend: clicks find caps of open skins"},
     {"clicks", "planes.capped shape=patch", "to mend: clicks find caps of open skins"},
-    {"closed", "view=drawing cut", "to mend: drawings have no caps"},
     {"drawn", "background", "to mend: they show what it hides"},
     {"drawn", "built.as=arc", "to mend: it shines through parts"},
     {"drawn", "elementlook.highlight", "to mend: drawings don't show it"},

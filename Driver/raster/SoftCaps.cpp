@@ -9,7 +9,7 @@
 
 // Two corners in one place may differ by so much of their distance from the origin, and have to lie on one
 // side.
-static constexpr double Rounding = 1e-7;
+static constexpr double CornerRounding = 1e-7;
 
 // The colours of a cap that more than its surface tells.
 class SoftCaps::Painter final : public SoftRaster::Painter {
@@ -26,7 +26,6 @@ class SoftCaps::Painter final : public SoftRaster::Painter {
 };
 
 void SoftCaps::SetView(const SoftMatrix& toEye, const SoftMatrix& toPicture) {
-  _toEye = toEye;
   _toPicture = toPicture;
   toPicture.GetInverse(_fromPicture);
   toEye.GetInverse(_fromEye);
@@ -51,8 +50,11 @@ bool SoftCaps::FindWallsThrough(const float* points, size_t count, const SoftMat
   SoftBox box(points, count);
   double farthest = 0;
   for (int axis = 0; axis < 3; ++axis) farthest += std::abs(box.center[axis]) + box.half[axis];
-  for (double& half : box.half) half += 2 * Rounding * farthest;
+  for (double& half : box.half) half += 2 * CornerRounding * farthest;
   box = box.GetMoved(model);
+  constexpr double Rounding = 1e-9;
+  for (int axis = 0; axis < 3; ++axis)
+    box.half[axis] += Rounding * (box.half[axis] + std::abs(box.center[axis]));
   walls.clear();
   for (size_t i = 0; i < _walls.size(); ++i) {
     const SoftPlane& plane = _walls[i].plane;
@@ -102,7 +104,7 @@ void SoftCaps::FindCuts(std::span<const float> corners, const SoftMatrix& model,
                         const std::vector<int>& walls, std::vector<Cut>& cuts) const {
   for (const int wall : walls) {
     const SoftPlane plane = _walls[wall].plane.Before(model);
-    const double rounding = Rounding * QORMathVector(plane.equation).Norm();
+    const double rounding = CornerRounding * QORMathVector(plane.equation).Norm();
     const auto getHeight = [&](const float* point) {
       const double height = plane.GetHeight(point);
       const double reach = std::abs(point[0]) + std::abs(point[1]) + std::abs(point[2]);

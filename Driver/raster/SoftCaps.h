@@ -152,7 +152,7 @@ class SoftCaps {
   void Fill(const Cap& cap, SoftRaster::Painter* painter);
 
   SoftRaster& _raster;
-  SoftMatrix _toPicture, _fromPicture, _toEye, _fromEye, _model;
+  SoftMatrix _toPicture, _fromPicture, _fromEye, _model;
   std::vector<OpenWall> _walls;
   std::vector<int> _metWalls;
 

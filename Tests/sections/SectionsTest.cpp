@@ -244,6 +244,46 @@ TEST(Sections, PointsAreJudgedByTheirSideOfTheProfiles) {
   }
 }
 
+// Of a pocket, far from the origin: the points lie closer together than is good for their floats. Cut in
+// their order, these walls make the cells multiply without end.
+TEST(Sections, FineFilletsAreCutAllTheSame) {
+  constexpr int Steps = 64;
+  constexpr double Quarter = 1.5708, Radius = 4.1109667262779475, Width = 255.01320852794669,
+                   Height = 91.602553444820899, Tilt = 0.043371717620305769;
+  Profile contour;
+  const auto add = [&](double x, double y) {
+    contour.points.emplace_back(909.35629985882736 + x * std::cos(Tilt) - y * std::sin(Tilt),
+                                -289.64443550261893 + x * std::sin(Tilt) + y * std::cos(Tilt), 1369.5121f);
+  };
+  add(-Width, 0);
+  for (const double x : {0.0, Width}) {
+    for (int corner = 0; corner < 2; ++corner) {
+      for (int i = 0; i <= Steps; ++i) {
+        const double across = Radius * std::sin(Quarter * i / Steps),
+                     along = Radius * std::cos(Quarter * i / Steps);
+        if (x == 0)
+          corner == 0 ? add(across - Radius, Radius - along) : add(Radius - along, Height - Radius + across);
+        else
+          corner == 0 ? add(x - Radius + across, Height - Radius + along)
+                      : add(x + Radius - along, Radius - across);
+      }
+    }
+  }
+  add(2 * Width, 0);
+  const Case test{
+      "pocket", {contour}, Width, QORMathVector(contour.points[100].x, contour.points[100].y, 1369)};
+  const Manager manager = test.Make();
+  std::mt19937 random(5);
+  std::uniform_real_distribution<double> any(-1, 1);
+  for (int i = 0; i < 300; ++i) {
+    const double reach = i % 2 ? 10 : 400;
+    const QORMathPoint point = QORMathPoint(contour.points[random() % contour.points.size()]) +
+                               QORMathVector(any(random), any(random), any(random)) * reach;
+    const double distance = test.GetSignedDistance(point);
+    EXPECT_TRUE(std::abs(distance) < 0.01 || manager.IsCut(point) == (distance > 0)) << i;
+  }
+}
+
 TEST(Sections, SurfacesEncloseTheirZones) {
   for (const Case& test : AllCases()) {
     Manager manager = test.Make();

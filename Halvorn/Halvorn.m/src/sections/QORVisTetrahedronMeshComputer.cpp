@@ -1,5 +1,6 @@
 #include "sections/QORVisTetrahedronMeshComputer.h"
 
+#include <bit>
 #include <set>
 #include <span>
 
@@ -14,7 +15,8 @@ namespace {
 using Cell = QORVisTetrahedron;
 using Vertex = QORVisPolyhedronVertex;
 
-constexpr int MaxCells = 100'000;  // usual are some thousands
+// Usual are 20 for each section.
+constexpr int MaxCells = 100'000, FewestToDoubt = 10'000, CellsToDoubt = 50;
 
 // A corner's number has bit 0 for -y, bit 1 for -z, bit 2 for -x.
 constexpr int BoxCells[5][4] = {{1, 4, 5, 7}, {2, 4, 6, 7}, {1, 2, 4, 7}, {0, 1, 2, 4}, {1, 2, 3, 7}};
@@ -107,19 +109,36 @@ HRESULT QORVisTetrahedronMeshComputer::BuildMesh() {
   for (const QORVisClippingGeom* const geom : _geoms) most = std::max(most, CountSections(geom));
   if (most == 0 || most > QORVisSectionId::MaxSection || _geoms.Size() > QORVisSectionId::MaxGeom)
     return E_FAIL;
-  BuildBox();
+  // Among walls that are hardly longer than their points are exact, the cells may multiply without end. They
+  // do so in one order, but hardly in two.
+  for (const bool isInOrder : {true, false}) {
+    BuildBox();
+    if (SUCCEEDED(CutWithAll(isInOrder))) return S_OK;
+  }
+  QORSendReport(
+      {QORReportKind::TraceWarning, "Sections can't be computed, and cut nothing\n", nullptr, 0, nullptr});
+  return E_FAIL;
+}
+
+// Or in halves, quarters and so on.
+HRESULT QORVisTetrahedronMeshComputer::CutWithAll(bool isInOrder) {
   for (int geom = 0; geom < _geoms.Size(); ++geom) {
-    for (int section = 0; section < CountSections(_geoms[geom]); ++section) {
-      if (_mesh.Size() <= MaxCells && SUCCEEDED(CutWithSection(geom, section))) continue;
-      QORSendReport({QORReportKind::TraceWarning, "Sections can't be computed, and cut nothing\n", nullptr, 0,
-                     nullptr});
-      return E_FAIL;
-    }
+    const int count = CountSections(_geoms[geom]);
+    const int most = isInOrder ? std::min(FewestToDoubt + CellsToDoubt * count, MaxCells) : MaxCells;
+    const auto cut = [&](int section) {
+      return _mesh.Size() <= most && SUCCEEDED(CutWithSection(geom, section));
+    };
+    for (int section = 0; isInOrder && section < count; ++section)
+      if (!cut(section)) return E_FAIL;
+    for (int step = isInOrder ? 0 : std::bit_floor(static_cast<unsigned>(count)); step > 0; step /= 2)
+      for (int section = step - 1; section < count; section += 2 * step)
+        if (!cut(section)) return E_FAIL;
   }
   return S_OK;
 }
 
 void QORVisTetrahedronMeshComputer::BuildBox() {
+  _mesh.Empty();
   const auto [middle, half] = QORVisSectionBox::Around(_geoms);
   QORVisHeldList<Vertex> corners;
   for (int i = 0; i < 8; ++i) {

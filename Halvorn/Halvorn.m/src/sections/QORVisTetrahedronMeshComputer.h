@@ -20,6 +20,7 @@ class QOR_EXPORT QORVisTetrahedronMeshComputer {
 
   HRESULT BuildMesh();
   void BuildBox();
+  HRESULT CutWithAll(bool isInOrder);
   HRESULT CutWithSection(int geom, int section);
   HRESULT Subdivide(const QORMathPlane& plane, QORVisSectionId id, const Intersect& intersect, Cells& pieces);
   void ReplaceByChildren(Cells& pieces);
