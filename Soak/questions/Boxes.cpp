@@ -50,6 +50,7 @@ const Question boxes("boxes", [](const Calls& calls) {
   // As the camera sees it: some things keep their size on the screen.
   QOR3DBoundingBoxRender render(support, QORMathTransformation(), QOR3DBoundingBoxRender::BoxOnly, false);
   render.SetFiltersApply(1);
+  render.SetEnable2DReps(1);
   render.Draw(support.GetListOfViewpoint(), 0, 0);
   const bool hasBox = SUCCEEDED(render.GetBoundingBox(min, max));
   if (std::ranges::count(shown, Nothing) >= std::ssize(shown) - StrangeAtMost) return Answer();

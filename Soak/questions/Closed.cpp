@@ -96,7 +96,7 @@ const Question closed("closed", [](const Calls& calls) {
       ShowAs(stage, mode);
       stage.Draw();
       const auto seen = std::ranges::count(stage.GetPixels(), BallColor);
-      if (seen > 3)
+      if (seen > StrangeAtMost)
         return Answer{std::to_string(seen) + " pixels show what lies within a solid, " + view + " by " +
                           roadNames[road],
                       {{"picture", stage.GetPixels()}}};

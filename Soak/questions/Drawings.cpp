@@ -4,26 +4,37 @@
 #include <algorithm>
 
 #include "Question.h"
+#include "fonts/QORFont.h"
 #include "geometry/QOR3x3Matrix.h"
 #include "picking/PickSupport.h"
 #include "twod/QOR2DBagRep.h"
 #include "twod/QOR2DCustomRep.h"
+#include "twod/QOR2DGeometricTextGP.h"
 #include "twod/QOR2DLineGP.h"
 #include "twod/QOR2DPolygonGP.h"
 #include "twod/QOR2DRectangleGP.h"
+#include "twod/QOR2DScissorBagRep.h"
 #include "viewpoint/QOR2DViewpoint.h"
 
 namespace {
 
 QORGraphicPrimitive* MakePrimitive(Dice& dice, float size) {
-  const float triangle[] = {-size, -size, size, -size, 0, size};
-  switch (dice.Below("primitive", 3)) {
+  const float triangle[] = {-size, -size, size, -size, 0, size}, middle[] = {0, 0};
+  switch (dice.Below("primitive", 6)) {
     case 0:
       return new QOR2DRectangleGP(1, -size, -size, size, size);
     case 1:
       return new QOR2DPolygonGP(triangle, 3, 1, 1, nullptr, nullptr, nullptr);
+    case 2:
+      return new QOR2DLineGP(triangle, 3, QORCopyPoints, QORLineClosed);
+    case 3:
+      return new QOR2DRectangleGP(QOROutlined, -size, -size, size, size);
+    case 4:
+      return new QOR2DGeometricTextGP(middle, "H", 1, 0, size, size / 2,
+                                      QORFont::sGetFont("SSS2.font", 0, false), 0, 10, 0, 1, 0, 0,
+                                      0xFFFFFFFF);
     default:
-      return new QOR2DLineGP(triangle, 3, 1, 1);
+      return new QOR2DLineGP(triangle, 3, QORCopyPoints, QORLineOpen);
   }
 }
 
@@ -35,10 +46,19 @@ QOR2DBagRep* MakeElement(const Call& call) {
   QOR2DCustomRep* const rep =
       QOR2DCustomRep::CreateRep(MakePrimitive(dice, size), FaceLook(Scene::GetColorOf(call.place)));
   rep->SetBoundingElement(QOR2DBoundingBox(-size, size, -size, size));
+  QOR2DRep* content = rep;
+  if (dice.Chance("scissor", 4)) {
+    const float inner = 0.7f * size,
+                polygon[] = {-1, 4, -inner, -inner, inner, -inner, inner, inner, -inner, inner};
+    QOR2DScissorBagRep* const scissor = QOR2DScissorBagRep::CreateRep();
+    scissor->SetScissorPolygon(polygon);
+    scissor->AddChild(*rep);
+    content = scissor;
+  }
   QOR2DBagRep* const bag = QOR2DBagRep::CreateRep();
   bag->SetMatrix({QORMathVector2Df(wide * c, wide * s), QORMathVector2Df(-s, c),
                   QORMathPoint2Df(dice.Between("x", -30, 30, 0), dice.Between("y", -3, 3, 0))});
-  bag->AddChild(*rep);
+  bag->AddChild(*content);
   return bag;
 }
 

@@ -418,8 +418,13 @@ const QORVisInfiniteEnvironmentStack::SceneExtent& QORVisInfiniteEnvironmentStac
   SceneExtent scene;
   _support.GetLetter().UpdateIntrospectionData();
   _support.GetLetter().GetBoundingBox(scene.min, scene.max);
-  if (QOR3DViewpoint* const main = QORSGHelper::GetMain3DViewpoint(&_support))
+  if (QOR3DViewpoint* const main = QORSGHelper::GetMain3DViewpoint(&_support)) {
     scene.sphere = main->GetBoundingSphere();
+    // The box is that of the model, and the sphere that of the scaled world.
+    const QORMathVector& scale = main->GetDrawnWorldScale();
+    for (QORMathPoint* const corner : {&scene.min, &scene.max})
+      *corner = QORMathPoint(corner->x * scale.x, corner->y * scale.y, corner->z * scale.z);
+  }
   return _scene.emplace(scene);
 }
 

@@ -15,9 +15,14 @@ class QOR_EXPORT QORVisIntrospectionData : public QORVizBaseIUnknown {
   void GetBBOf3DElements(QORMathPointf& min, QORMathPointf& max) const { min = _min3D, max = _max3D; }
   void SetBBOf3DElements(const QORMathPointf& min, const QORMathPointf& max) { _min3D = min, _max3D = max; }
 
+  // Whether it is that of what is shown, or of the hidden space.
+  int IsOfShowSpace() const { return _ofShowSpace; }
+  void SetOfShowSpace(int on) { _ofShowSpace = on; }
+
  private:
   QORVisIntrospectionData() = default;
 
   QORMathPoint _min, _max;
   QORMathPointf _min3D, _max3D;
+  int _ofShowSpace = 1;
 };

@@ -68,13 +68,17 @@ void l_QORSupport::UpdateIntrospectionData() {
     _introspectionRequested = false;
   }
   if (!_introspection) return;
+  QOR3DViewpoint* const main = QORSGHelper::GetMain3DViewpoint(&_support);
   if (!_introspectionEachFrame) {
-    if (_introspectionData && GetUpToDateFlag(QORSupportUpdateWatcher::Introspection)) return;
+    const bool isOfView =
+        _introspectionData && (!main || main->IsShowSpace() == _introspectionData->IsOfShowSpace());
+    if (isOfView && GetUpToDateFlag(QORSupportUpdateWatcher::Introspection)) return;
     if (!_introspectionInDynamic && IsDynamicMode()) return;
   }
   QORVisIntrospectionRender render(_support, static_cast<int>(_introspection));
-  render.DrawViewpoint(QORSGHelper::GetMain3DViewpoint(&_support));
+  render.DrawViewpoint(main);
   _introspectionData = render.UpdateData();
+  if (main) _introspectionData->SetOfShowSpace(main->IsShowSpace());
   SetUpToDateFlag(QORSupportUpdateWatcher::Introspection);
 }
 
