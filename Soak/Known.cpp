@@ -287,7 +287,6 @@ const std::vector<KnownDifference> knownDifferences = {
     {"worldScale", "unscaled", "it keeps its size in a scaled world"},
 
     // These wait to be mended. Whoever does it takes the line away.
-    {"edits", "environment hiddenspace", "to mend: the ground doesn't follow the shown space"},
     {"handled", "in=package", "to mend: packages merge parts"},
     {"handled", "kind=lattice", "to mend: clicks answer its motif, which can't be hidden"},
     {"marked", "by=lowlight annotate", "to mend: a colour from above covers it"},
