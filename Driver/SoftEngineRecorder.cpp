@@ -170,6 +170,8 @@ bool SoftEngineRecorder::ListEmptyBags(const VisSGOccurrenceNode& node) {
 }
 
 void SoftEngineRecorder::DrawUnit(VisSGOccurrenceNode& node) {
+  // To be drawn tells the host that it is in sight, which only the frame knows.
+  if (node.IsCullable() && node.Has(VisSGOccurrenceNode::VisitedInFrames)) return;
   auto& rep = static_cast<QOR3DRep&>(*node.GetSGNode());
   if (node.HasSons()) ListEmptyBags(node);
   if (_identifiers) {

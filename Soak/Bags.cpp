@@ -1,6 +1,7 @@
 // Classes of bags.
 
 #include "Scene.h"
+#include "drawinfo/vImplDrawableUtils.h"
 #include "reps/QOR3DBagRepWithBox.h"
 #include "reps/QOR3DFilterBagRep.h"
 #include "reps/QOR3DLDHReps.h"
@@ -14,6 +15,13 @@
 namespace {
 
 using Make = QOR3DBagRep* (*)();
+
+// Those of a host, who hears in DrawShading what is in sight.
+class OnDemand final : public QOR3DLDHBagRep {
+ public:
+  static QOR3DBagRep* Make() { return QORWithDrawInfo(new OnDemand); }
+  void DrawShading(QORRender& render, int inside) override { QOR3DLDHBagRep::DrawShading(render, inside); }
+};
 
 QOR3DBagRep* MakeOfFixedSize() {
   Vis3DNodeGroupRep* const group = Vis3DNodeGroupRep::CreateRep();
@@ -32,7 +40,7 @@ const Bags bags = {
        return dice.One<Make>("class",
                              {{"box", []() -> QOR3DBagRep* { return QOR3DBagRepWithBox::CreateRep(); }},
                               {"layered", []() -> QOR3DBagRep* { return QORISO3DBagRep::CreateRep(3); }},
-                              {"onDemand", []() -> QOR3DBagRep* { return QOR3DLDHBagRep::CreateRep(); }},
+                              {"onDemand", OnDemand::Make},
                               {"semantic", []() -> QOR3DBagRep* { return QOR3DSemanticBagRep::CreateRep(); }},
                               {"group", []() -> QOR3DBagRep* { return Vis3DNodeGroupRep::CreateRep(); }}})();
      }},

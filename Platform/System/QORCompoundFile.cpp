@@ -58,7 +58,7 @@ HRESULT QORCompoundFile::Load(const QORUnicodeString& path) {
 
 HRESULT QORCompoundFile::Load(QORILockBytes2& store) {
   _root = {};
-  if (FAILED(store.OpenAccess())) return E_FAIL;
+  if (FAILED(store.OpenAccess())) return NoAccess;
   QORILockBytes2::Statistics statistics;
   size_t size = 0;
   HRESULT result = store.Stat(&statistics);
@@ -69,7 +69,8 @@ HRESULT QORCompoundFile::Load(QORILockBytes2& store) {
     result = _bytes ? store.ReadAt(0, _bytes.get(), statistics.size, &size) : E_OUTOFMEMORY;
   }
   store.CloseAccess();
-  return FAILED(result) ? result : Load({_bytes.get(), size});
+  if (FAILED(result)) return result == E_OUTOFMEMORY ? result : NoAccess;
+  return Load({_bytes.get(), size});
 }
 
 HRESULT QORCompoundFile::Load(std::span<const char> file) {

@@ -35,6 +35,7 @@ class QOR_EXPORT QORCompoundFile {
   // A failure leaves the root empty. Damaged files and those with more levels or names are refused.
   static constexpr int MaxDepth = 8, MaxEntries = 1000;
   HRESULT Load(const QORUnicodeString& path);
+  static constexpr HRESULT NoAccess = E_UNEXPECTED;  // for a store that can't be opened or read
   HRESULT Load(QORILockBytes2& store);
   // Uses the bytes in place.
   HRESULT Load(std::span<const char> file);

@@ -1,5 +1,6 @@
 // A file that was opened by its name, so that proxies stand in, shows what it holds, is edited as any scene,
-// is saved whole, and brings the full bodies, though another scene was saved in its place meanwhile.
+// is saved whole, and brings the full bodies, though another scene was saved in its place meanwhile. Content
+// that was given back comes again as it was saved.
 
 #include <algorithm>
 
@@ -89,7 +90,17 @@ const Question opened("opened", [](const Calls& calls) {
     return answer;
   if (FAILED(file->SwitchToFull())) return Answer{"the full bodies don't come", {{"picture", expected}}};
   window->stage.Draw();
-  return compare(" with full bodies", window->stage.GetPixels());
+  if (Answer answer = compare(" with full bodies", window->stage.GetPixels()); !answer.difference.empty())
+    return answer;
+  QOR3DBagRep* const content = QOR3DBagRep::CreateRep();
+  for (QORRep* const rep : *file->GetChildren()) content->AddChild(*rep);
+  if (!save(*file)) return Answer{"it can't be saved with full bodies", {{"picture", expected}}};
+  file->Empty();
+  content->Destroy();
+  if (FAILED(file->SwitchTo(QORVizSemanticLevel::LSG)))
+    return Answer{"what was given back doesn't come again", {{"picture", expected}}};
+  window->stage.Draw();
+  return compare(" given back and asked for again", window->stage.GetPixels());
 });
 
 }  // namespace

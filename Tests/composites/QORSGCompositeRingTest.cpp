@@ -115,6 +115,7 @@ TEST(QORSGCompositeRing, HearsItsRepAndDiesWithIt) {
     rep->SetShowMode(1, 0);
     rep->SetShowMode(1, 0);
     EXPECT_EQ(first->repEvents, 1);
+    EXPECT_EQ(kept->repEvents, 1) << "it is in the ring of another context";
     EXPECT_EQ(kept->GetOwner(), ring.Get());
     EXPECT_EQ(Listener::alive, 2);
   }

@@ -17,6 +17,7 @@
 #include "filters/QORVisClippingFilter.h"
 #include "filters/QORVisCurveClippingFilter.h"
 #include "filters/QORVisGASInheritFilter.h"
+#include "geometry/QORAABox.h"
 #include "graph/QORVisRenderingStyleSet.h"
 #include "mesh/QORVizVertexBufferEditHelper.h"
 #include "occurrence/VisSGObservableStatus.h"
@@ -28,6 +29,7 @@
 #include "render/QORWorldScale.h"
 #include "reps/QOR3DBagRepWithBox.h"
 #include "reps/QOR3DFilterBagRep.h"
+#include "reps/QOR3DLDHReps.h"
 #include "reps/QOR3DPLMBagRep.h"
 #include "reps/QOR3DProjectionBagRep.h"
 #include "reps/VisPrimitiveGroupRep.h"
@@ -647,6 +649,40 @@ TEST(Engine, ForgetsTheFiltersOfEmptyBags) {
   shown.Compare("without it");
   cut->Destroy();
   shown.Compare("without its bag");
+}
+
+TEST(Engine, TellsHostsInEachFrameWhatIsInSight) {
+  struct Part : QOR3DLDHBagRep {
+    void DrawShading(QORRender& render, int inside) override {
+      int whole = inside;
+      count += render.IsACullingRender() && OkToDraw(render, &whole);
+      QOR3DLDHBagRep::DrawShading(render, inside);
+    }
+    int count = 0;
+  };
+  Part *const seen = QORWithDrawInfo(new Part), *const unseen = QORWithDrawInfo(new Part);
+  seen->SetBoundingBox(QORAABox({0, 0, 0}, QORMathVectorf(1, 1, 1)));
+  unseen->SetBoundingBox(QORAABox({50, 0, 0}, QORMathVectorf(1, 1, 1)));
+  QOR3DBagRep* const assembly = MakeBag(QOR4x4Matrix(), seen);
+  assembly->AddChild(*unseen);
+  Stage stage;
+  stage.Add(MakeBag(QOR4x4Matrix(), assembly));
+  Take(stage, Engine);
+  const auto expectTold = [&](const char* when, uint32_t pixel) {
+    for (int frame = 0; frame < 3; ++frame) {
+      seen->count = unseen->count = 0;
+      stage.Draw();
+      EXPECT_EQ(seen->count, 1) << when << frame;
+      EXPECT_EQ(unseen->count, 0) << when << frame;
+      EXPECT_EQ(stage.At(100, 75), pixel) << when;
+    }
+  };
+  expectTold("before", 0x000000FF);
+  QOR3DRep* const content = MakeSquare(0, 0, 0, 0.1f, 0xFF0000FF);
+  seen->AddChild(*content);
+  expectTold("loaded", 0xFF0000FF);
+  content->Destroy();
+  expectTold("given back", 0x000000FF);
 }
 
 // No observer tells of these.

@@ -119,6 +119,44 @@ TEST_F(QORQMVRepTest, ThoseThatNeverLoadedComeBackAsLinks) {
   EXPECT_EQ(link.GetChildren()->Size(), 1);
 }
 
+TEST_F(QORQMVRepTest, WhatWasGivenBackComesAgainAndWhatWasRemovedDoesNot) {
+  Write("leaf", MakeSquare(0, 0, 0, 1, 0xFF0000FF));
+  const std::string path = directory.Path("leaf");
+  int status;
+  QORRep* const opened = QORReadQMVRepSync(path.c_str(), status, QORQMVCompoundStorage);
+  for (QORRep* const rep : {opened, static_cast<QORRep*>(QORQMVRep::CreateRep(path.c_str()))}) {
+    const Root parent(MakeBag(QOR4x4Matrix(), static_cast<QOR3DRep*>(rep)));
+    auto& file = static_cast<QORQMVRep&>(*rep);
+    const auto count = [&] { return file.GetChildren()->Size(); };
+    const auto giveBack = [&] {
+      const Root former(&Child(file, 0));
+      file.Empty();
+      EXPECT_TRUE(file.IsLink());
+    };
+    for (const auto level : {QORVizSemanticLevel::LOD0, QORVizSemanticLevel::High}) {
+      EXPECT_EQ(file.SwitchTo(level), S_OK);
+      EXPECT_EQ(count(), 1);
+      giveBack();
+      EXPECT_NE(file.SafeGetChildren(), nullptr);
+      giveBack();
+    }
+    // The part that links to it keeps the name, and the file that it is the root of has its content.
+    EXPECT_TRUE(Child<QORQMVRep>(*Root(Load(Save(*parent)).root), 0).IsLink());
+    EXPECT_NE(Root(Load(Save(file)).root)->GetChildren()->Size(), 0);
+
+    EXPECT_EQ(file.SwitchToFull(), S_OK);
+    EXPECT_EQ(file.SwitchTo(QORVizSemanticLevel::LOD0), S_FALSE) << "full bodies stay";
+    EXPECT_EQ(file.GetCurrentLevel(), static_cast<int>(QORVizSemanticLevel::High));
+    Child(file, 0).Destroy();
+    EXPECT_EQ(file.SwitchToFull(), S_FALSE);
+    EXPECT_EQ(file.SafeGetChildren(), nullptr);
+    EXPECT_FALSE(Child<QORQMVRep>(*Root(Load(Save(*parent)).root), 0).IsLink());
+    file.Empty();
+    EXPECT_EQ(file.SwitchToFull(), S_OK);
+    EXPECT_EQ(count(), 1);
+  }
+}
+
 TEST_F(QORQMVRepTest, JobsReadFilesInMemory) {
   Write("leaf", MakeSquare(0, 0, 0, 1, 0xFF0000FF));
   const std::string file = directory.Read("leaf");

@@ -296,6 +296,41 @@ TEST_F(QORIOManagerTest, StopsWithJobsInFlight) {
   EXPECT_EQ(TestJob::living, 0);
 }
 
+TEST_F(QORIOManagerTest, NobodyWaitsForAllReadsOfASlowHandler) {
+  struct Slow : QORSGCompositeHost1<QORIOProtocolHandler, QORSGComposite> {
+    QORUnicodeString Save(BufferPtr, const QORUnicodeString& uri) override { return uri; }
+    QORUnicodeString Append(BufferPtr, const QORUnicodeString& uri) override { return uri; }
+    BufferPtr Load(const QORUnicodeString&) override {
+      EXPECT_FALSE(isBusy.exchange(true));
+      ++served;
+      served.notify_all();
+      std::this_thread::sleep_for(std::chrono::milliseconds(50));
+      isBusy = false;
+      return nullptr;
+    }
+    QORUnicodeString ProtocolPrefix() override { return "slow://"; }
+    std::atomic<bool> isBusy = false;
+    std::atomic<int> served = 0;
+  };
+  const QORCompositeTPtr<Slow> slow = new Slow;
+  manager->RegisterHandler(slow.Get());
+  manager->LaunchAsyncProcessing();
+  std::vector<QORIOManager::BufferFuture> futures;
+  for (int i = 0; i < 40; ++i) futures.push_back(manager->AsyncLoad("slow://x", 0));
+  slow->served.wait(0);
+  const int before = slow->served;
+  manager->Append(MakeBuffer("x"), "slow://x");
+  EXPECT_LE(slow->served - before, 3);
+  manager->StopAsyncProcessing();
+  EXPECT_LE(slow->served - before, 6);
+  BufferPtr buffer;
+  const auto wasServed = [&](QORIOManager::BufferFuture& future) {
+    EXPECT_TRUE(future.TryGet(buffer));
+    return !future.WasDropped();
+  };
+  EXPECT_EQ(std::ranges::count_if(futures, wasServed), slow->served);
+}
+
 TEST_F(QORIOManagerTest, JobsInFlightEndBeforeTheContextsTheyUse) {
   const QORCompositeTPtr<QORIOManager> io = QORSGContext::Get(QORSGContext::Default).GetIOManager();
   QORSGContext::Get(QORSGContext::Default).GetSGOptionManager()->SetOptionValue("mark", 1);

@@ -23,6 +23,7 @@ struct Data : QORSGCompositeHost1<QORCompOutOfCore, QORSGComposite> {
   HRESULT ScheduleJobs(unsigned char, float, QORSGMsgLoopJobs&) override { return S_OK; }
   HRESULT ForceLoadState(bool load) override {
     isLoaded = load;
+    if (load && onLoad) std::exchange(onLoad, nullptr)();
     return result;
   }
   unsigned char GetLoadState() override { return isLoaded; }
@@ -30,6 +31,7 @@ struct Data : QORSGCompositeHost1<QORCompOutOfCore, QORSGComposite> {
 
   bool isLoaded = false;
   HRESULT result = S_OK;
+  std::function<void()> onLoad;
 };
 
 struct Helper : QORSGCompositeHost1<QORSGPLMHelper, QORSGComposite> {
@@ -159,6 +161,37 @@ TEST_F(QORLDHRecursiveLoaderTest, FollowsWhatTheFilterTakes) {
   EXPECT_EQ(filter.places[shared], (std::vector<double>{10, 20}));  // refused below left, taken below right
   EXPECT_EQ(filter.places[leaf], std::vector<double>{20});
   EXPECT_EQ(GetLoaded().size(), 5u);
+}
+
+TEST_F(QORLDHRecursiveLoaderTest, LoadsWhatTheFilterTakesInAnyPlaceAndWhatComesWithIt) {
+  QOR3DBagRep *const moved = Make(), *const other = Make(), *const late = Make(), *const never = Make();
+  moved->SetMatrix(QOR4x4Matrix(QORMathVectorf(10, 0, 0)));
+  shared->AddChild(*moved), moved->AddChild(*other), moved->AddChild(*never);
+  data[leaf]->onLoad = [&] { leaf->AddChild(*late); };
+  // 2^40 ways lead to the parts, all to the same two places.
+  QOR3DBagRep* top = root;
+  for (int i = 0; i < 40; ++i) {
+    QOR3DBagRep *const above = Make(), *const one = Make(), *const two = Make();
+    one->AddChild(*top), two->AddChild(*top), above->AddChild(*one), above->AddChild(*two);
+    top = above;
+  }
+  struct At20 : QORLDHBaseLoadFilter {
+    bool operator()(QORRep* rep, const QOR4x4Matrix& matrix) const override {
+      double elements[16];
+      matrix.GetMatrix(elements);
+      return rep != never && (!parts.contains(rep) || elements[12] == 20);
+    }
+    std::set<QORRep*> parts;
+    QORRep* never;
+  } filter;
+  filter.parts = {leaf, other}, filter.never = never;
+  QORRepPath path;
+  path.AddRep(*top, 0);
+  EXPECT_EQ(loader.ForceLoad(path, filter), S_OK);
+  EXPECT_TRUE(data[leaf]->isLoaded && data[other]->isLoaded && data[late]->isLoaded);
+  EXPECT_FALSE(data[never]->isLoaded);
+  top->RemoveChild(*(*top->GetChildren())[0]), top->RemoveChild(*(*top->GetChildren())[0]);
+  top->Destroy();
 }
 
 TEST_F(QORLDHRecursiveLoaderTest, HoldsWhatItLoaded) {

@@ -127,8 +127,21 @@ TEST(LoadHandlingReps, HaveTheirBoxWithoutContent) {
   EXPECT_TRUE(leaf->GetBoundingBox(kept) == S_OK && kept.Contains(box));
   EXPECT_EQ(leaf->GetBoundingElement(), bag->GetBoundingElement());
 
-  bag->AddChild(QOR3DLineRep::CreateRep({}, {2, 0, 0}));
-  EXPECT_EQ(bag->GetShowBoundingElement().GetRadius(), 1);
+  // The sphere is that of the box again, whatever was in the bag, and however it left.
+  const Own<QOR3DBagRep> above(QOR3DBagRep::CreateRep());
+  above->AddChild(bag.get());
+  const Own<QOR3DLineRep> line(QOR3DLineRep::CreateRep({}, {2, 0, 0}));
+  for (const bool isHidden : {false, true}) {
+    for (const bool isEmptied : {false, true}) {
+      line->SetShowMode(isHidden, 0);
+      bag->AddChild(line.get());
+      EXPECT_EQ(above->GetShowBoundingElement().IsEmpty(), isHidden);
+      if (!isHidden) EXPECT_EQ(above->GetShowBoundingElement().GetRadius(), 1);
+      isEmptied ? bag->Empty() : bag->RemoveChild(*line);
+      EXPECT_EQ(above->GetShowBoundingElement().GetRadius(), 5);
+    }
+  }
+  above->RemoveChild(*bag);
   bag.reset();
   EXPECT_EQ(count(), before);
 }

@@ -4,6 +4,7 @@
 #include <ranges>
 
 #include "composites/QORSGCompositeRing.h"
+#include "composites/QORSGContext.h"
 #include "drawinfo/vImplDrawableUtils.h"
 #include "filters/QORVisAnnotation.h"
 #include "geometry/QOR3DBoundingSphere.h"
@@ -15,19 +16,18 @@
 #include "occurrence/VisSGOccurrenceObserver.h"
 #include "occurrence/VisSGRepClass.h"
 #include "reps/QOR3DFilterBagRep.h"
+#include "reps/QOR3DLDHReps.h"
 #include "reps/QOR3DPLMBagRep.h"
 #include "viewpoint/QORViewpoint.h"
 
 namespace {
 
-// Composites may draw in place of their rep. Draw information does so only for what is a leaf here.
+// In frames only composites of the engine's ring may draw in place of their rep. Draw information does so
+// only for what is a leaf here.
 bool HasFurtherComposites(const QORRep& rep) {
-  struct Counter final : QORSGConstTraverse<QORSGCompositeRing::Ptr> {
-    bool operator()(const QORSGCompositeRing::Ptr& ring) override { return count += ring->Count(), true; }
-    uint64_t count = 0;
-  } composites;
-  if (const QORSGCompositeRing* const ring = rep.GetCompositeRing()) ring->TraverseChain(composites);
-  return composites.count > (vImplDrawableUtils::GetComposite(rep) ? 1 : 0);
+  QORSGCompositeRing* const ring = rep.GetCompositeRing();
+  const QORSGCompositeRing* const own = ring ? ring->GetReserved(QORSGContext::RenderEngine) : nullptr;
+  return own && own->Count() > (vImplDrawableUtils::GetComposite(rep) ? 1 : 0);
 }
 
 bool IsAnnotation(const QORVisFilter* filter) {
@@ -40,7 +40,7 @@ bool IsAnnotation(const QORVisFilter* filter) {
 bool VisSGOccurrenceRender::DrawsAllSons(const VisSGOccurrenceNode& node) {
   const QORRep& rep = *node.GetSGNode();
   const auto kinds = {QOR3DBagRep::MetaObject(), QOR3DFilterBagRep::MetaObject(),
-                      QOR3DPLMBagRep::MetaObject()};
+                      QOR3DPLMBagRep::MetaObject(), QOR3DLDHBagRep::MetaObject()};
   return std::ranges::count(kinds, rep.GetMetaObject()) != 0 && !HasFurtherComposites(rep) &&
          !node.HasMissingChildInOccurrenceGraph();
 }

@@ -216,6 +216,7 @@ std::unique_ptr<QORMainQMVContainer> QORMainQMVContainer::Read(std::unique_ptr<Q
                                                                int maxThreads) {
   Info info;
   status = loaded == E_OUTOFMEMORY                                            ? NoMemory
+           : loaded == QORCompoundFile::NoAccess                              ? NoAccess
            : FAILED(loaded) || !ReadInfo(file->GetRoot(), info)               ? NoQMV
            : !IsKnownVersion(static_cast<int>(info.qmvVersion)) || info.flags ? UnknownVersion
                                                                               : Success;

@@ -41,7 +41,8 @@ QORQMVRep& QORQMVRep::operator=(const QORQMVRep& source) {
   _neededLevel = source._neededLevel;
   _boxMin = source._boxMin;
   _boxMax = source._boxMax;
-  _isLoaded = source._isLoaded;
+  // Children don't come along, only that there are to be none.
+  _isLoaded = _children.Size() != 0 || (source._isLoaded && source._children.Size() == 0);
   _isRootOfFile = source._isRootOfFile;
   return *this;
 }
@@ -72,15 +73,24 @@ void QORQMVRep::SetUrl(const char* url) {
 HRESULT QORQMVRep::SwitchTo(QORVizSemanticLevel level) {
   _neededLevel = static_cast<int>(level);
   const bool isFull = level >= QORVizSemanticLevel::High;
-  HRESULT result = Load(!isFull);
+  const bool staysFull =
+      !isFull && _children.Size() != 0 && _currentLevel >= static_cast<int>(QORVizSemanticLevel::High);
+  HRESULT result = staysFull ? S_FALSE : Load(!isFull);
   if (SUCCEEDED(result) && isFull && _source) result = _source->ReplaceProxies();
   static const bool dumps = QORGetEnv("QORLightSceneGraphDumpSwitch") != nullptr;
   if (dumps) {
     std::fprintf(stderr, "%s: from level %d to %d, result 0x%x\n", _url.empty() ? IsA() : _url.c_str(),
                  _currentLevel, _neededLevel, static_cast<unsigned>(result));
   }
-  if (SUCCEEDED(result)) _currentLevel = _neededLevel;
+  if (SUCCEEDED(result) && !staysFull) _currentLevel = _neededLevel;
   return result;
+}
+
+void QORQMVRep::Empty() {
+  QOR3DBagRep::Empty();
+  _source = nullptr;
+  _currentLevel = 0;
+  _isLoaded = false;
 }
 
 list<QORRep>* QORQMVRep::SafeGetChildren() {
@@ -89,7 +99,8 @@ list<QORRep>* QORQMVRep::SafeGetChildren() {
 }
 
 HRESULT QORQMVRep::Load(bool withProxies) {
-  if (_isLoaded || _children.Size() != 0) return S_OK;
+  if (_children.Size() != 0) return S_OK;
+  if (_isLoaded) return S_FALSE;
   if (!_store && (_url.empty() || !_isNamedByHost)) return E_FAIL;
   const auto file = std::make_shared<HeldFile>(_store, _url.c_str());
   QORRep* const root = QORReadHeldFile(*file);
@@ -104,7 +115,9 @@ HRESULT QORQMVRep::Load(bool withProxies) {
   }
   if (root->GetNbParents() == 0) root->Destroy();
   _isLoaded = SUCCEEDED(result);
-  if (_isLoaded) MakeProxies(bodies, file);
+  if (!_isLoaded) return result;
+  _currentLevel = static_cast<int>(withProxies ? QORVizSemanticLevel::LSG : QORVizSemanticLevel::High);
+  MakeProxies(bodies, file);
   return result;
 }
 
@@ -115,7 +128,7 @@ void QORQMVRep::MakeProxies(const std::vector<QORRep*>& bodies, std::shared_ptr<
 }
 
 bool QORQMVRep::IsLink() const {
-  return !_isLoaded && _currentLevel == 0 && _children.Size() == 0;
+  return !_isLoaded && _children.Size() == 0;
 }
 
 QORQMVRep* QORQMVRep::FindAbove(const QORRep& rep) {
@@ -137,7 +150,10 @@ void QORQMVRep::SetBoundingBox(const QORMathPointf& min, const QORMathPointf& ma
 void QORQMVRep::Stream(QORStreamer& streamer, int writeTag) {
   QOR3DBagRep::Stream(streamer, writeTag);
   streamer.WriteString(_url.c_str());
-  streamer.WriteInt(_currentLevel == 0 && !IsLink() ? LevelOfFiles : _currentLevel);
+  if (IsLink() && _store && _url.empty())
+    streamer.ReportLoss(
+        "Files don't name byte stores: a part whose content was given back to one is saved without it");
+  streamer.WriteInt(IsLink() ? 0 : _currentLevel == 0 ? LevelOfFiles : _currentLevel);
   streamer.WriteFloat(&_boxMin.x, 3);
   streamer.WriteFloat(&_boxMax.x, 3);
 }
@@ -166,6 +182,7 @@ QORRep* AddQMVRepHeader(const QORVizReadQMVSingleDescriptor& descriptor, QORRep*
                                                  : QORQMVRep::CreateRep(descriptor.fileName);
   if (!header) return nullptr;
   header->SetCurrentLevel(LevelOfFiles);
+  header->_isLoaded = true;
   const QORAllSemanticLevels levels;
   const std::vector<QORRep*> bodies = file ? RepSubstitutes::FindBodies(*rep) : std::vector<QORRep*>();
   if (rep->GetMetaObject() == QOR3DBagRep::MetaObject()) {

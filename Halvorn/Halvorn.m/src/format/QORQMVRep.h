@@ -22,8 +22,13 @@ struct QORVizReadQMVSingleDescriptor;
 // It takes no names and metadata from the file: those come with LoadFromQMV of a QORSceneGraph, and
 // AppendChildScene brings them into another one.
 //
-// One that is saved before it has read its content stays without it, and comes back as a link. Names in files
-// are not followed: it loads once the host has set the name itself.
+// Empty gives the content back, with whatever was edited in it. The next level that is asked for, or the next
+// reader of geometry, brings that of the file as it is by then. As with all bags the former parts live on: to
+// free their memory, add them to a bag of your own before, and destroy that afterwards. Removing or
+// destroying all parts without Empty is an edit: the rep then stays empty, also in files.
+//
+// One that is saved while its content isn't there comes back as a link, unless it is the root: that is read
+// first. Names in files are not followed: it loads once the host has set the name itself.
 class QOR_EXPORT QORQMVRep : public QOR3DBagRep {
   QORDeclareClass;
 
@@ -40,9 +45,11 @@ class QOR_EXPORT QORQMVRep : public QOR3DBagRep {
   void SetCurrentLevel(int level) { _currentLevel = level; }
   int GetNeededLevel() const { return _neededLevel; }
   void SetNeededLevel(int level) { _neededLevel = level; }
+  // S_FALSE when everything stays as it is: full bodies, which may have been edited, don't become proxies
+  // again, nor do parts come back that somebody removed. Empty it first for either.
   HRESULT SwitchTo(QORVizSemanticLevel level);
   HRESULT SwitchToFull() { return SwitchTo(QORVizSemanticLevel::High); }
-  // Whether it has never had its content.
+  // Whether its content is still to be read: it has never come, or was given back.
   bool IsLink() const;
   // The nearest one above a rep, by first parents; or null.
   static QORQMVRep* FindAbove(const QORRep& rep);
@@ -50,6 +57,7 @@ class QOR_EXPORT QORQMVRep : public QOR3DBagRep {
   const std::shared_ptr<BodySource>& GetSource() const { return _source; }
   // Reads the content when it is missing; null when there is none.
   list<QORRep>* SafeGetChildren();
+  void Empty() override;
 
   void GetBoundingBox(QORMathPointf& min, QORMathPointf& max) const;
   void SetBoundingBox(const QORMathPointf& min, const QORMathPointf& max);

@@ -9,6 +9,7 @@
 #include "format/QORProtocolDmuStream.h"
 #include "format/QORQMVRep.h"
 #include "format/RepSubstitutes.h"
+#include "geometry/QORAABox.h"
 #include "reps/QOR3DBagRep.h"
 #include "reps/QOR3DCustomRep.h"
 #include "reps/QOR3DFinalRep.h"
@@ -37,6 +38,8 @@ SceneGraphWriter::~SceneGraphWriter() {
 }
 
 bool SceneGraphWriter::Write(QORRep& root) {
+  // A link alone would be lost with the file that it names, which may be the one that is written.
+  if (auto* const file = QORSysDynamicCast<QORQMVRep>(&root)) file->SafeGetChildren();
   return Write(root, 0).has_value();
 }
 
@@ -110,6 +113,8 @@ bool SceneGraphWriter::WriteRecord(QORRep& original, int childCount) {
   QORRep& rep = GetSubstitute(original, childCount);
   const Form& form = GetForm(rep);
   if (!form.extension || form.code == QORStreamerClassNames::Undefined) return false;
+  if (QORAABox box; form.isOnDemand && static_cast<QOR3DLDHBagRep&>(rep).GetBoundingBox(box) == S_OK)
+    _streamer->ReportLoss("Bags whose content comes on demand become product bags, without their box");
   _streamer->Charge(QmvCharges::Rep);
   _streamer->WriteUChar(form.code);
   _streamer->WriteUInt(static_cast<unsigned>(childCount));
@@ -158,6 +163,7 @@ SceneGraphWriter::Form& SceneGraphWriter::GetForm(const QORRep& rep) {
     if (!form.extension) return form;
     const std::string_view streamed = form.extension->GetStreamedClass();
     form.code = QORStreamerClassNames::GetCode(streamed.data());
+    form.isOnDemand = rep.GetMetaObject()->IsAKindOf(QOR3DLDHBagRep::MetaObject());
     form.isOfPrimitives =
         streamed != form.extension->GetExtendedClass() &&
         (streamed == QOR3DCustomRep::ClassName() || streamed == QOR2DCustomRep::ClassName());

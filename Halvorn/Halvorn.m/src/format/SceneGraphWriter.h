@@ -32,6 +32,7 @@ class SceneGraphWriter {
     unsigned char code = 0;
     QORProtocolDmuStream* extension = nullptr;
     bool isOfPrimitives = false;  // a custom rep stands for the class
+    bool isOnDemand = false;
   };
 
   // Nothing when it fails.

@@ -30,6 +30,20 @@ std::atomic<int>& SemanticLevel() {
   return level;
 }
 
+// Those of all contexts.
+void TellComposites(QORRep& rep, QORERepChange change) {
+  struct Teller final : QORSGTraverse<QORSGCompositeRing::Ptr> {
+    explicit Teller(const QORRepEvt& event) : event(event) {}
+    bool operator()(QORSGCompositeRing::Ptr& ring) override { return ring->OnRepEvt(event), true; }
+    const QORRepEvt& event;
+  };
+  const QORSGCompositeRing::Ptr first(rep.GetCompositeRing());
+  if (!first) return;
+  const QORRepEvt event(&rep, change);
+  Teller teller(event);
+  first->TraverseChain(teller);
+}
+
 }  // namespace
 
 int QORRep::GetSemanticLevel() {
@@ -125,8 +139,7 @@ int QORRep::IsHidden() {
 void QORRep::SetShowMode(int hidden, int) {
   if (_attributes.SetShowMode(hidden)) {
     NotifyIf(true);
-    if (QORSGCompositeRing* const ring = GetCompositeRing())
-      ring->OnRepEvt(QORRepEvt(this, QORRepShowModeChanged));
+    TellComposites(*this, QORRepShowModeChanged);
   }
   VisibilityChanged();
 }

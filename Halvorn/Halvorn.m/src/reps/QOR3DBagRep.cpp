@@ -61,7 +61,7 @@ QOR3DBagRep::~QOR3DBagRep() {
     if (GetCompositeRing()) SetCompositeRing(nullptr);
     QORBagChildren::Destroy(*this, _children);
   } else {
-    QOR3DBagRep::Empty();
+    QORBagChildren::Empty(*this, _children);
   }
   QORBagChildren::ReleaseMatrix(_matrix);
   delete _uuid;
@@ -181,6 +181,7 @@ void QOR3DBagRep::RemoveChildren(QORRep& child) {
 
 void QOR3DBagRep::Empty() {
   QORBagChildren::Empty(*this, _children);
+  SetInvalid();
 }
 
 list<QORRep>* QOR3DBagRep::GetChildren() {

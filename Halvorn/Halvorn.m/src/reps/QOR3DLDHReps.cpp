@@ -54,14 +54,18 @@ QORAABox GetCube(const QOR3DBoundingSphere& sphere) {
   return {sphere.GetCenter(), QORMathVectorf(radius, radius, radius)};
 }
 
+QOR3DBoundingSphere GetSphereAround(const QORAABox& box) {
+  QOR3DBoundingSphere sphere(box.GetCenter(), box.GetHalfSize().Norm());
+  sphere.SetBox(box.GetMin(), box.GetMax());
+  return sphere;
+}
+
 HRESULT StoreBox(QOR3DRep& rep, const QORAABox& box) {
   std::shared_ptr<vIDrawable> drawable;
   RetrievevIDrawable(drawable, &rep);
   const HRESULT result = drawable ? drawable->SetBoundingBox(rep, box) : E_FAIL;
   if (FAILED(result)) return result;
-  QOR3DBoundingSphere sphere(box.GetCenter(), box.GetHalfSize().Norm());
-  sphere.SetBox(box.GetMin(), box.GetMax());
-  rep.SetBoundingElement(sphere);
+  rep.SetBoundingElement(GetSphereAround(box));
   QORTellChange(rep, QORChange::Extent);
   return result;
 }
@@ -150,6 +154,8 @@ void QOR3DLDHBagRep::_NotifyObservers() {
 
 bool QOR3DLDHBagRep::MeasureContent(QORContent content) {
   if (!IsEmpty()) return QOR3DPLMBagRep::MeasureContent(content);
+  // What was in it may have been smaller, or hidden.
+  if (QORAABox box; GetBoundingBox(box) == S_OK) GetSphere() = GetSphereAround(box);
   GetSphere().SetValid();
   return false;
 }

@@ -13,6 +13,9 @@ class QOREventSubscriber;
 
 // The bag of a product whose children may be absent. It answers QORILDHEventSubscriber, and counts itself in
 // the load indicators of the profiler.
+//
+// A host derives from it to hear in DrawShading what each frame has in sight, whoever draws the content, and
+// loads that; see Examples/streaming.
 class QOR_EXPORT QOR3DLDHBagRep : public QOR3DPLMBagRep {
   QORDeclareClass;
 
@@ -22,7 +25,8 @@ class QOR_EXPORT QOR3DLDHBagRep : public QOR3DPLMBagRep {
   QOR3DLDHBagRep& operator=(const QOR3DLDHBagRep& source);
   void Destroy() override;
 
-  // Also sets the sphere. Both hold while there are no children.
+  // In the frame of the bag above, whatever the own matrix. Also sets the sphere. Both hold while there are
+  // no children: before they come, and again once they have gone.
   virtual HRESULT SetBoundingBox(const QORAABox& box);
   virtual HRESULT GetBoundingBox(QORAABox& box);
   void SetVisibleAtFrame(unsigned char frame) { _visibleAtFrame = frame; }

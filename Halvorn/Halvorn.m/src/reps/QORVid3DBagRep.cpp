@@ -89,6 +89,7 @@ void QORVid3DBagRep::RemoveChildren(QORRep& child) {
 
 void QORVid3DBagRep::Empty() {
   QORBagChildren::Empty(*this, _children);
+  SetInvalid();
 }
 
 void QORVid3DBagRep::ClearChildren() {

@@ -45,7 +45,7 @@ QOR2DBagRep::~QOR2DBagRep() {
   if (QORVisBaseEnv::IsQORRepAddRefReleaseMode()) {
     QORBagChildren::Destroy(*this, _children);
   } else {
-    QOR2DBagRep::Empty();
+    QORBagChildren::Empty(*this, _children);
   }
   if (_matrix) _matrix->Release();
 }
@@ -120,6 +120,7 @@ HRESULT QOR2DBagRep::RemoveChild(QORRep* child) {
 
 void QOR2DBagRep::Empty() {
   QORBagChildren::Empty(*this, _children);
+  SetInvalid();
 }
 
 list<QORRep>* QOR2DBagRep::GetChildren() {

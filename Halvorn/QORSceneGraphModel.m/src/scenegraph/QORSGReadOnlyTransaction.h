@@ -19,6 +19,7 @@ class QOR_EXPORT QORSGReadOnlyTransaction : public QORSGTransaction {
   HRESULT MoveToRootRep();
   // Position 0 is the child that was added last.
   HRESULT MoveToChildRep(unsigned position);
+  // Also to one outside of the graph.
   HRESULT MoveToParentRep(unsigned position);
   // Below a 3D bag; null stands for the first parent.
   HRESULT MoveToNextSibling(QORRep* parent = nullptr);
@@ -37,7 +38,9 @@ class QOR_EXPORT QORSGReadOnlyTransaction : public QORSGTransaction {
   VisPrimitive* GetVisPrimitive(unsigned position) const;
   // From 0 for a point to 3 for a volume; -1 without a rep.
   int GetRepDimension() const;
-  // A text that leads back to the rep, also after a save and a load.
+  // A text that leads back to the rep, also after a save and a load. It names the way through the first
+  // parents: E_INVALIDARG where one of these lies outside of the graph, such as a host's store of shared
+  // parts. Add those to the graph first.
   HRESULT GetRepID(QORUnicodeString& elementID) const;
   // Its first name in the index.
   HRESULT GetRepIndexID(QORUnicodeString& id) const;

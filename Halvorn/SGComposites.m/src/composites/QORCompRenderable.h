@@ -6,7 +6,8 @@ class QORRender;
 class QORRepPath;
 class QORRepRender;
 
-// Draws in place of the rep, for the context of its ring.
+// Measures in place of the rep, for the context of its ring: renders of exact bounding boxes ask it. Frames
+// draw the rep itself, and clicks ask for a QORCompPickable.
 class QOR_EXPORT QORCompRenderable : public QORSGComposite {
  public:
   static constexpr QORTraitRawInfo Trait() {

@@ -1,8 +1,10 @@
 #include "composites/QORSGClientManager.h"
 
+#include <algorithm>
 #include <cstdio>
 #include <string_view>
 
+#include "System/QORCheck.h"
 #include "System/QORFiles.h"
 #include "composites/QORCompMeshUtils.h"
 #include "composites/QORCompTransform.h"
@@ -122,9 +124,14 @@ HRESULT WriteResult(const ContextPtr& context, const Rings& rings, const QORUnic
 HRESULT QORSGClientManagerDefaultImpl::ProcessClientJobs() {
   std::vector<QORUnicodeString> names;
   if (QORListDirectory(_jobDirectory, names) != 0) return E_FAIL;
+  std::vector<QORUnicodeString> refused;
   for (const QORUnicodeString& name : names) {
-    if (MayBeRequest(name)) Serve(name);
+    if (!MayBeRequest(name) || SUCCEEDED(Serve(name))) continue;
+    if (!std::ranges::count(_refused, name))
+      CheckFailure__("A request can't be served", __FILE__, __LINE__, name.ConvertToChar());
+    refused.push_back(name);
   }
+  _refused = std::move(refused);
   return S_OK;
 }
 

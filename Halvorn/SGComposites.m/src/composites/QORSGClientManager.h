@@ -1,5 +1,7 @@
 #pragma once
 
+#include <vector>
+
 #include "System/QORUnicodeString.h"
 #include "composites/QORSGCompositeHost.h"
 
@@ -17,8 +19,8 @@ class QOR_EXPORT QORSGClientManager : public QORSGComposite {
     return {"24E85A81-970C-4E8D-9C72-1AB2F0AA510E", QORTraitRawInfo::Manager};
   }
 
-  // Serves and deletes the requests that are there; files that can't be served stay. Fails only when the
-  // directory can't be listed.
+  // Serves and deletes the requests that are there; files that can't be served stay, and are reported once.
+  // Fails only when the directory can't be listed.
   virtual HRESULT ProcessClientJobs() = 0;
 };
 
@@ -40,4 +42,5 @@ class QOR_EXPORT QORSGClientManagerDefaultImpl
 
   const QORUnicodeString _jobDirectory;
   const QORUnicodeString _resultDirectory;
+  std::vector<QORUnicodeString> _refused;  // those that are still there
 };

@@ -41,7 +41,8 @@ class QOR_EXPORT QORIOManager : public QORSGComposite {
   virtual BufferPtr Open(QORILockBytes2* store) = 0;
 
   // A full queue drops the least urgent job, and its future tells so (WasDropped): ask again once others have
-  // ended, or raise the limit with SetMaxNbJobs.
+  // ended, or raise the limit with SetMaxNbJobs. On context 0 a QORSGMsgLoopJobs sets that limit anew in each
+  // frame, and may let a single read wait: beside one, ask again.
   virtual UriFuture AsyncSave(BufferPtr buffer, const QORUnicodeString& uri, float priority) = 0;
   virtual BufferFuture AsyncLoad(const QORUnicodeString& uri, float priority) = 0;
   virtual BufferFuture AsyncOpen(const QORUnicodeString& path, float priority) = 0;
@@ -51,7 +52,7 @@ class QOR_EXPORT QORIOManager : public QORSGComposite {
   virtual HRESULT TrySchedule(QORIOJob* job, EQORIOJobCategory category) = 0;
 
   // These three belong to one thread. Stopping waits for the jobs that run; those that still wait become
-  // idle.
+  // idle. What a job loads while it waits for a busy handler is given up, as if it couldn't be loaded.
   virtual HRESULT LaunchAsyncProcessing() = 0;
   virtual HRESULT StopAsyncProcessing() = 0;
   // Fits the number of threads to the work that waits; to be called now and then.

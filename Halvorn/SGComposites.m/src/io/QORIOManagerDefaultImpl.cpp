@@ -35,6 +35,9 @@ QORUnicodeString GetProtocol(const QORUnicodeString& uri) {
   return end > 0 ? uri.GetSubString(0, end + 3) : uri;
 }
 
+// Of threads that run the jobs of a manager.
+constinit thread_local bool isWorker = false, hasGivenUp = false;
+
 // Keeps the result of an operation of the manager for the future that holds the job; until it ran, that of a
 // failure.
 template <class Result>
@@ -69,7 +72,11 @@ class QORIOLoadJob final : public ResultJob<QORIOManager::BufferPtr> {
       : ResultJob(manager, nullptr, priority), _load(load), _name(name) {}
 
  private:
-  void _Execute(QORIOJob*) override { _result = (_manager.*_load)(_name); }
+  void _Execute(QORIOJob*) override {
+    hasGivenUp = false;
+    _result = (_manager.*_load)(_name);
+    if (hasGivenUp) TrySetState(QOREIOJobState::ResetRequested, QOREIOJobState::Running);
+  }
 
   const Operation _load;
   const QORUnicodeString _name;
@@ -111,7 +118,10 @@ class QORIOWorkerJob final : public QORIOJob {
   }
 
  private:
-  void _Execute(QORIOJob*) override { _queue->Serve(*this); }
+  void _Execute(QORIOJob*) override {
+    isWorker = true;
+    _queue->Serve(*this);
+  }
 
   const std::shared_ptr<QORIOSharedJobQueue> _queue;
 };
@@ -160,12 +170,19 @@ QORIOManagerDefaultImpl::~QORIOManagerDefaultImpl() {
 
 HRESULT QORIOManagerDefaultImpl::RegisterHandler(HandlerPtr handler) {
   if (!handler) return E_INVALIDARG;
-  const QORIOAtomicStackLock lock(_mutex);
-  _handlers.emplace_back(handler->ProtocolPrefix(), handler);
+  const QORIOHandlerTurns::Turn turn(_turns, false);
+  AddHandler(std::move(handler));
   return S_OK;
 }
 
+void QORIOManagerDefaultImpl::AddHandler(HandlerPtr handler) {
+  const QORIOAtomicStackLock lock(_mutex);
+  _handlers.emplace_back(handler->ProtocolPrefix(), handler);
+}
+
+// Afterwards nobody works with it any more.
 HRESULT QORIOManagerDefaultImpl::UnregisterHandler(HandlerPtr handler) {
+  const QORIOHandlerTurns::Turn turn(_turns, false);
   const QORIOAtomicStackLock lock(_mutex);
   const auto entry = std::ranges::find(_handlers, handler, &std::pair<QORUnicodeString, HandlerPtr>::second);
   if (!handler || entry == _handlers.end()) return E_INVALIDARG;
@@ -176,8 +193,9 @@ HRESULT QORIOManagerDefaultImpl::UnregisterHandler(HandlerPtr handler) {
 HRESULT QORIOManagerDefaultImpl::InitDefaultHandlers() {
   const QORIOAtomicStackLock lock(_mutex);
   _hasDefaultHandlers = true;
-  RegisterHandler(new QORIOMemoryMappedFileHandler(this));
-  return RegisterHandler(new QORIOFileHandler(this));
+  AddHandler(new QORIOMemoryMappedFileHandler(this));
+  AddHandler(new QORIOFileHandler(this));
+  return S_OK;
 }
 
 QORIOManager::HandlerPtr QORIOManagerDefaultImpl::GetHandler(const QORUnicodeString& uri) {
@@ -195,7 +213,7 @@ QORIOManager::HandlerPtr QORIOManagerDefaultImpl::GetHandler(const QORUnicodeStr
 }
 
 QORUnicodeString QORIOManagerDefaultImpl::Save(BufferPtr buffer, const QORUnicodeString& uri) {
-  const QORIOAtomicStackLock lock(_mutex);
+  const QORIOHandlerTurns::Turn turn(_turns, false);
   const HandlerPtr handler = GetHandler(uri);
   const QORUnicodeString saved = handler && buffer ? handler->Save(buffer, uri) : kError;
   if (saved.FindPosition("://") >= 0 && saved.FindPosition(kError) != 0) buffer->Attach(nullptr, 0);
@@ -203,15 +221,16 @@ QORUnicodeString QORIOManagerDefaultImpl::Save(BufferPtr buffer, const QORUnicod
 }
 
 QORUnicodeString QORIOManagerDefaultImpl::Append(BufferPtr buffer, const QORUnicodeString& uri) {
-  const QORIOAtomicStackLock lock(_mutex);
+  const QORIOHandlerTurns::Turn turn(_turns, false);
   const HandlerPtr handler = GetHandler(uri);
   return handler && buffer ? handler->Append(buffer, uri) : kError;
 }
 
 QORIOManager::BufferPtr QORIOManagerDefaultImpl::Load(const QORUnicodeString& uri) {
   if (uri.IsEmpty()) return nullptr;
-  const QORIOAtomicStackLock lock(_mutex);
-  const HandlerPtr handler = GetHandler(uri);
+  const QORIOHandlerTurns::Turn turn(_turns, isWorker);
+  hasGivenUp = !turn;
+  const HandlerPtr handler = turn ? GetHandler(uri) : nullptr;
   return handler ? handler->Load(uri) : nullptr;
 }
 
@@ -333,8 +352,10 @@ HRESULT QORIOManagerDefaultImpl::LaunchAsyncProcessing() {
 HRESULT QORIOManagerDefaultImpl::StopAsyncProcessing() {
   _isLaunched = false;
   for (Pool* const pool : {&_write, &_read}) pool->queue->SetStopped(true);
+  _turns.SetStopping(true);
   Worker::End(_retired);
   for (Pool* const pool : {&_write, &_read}) Worker::End(pool->workers);
+  _turns.SetStopping(false);
   for (Pool* const pool : {&_write, &_read}) pool->queue->Clear();
   return S_OK;
 }

@@ -4,6 +4,7 @@
 #include <utility>
 #include <vector>
 
+#include "io/QORIOHandlerTurns.h"
 #include "io/QORIOJobQueue.h"
 #include "io/QORIOManager.h"
 
@@ -56,12 +57,14 @@ class QOR_EXPORT QORIOManagerDefaultImpl : public QORSGCompositeHost1<QORIOManag
 
   Pool* GetPool(EQORIOJobCategory category);
   HRESULT StartWorkers(Pool& pool);
+  void AddHandler(HandlerPtr handler);
 
   Pool _write;
   Pool _read;
   std::vector<std::unique_ptr<Worker>> _retired;  // those that still run their last job
   bool _isLaunched = false;
-  QORMutex _mutex;                                                 // handlers work one at a time
+  QORIOHandlerTurns _turns;
+  QORMutex _mutex;  // of the list of handlers; locked within a turn, never around one
   std::vector<std::pair<QORUnicodeString, HandlerPtr>> _handlers;  // by protocol
   bool _hasDefaultHandlers = false;
 };

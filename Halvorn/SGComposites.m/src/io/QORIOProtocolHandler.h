@@ -3,8 +3,14 @@
 #include "System/QORUnicodeString.h"
 #include "io/QORIOBuffer.h"
 
-// Serves the URIs of one protocol for the IO manager, which never calls two handlers at once. A new protocol
-// is a class that derives from it and is registered with the manager.
+// Serves the URIs of one protocol for the IO manager, which never calls two handlers at once. While one waits
+// for a server, all other storage of the manager waits, too: what is slow is better fetched by QORIOJobs of
+// the host's own, which run side by side. A new protocol is a class that derives from it and is registered
+// with the manager.
+//
+// Saving and loading get URIs with more than a name: PROTOCOL://PATH/OFFSET:SIZE, which QORResourceUri takes
+// apart. Without offset and size, though maybe with the last slash, everything is meant. Readers also ask for
+// more than there is: near the end fewer bytes are right.
 class QOR_EXPORT QORIOProtocolHandler : public QORSGComposite {
  public:
   using BufferPtr = QORCompositeTPtr<QORIOBuffer>;

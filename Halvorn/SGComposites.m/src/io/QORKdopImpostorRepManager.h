@@ -11,7 +11,8 @@ class VisPrimitiveGroupRep;
 
 // Shows boxes in place of large data that isn't loaded, all of them with one draw: a unit cube has an
 // instance for each, which the effect "LdhBoxImpostor" places by a texture and hides by a bit. The host puts
-// the bag into its scene and feeds the boxes.
+// the bag into its scene and feeds the boxes. They show where materials do: with QORViewMaterials among the
+// view modes.
 class QOR_EXPORT QORKdopImpostorRepManager {
  public:
   QORKdopImpostorRepManager() = default;

@@ -5,6 +5,7 @@
 #include "composites/QORSGContext.h"
 #include "composites/QORSGPLMHelper.h"
 #include "geometry/QOR4x4Matrix.h"
+#include "graph/QORGraphRevision.h"
 #include "graph/QORRepPath.h"
 #include "io/QORCompOutOfCore.h"
 #include "io/QORLDHLoadFilter.h"
@@ -45,15 +46,14 @@ QORLDHRecursiveLoader::~QORLDHRecursiveLoader() {
 
 void QORLDHRecursiveLoader::ClearVisitedReps() {
   _visited.clear();
+  _places.clear();
 }
 
 HRESULT QORLDHRecursiveLoader::ForceLoad(QORRep* rep) {
   return rep ? ForceLoad(std::vector{rep}) : E_FAIL;
 }
 HRESULT QORLDHRecursiveLoader::ForceLoad(const std::vector<QORRep*>& reps) {
-  HRESULT result = Visit(reps);
-  Note(result, ForceLoadOnVisitedReps());
-  return result;
+  return LoadAll([&] { return Visit(reps); });
 }
 HRESULT QORLDHRecursiveLoader::ForceLoad(QORRepPath& path) {
   return ForceLoad(path, QORLDHBaseLoadFilter());
@@ -66,9 +66,7 @@ HRESULT QORLDHRecursiveLoader::ForceLoad(const std::vector<QORRepPath*>& paths) 
 }
 HRESULT QORLDHRecursiveLoader::ForceLoad(const std::vector<QORRepPath*>& paths,
                                          const QORLDHBaseLoadFilter& filter) {
-  HRESULT result = Visit(paths, filter);
-  Note(result, ForceLoadOnVisitedReps());
-  return result;
+  return LoadAll([&] { return Visit(paths, filter); });
 }
 
 HRESULT QORLDHRecursiveLoader::ForceUnload(QORRep* rep) {
@@ -132,25 +130,37 @@ HRESULT QORLDHRecursiveLoader::VisitRepPath(QORRepPath* path, const QORLDHBaseLo
   return VisitRep((*path)[last], filter, matrix);
 }
 
+// Assemblies that are shared on many levels stand in far more places than they differ in.
+bool QORLDHRecursiveLoader::IsNewPlace(const QORRep& rep, const QOR4x4Matrix& matrix) {
+  if (rep.GetNbParents() < 2) return true;
+  Place place{&rep, {}};
+  matrix.GetMatrix(place.second.data());
+  return _places.insert(place).second;
+}
+
 HRESULT QORLDHRecursiveLoader::VisitRep(QORRep* rep, const QORLDHBaseLoadFilter& filter,
                                         const QOR4x4Matrix& matrix) {
   if (!rep) return E_INVALIDARG;
   const bool isAccepted = filter(rep, matrix);
-  Visited& visited = _visited.try_emplace(rep, Visited{rep, false}).first->second;
-  if (!isAccepted || visited.isAccepted) return S_OK;
+  Visited& visited = _visited.try_emplace(rep, Visited{rep}).first->second;
+  if (!isAccepted || visited.isWhole || !IsNewPlace(*rep, matrix)) return S_OK;
   visited.isAccepted = true;
 
   QOR3DBagRep* const bag = AsBag(*rep);
   const list<QORRep>* const children = bag ? bag->GetChildren() : nullptr;
-  if (!children) return S_OK;
-  const QOR4x4Matrix below = Below(matrix, *bag);
+  const QOR4x4Matrix below = children ? Below(matrix, *bag) : matrix;
   HRESULT result = S_OK;
-  for (int i = 0; QORRep* const child = (*children)[i]; ++i) Note(result, VisitRep(child, filter, below));
+  bool isWhole = true;
+  for (int i = 0; QORRep* const child = children ? (*children)[i] : nullptr; ++i) {
+    Note(result, VisitRep(child, filter, below));
+    isWhole &= _visited.at(child).isWhole;
+  }
+  visited.isWhole = isWhole;
   return result;
 }
 
-std::vector<QORSGCompositeRing::Ptr> QORLDHRecursiveLoader::GetRingsOfAccepted() const {
-  std::vector<QORSGCompositeRing::Ptr> rings;
+QORLDHRecursiveLoader::Rings QORLDHRecursiveLoader::GetRingsOfAccepted() const {
+  Rings rings;
   for (const auto& [rep, visited] : _visited) {
     QORSGCompositeRing* const head = visited.isAccepted ? rep->GetCompositeRing() : nullptr;
     QORSGCompositeRing::Ptr ring = head ? head->GetChainedRingForContext(_context) : nullptr;
@@ -159,10 +169,26 @@ std::vector<QORSGCompositeRing::Ptr> QORLDHRecursiveLoader::GetRingsOfAccepted()
   return rings;
 }
 
-HRESULT QORLDHRecursiveLoader::ForceLoadOnVisitedReps() {
+// Until nothing new has come with what was loaded.
+HRESULT QORLDHRecursiveLoader::LoadAll(const std::function<HRESULT()>& visit) {
+  Rings known;
+  std::unordered_set<const QORSGCompositeRing*> isKnown;
+  HRESULT result = S_OK;
+  for (bool isFirst = true;; isFirst = false) {
+    Note(result, visit());
+    Rings rings = GetRingsOfAccepted();
+    std::erase_if(rings, [&](const auto& ring) { return !isKnown.insert(ring.Get()).second; });
+    if (rings.empty() && !isFirst) return result;
+    known.insert(known.end(), rings.begin(), rings.end());
+    const uint64_t structure = QORGraphRevision::Structure.Get();
+    Note(result, ForceLoadOnVisitedReps(rings));
+    if (QORGraphRevision::Structure.Get() == structure) return result;
+  }
+}
+
+HRESULT QORLDHRecursiveLoader::ForceLoadOnVisitedReps(const Rings& rings) {
   const QORCompositeTPtr<QORSGPLMHelper> helper = Services().GetSGPLMHelper();
   if (!helper) return S_OK;
-  const std::vector<QORSGCompositeRing::Ptr> rings = GetRingsOfAccepted();
   for (const QORSGCompositeRing::Ptr& ring : rings) {
     const QORSGCompositeRing::CompositePtr view = ring->GetView(QORCompModelIdentification::Trait());
     QORCompositeTPtr<QORCompModelIdentification> model = static_cast<QORCompModelIdentification*>(view.Get());

@@ -28,6 +28,9 @@ enum class QORSGRepCountType : int32_t {
 // ResetIsWorking. RunJobs stops when the time of the frame is over (option LDH_TARGET_FPS) and forgets the
 // rest: what is still needed is added again in the next frame. How many jobs find room follows from how long
 // the frames take.
+//
+// Jobs for IO go to the IO manager of context 0, whichever context is given: launch that one. Each run also
+// sets how many reads may wait there, by what its threads get done.
 class QOR_EXPORT QORSGMsgLoopJobs {
  public:
   using Category = EQORIOMsgLoopJobCategory;

@@ -14,6 +14,10 @@ class QORSupport;
 // VisSGCullingResultsService. It asks the composites of the reps that are seen (QORCompOutOfCore) what to
 // load, and those that are registered for it what to unload, on several threads; what they want goes into the
 // jobs of the frame.
+//
+// It looks for the composites in the context that has the number of the calling thread
+// (QORThreads::GetCurrentThreadId): one of the host's own needs QORSGContext::SetAssociation with that
+// number.
 class QOR_EXPORT QORSGResourcesManager : public QORSGComposite {
  public:
   static constexpr QORTraitRawInfo Trait() {

@@ -6,7 +6,10 @@
 class QORCompSerializationContext;
 
 // Writes and reads what composites of one kind hold. A new kind becomes streamable with a surrogate in a
-// channel of its own.
+// channel of its own, which is added to the context that writes, and to the one that reads. Reading also
+// needs a QORSGCompositesFactory of the host's own, whose GetSerializationContext makes that context: it
+// knows the kind by GetTraitByGUID, the surrogate by GetSerializationSurrogateByGUID, and makes the
+// composites in GetComp. Files of scenes hold the library's kinds only.
 class QOR_EXPORT QORCompSerializationSurrogate : public QORSGComposite {
  public:
   using Ptr = QORCompositeTPtr<QORCompSerializationSurrogate>;

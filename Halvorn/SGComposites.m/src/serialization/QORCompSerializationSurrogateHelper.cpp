@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "System/QORCheck.h"
 #include "composites/QORSGCompositesFactory.h"
 #include "composites/QORSGContext.h"
 #include "serialization/QORCompSerializationContext.h"
@@ -52,8 +53,10 @@ QORCompSerializationSurrogateHelper::RecoverCompositeFromFile(const QORUnicodeSt
   CompositePtr root;
   if (FAILED(OpenStream(uri, stream, context)) || FAILED(context->UnStreamHeaderInfo()) ||
       FAILED(stream->ReadRef(ref)) || FAILED(context->FlushUnStream(read)) ||
-      FAILED(context->UnStream(ref, root)))
+      FAILED(context->UnStream(ref, root))) {
+    CheckFailure__("A file of composites can't be read", __FILE__, __LINE__, uri.ConvertToChar());
     return nullptr;
+  }
   return root;
 }
 

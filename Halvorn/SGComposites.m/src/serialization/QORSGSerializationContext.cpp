@@ -1,5 +1,6 @@
 #include "serialization/QORSGSerializationContext.h"
 
+#include "System/QORCheck.h"
 #include "composites/QORSGCompositesFactory.h"
 #include "composites/QORSGContext.h"
 
@@ -11,6 +12,14 @@ constexpr uint32_t MaxId = 0xFFFE;
 // The tag doesn't matter.
 bool IsSameKind(const QORTraitRawInfo& a, const QORTraitRawInfo& b) {
   return a.GetTraitGUID() == b.GetTraitGUID() && a.GetCompositeMode() == b.GetCompositeMode();
+}
+
+HRESULT ReportUnknownKind() {
+  CheckFailure__(
+      "A stream holds composites of a kind that the context has no channel for, or its factory no "
+      "surrogate: none are read",
+      __FILE__, __LINE__);
+  return E_FAIL;
 }
 
 }  // namespace
@@ -257,12 +266,12 @@ HRESULT QORSGSerializationContext::ReadChannel() {
   QORCompChannel::SurrogatePtr surrogate;
   if (CompareVersionGE(SurrogateGUIDs)) {
     surrogate = _factory->GetSerializationSurrogateByGUID(guid);
-    if (!surrogate) return E_FAIL;
+    if (!surrogate) return _isForQMV ? E_FAIL : ReportUnknownKind();
     guid = surrogate->GetSupportedTrait().GetTraitGUID();
   }
   const QORTraitRawInfo kind = _factory->GetTraitByGUID(guid);
   QORCompChannel* const channel = FindChannel(kind);
-  if (!channel) return E_FAIL;
+  if (!channel) return _isForQMV ? E_FAIL : ReportUnknownKind();
   const auto [known, isNew] = _kinds.try_emplace(id, kind);
   if (!isNew && !IsSameKind(known->second, kind)) {
     known->second = kind;

@@ -1,8 +1,16 @@
 // The surrogates of what composites are held together by: owners, rings and hierarchies.
 #include <algorithm>
+#include <cstdlib>
+#include <cxxabi.h>
 #include <iterator>
+#include <memory>
+#include <mutex>
+#include <set>
+#include <string>
+#include <typeinfo>
 #include <unordered_map>
 
+#include "System/QORCheck.h"
 #include "composites/QORCompStreamOptionsForRep.h"
 #include "composites/QORSGContext.h"
 #include "graph/QORRep.h"
@@ -25,6 +33,21 @@ bool HasSurrogate(const QORCompSerializationContext& context, const QORSGComposi
   QOROnStackBorrowPtr<QORCompChannel> channel;
   return SUCCEEDED(context.BorrowChannel(composite.GetTrait(), channel)) &&
          channel->GetSupportedTrait().GetTraitTag() == composite.GetTrait().GetTraitTag();
+}
+
+std::string GetClassName(const QORSGComposite& composite) {
+  const std::unique_ptr<char, decltype(&std::free)> name(
+      abi::__cxa_demangle(typeid(composite).name(), nullptr, nullptr, nullptr), std::free);
+  return name ? name.get() : "";
+}
+
+void ReportOnce(const std::string& kind) {
+  static std::mutex mutex;
+  static auto* const told = new std::set<std::string>;  // may be needed until the end
+  const std::lock_guard lock(mutex);
+  if (told->insert(kind).second)
+    CheckFailure__("Streams don't hold composites of this kind without a channel for it", __FILE__, __LINE__,
+                   kind.c_str());
 }
 
 // The policy may hold for one composite and what it owns.
@@ -78,12 +101,16 @@ HRESULT QORSGSerializationSurrogateRing::Write(const ContextPtr& context, const 
       return true;
     }
     void ReportLoss(const QORSGComposite& composite) const {
+      // What only tells how the rep is saved isn't missed.
+      if (composite.IsTraitSupported(QORCompStreamOptionsForRep::Trait().GetTraitGUID())) return;
       QOROnStackBorrowPtr<QORCompStream> stream;
       context.BorrowStream(stream);
       QORStreamer* const file = QORSGStreamDefaultImpl::FindStreamer(stream.Ptr());
-      // What only tells how the rep is saved isn't missed.
-      if (file && !composite.IsTraitSupported(QORCompStreamOptionsForRep::Trait().GetTraitGUID()))
-        file->ReportLoss("Files hold composites of some kinds only");
+      const std::string name = GetClassName(composite);
+      if (file)
+        file->ReportLoss("Files don't hold composites of this kind", name.c_str());
+      else
+        ReportOnce(name);
     }
     explicit Collector(const QORCompSerializationContext& context) : context(context) {}
     const QORCompSerializationContext& context;

@@ -116,7 +116,7 @@ class AttributesPostProcess : public VisSGDeferredPostProcess {
       // What lies in it is not known.
       if (node.IsTerminal() && node.GetSGNode()->GetChildren()) found |= Hidden;
     }
-    if (node.HasMissingChildInOccurrenceGraph()) found = Shown | Hidden;
+    if (node.Has(Node::MissingChildInOccurrenceGraph | Node::VisitedInFrames)) found = Shown | Hidden;
     node.ForEachAliveSon([&](const Node& son) { found |= son.GetFlags(); });
     for (const uint64_t flag : {Shown, Hidden}) node.SetInView(flag, found & flag, &GetObserver());
     return true;

@@ -42,7 +42,8 @@ class CompilePostProcess : public VisSGPostProcessHandler {
   }
 
   void Gather(const Context& context, VisSGOccurrenceBag& bag) {
-    bool allCompiled = bag.IsObservable() && !bag.HasMissingChildInOccurrenceGraph();
+    bool allCompiled =
+        bag.IsObservable() && !bag.Has(Node::MissingChildInOccurrenceGraph | Node::VisitedInFrames);
     Node *first = nullptr, *last = nullptr;
     uint32_t count = 0;
     bag.ForEachAliveSon([&](Node& son) {

@@ -38,7 +38,9 @@ class QOR_EXPORT VisSGOccurrenceNode {
     MissingChildInOccurrenceGraph = uint64_t{1} << 45,
     NotRaytraceable = uint64_t{1} << 46,
     MarkedForDeletion = uint64_t{1} << 47,
-    AnnotatedInHierarchy = uint64_t{1} << 58  // it, or a node below, has annotations or their values
+    AnnotatedInHierarchy = uint64_t{1} << 58,  // it, or a node below, has annotations or their values
+    // Frames visit the rep whatever the observer represents: its host loads what they see.
+    VisitedInFrames = uint64_t{1} << 59
   };
 
   static Node* CreateNode(Table& table, QORRep* rep, NodeType type);

@@ -1,5 +1,7 @@
 #include "occurrence/VisSGOccurrenceObserver.h"
 
+#include <typeinfo>
+
 #include "System/QORCheck.h"
 #include "System/QORFatalError.h"
 #include "materials/QORDecalTree.h"
@@ -26,6 +28,7 @@
 #include "occurrence/VisSGRenderPropFeature.h"
 #include "occurrence/VisSGRepClass.h"
 #include "occurrence/VisSGTextureMatrixFeature.h"
+#include "reps/QOR3DLDHReps.h"
 
 using Observer = VisSGOccurrenceObserver;
 using Statuses = VisSGObserverRepStatusHandler;
@@ -234,13 +237,16 @@ void Observer::CreateBranch(QORRep& rep, VisSGOccurrenceBag* father, Flags inher
                                                             : Leaf,
                                     status != Statuses::NotObserved);
   node.SetObservable(observed);
+  // Whoever derives from the class of content that comes late hears in its DrawShading what is in sight.
+  const bool isVisited = repClass.getsSonsLate && typeid(rep) != typeid(QOR3DLDHBagRep);
+  node.Set(Node::VisitedInFrames, isVisited);
   if (repClass.isReferencePlane) _referencePlanes->AddRefPlaneToList(node);
   if (!terminal) {
     node.SetMultiFather(father);
     return CreateSons(node.NodeAsBagRef(), inherited | CreateFeatures(node));
   }
   node.Set(Node::Cullable, node.IsExtendedBag());
-  node.SetFullyCompiled(compiled);
+  node.SetFullyCompiled(compiled && !isVisited);
   node.SetRaytraceable((_hasDefaultStatus && status != Statuses::NotObserved) ||
                        VisRaytraceabilityStatusHandler::CheckRepRaytraceability(rep) !=
                            Statuses::NotObserved);
