@@ -7,6 +7,7 @@
 #include "Question.h"
 #include "builders/VisSolids.h"
 #include "filters/QORVisClippingFilter.h"
+#include "filters/VisClipPlaneDesc.h"
 #include "geometry/QOR4x4Matrix.h"
 #include "picking/PickSupport.h"
 #include "picking/QORPickingContactRender.h"
@@ -88,11 +89,28 @@ const std::vector<std::pair<const char*, Make>> things = {
 
 struct Model {
   Model(const Calls& calls, double unit, Road road);
+  void SetView(Dice& dice);
 
   Stage stage;
   QOR3DFilterBagRep* const root = QOR3DFilterBagRep::CreateRep();
   const double unit;
 };
+
+void Model::SetView(Dice& dice) {
+  QORSupport& support = stage.GetSupport();
+  if (dice.Chance("edges", 2)) support.SetViewMode(QORViewEdges, 1);
+  if (dice.Chance("outlines", 4)) support.SetViewMode(QORViewOutlines, 1);
+  if (dice.Chance("drawing", 4)) support.SetViewMode(QORViewHiddenLines, 1);
+  if (dice.Chance("perspective", 2)) stage.GetViewpoint().SetProjectionType(QORProjectionPerspective);
+  if (dice.Chance("framed", 2))
+    stage.GetViewpoint().Reframe(Stage::Width, Stage::Height, support.GetMMInSupportUnit(),
+                                 support.GetRatioWH());
+  if (!dice.Chance("cut", 2)) return;
+  const float point[] = {0, static_cast<float>(0.1 * unit), 0}, normal[] = {0.3f, 0.9f, 0.1f};
+  const unsigned caps = dice.Chance("capped", 2) ? VisClipPlaneDesc::Capped : 0;
+  root->AddFilter(
+      QORHolder<QORVisFilter>(QORVisClippingFilter::Create(1, point, normal, nullptr, nullptr, caps)).get());
+}
 
 Model::Model(const Calls& calls, double unit, Road road)
     : stage(QORProjectionParallel, static_cast<float>(unit)), unit(unit) {
@@ -112,14 +130,9 @@ Model::Model(const Calls& calls, double unit, Road road)
     holder->SetInheritanceMode(QORInheritColor | QORInheritAlpha);
     root->AddChild(*holder);
   }
-  const uint32_t state = calls.empty() ? 0 : calls.front().number / 3;
-  if (state & 1) support.SetViewMode(QORViewEdges, 1);
-  if (state & 2) {
-    const float point[] = {0, static_cast<float>(0.1 * unit), 0}, normal[] = {0.3f, 0.9f, 0.1f};
-    root->AddFilter(
-        QORHolder<QORVisClippingFilter>(QORVisClippingFilter::Create(1, point, normal, nullptr, nullptr, 0))
-            .get());
-  }
+  static const std::set<std::string> none;
+  Dice dice(calls.empty() ? 0 : calls.front().number + 1, none);
+  SetView(dice);
   Take(stage, road);
   stage.Draw();
 }

@@ -1,6 +1,7 @@
 // What a ball touches, and how faces push it back.
 
 #include <algorithm>
+#include <array>
 #include <embree3/rtcore.h>
 #include <functional>
 #include <gtest/gtest.h>
@@ -152,7 +153,7 @@ TEST(Touch, ABallTouchesAMeshWhereTheMeshIsWithinReach) {
     for (int i = 0; i < 400; ++i) {
       const QORMathPoint center(Roll(1.3f), Roll(1.3f), Roll(1.3f));
       const double distance = reference.GetDistance(center);
-      const double radius = distance * (i % 2 ? 1.001 : 0.999);
+      const double radius = distance * std::array{0.999, 1.001, 0.999, 5.}[i % 4];
       QORPickPathList hits;
       // The pixel is not in the picture.
       QORPickingContactRender render(stage.GetSupport(), -500, 3000, 1, hits, center,
@@ -162,7 +163,7 @@ TEST(Touch, ABallTouchesAMeshWhereTheMeshIsWithinReach) {
       if (hits.GetPathCount() == 0) continue;
       ++touched;
       const QORMathPoint point = hits.GetPickPathList()[0]->GetGlobalIntersectionPoint();
-      EXPECT_LE(point.DistanceTo(center), radius * 1.0001);
+      EXPECT_NEAR(point.DistanceTo(center), distance, 1e-3 * distance);
       EXPECT_LT(reference.GetDistance(point), 1e-5);
     }
     EXPECT_EQ(touched, 200);

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <optional>
+#include <utility>
 
 #include "picking/QORBoxReach.h"
 #include "picking/QORClippedPolygon.h"
@@ -149,6 +150,7 @@ int QORPickingContactRender::PickLine3D(const float* a, const float* b, float di
   const double position = GetFoot(_center, from, to);
   const QORMathPoint foot = from + (to - from) * position;
   if (isEndless || (position >= 0 && position <= 1)) return Touch(foot, nullptr, dimension, id);
+  if (position > 1) std::swap(from, to);
   return Touch(from, nullptr, dimension, id) || Touch(to, nullptr, dimension, id);
 }
 
@@ -183,12 +185,15 @@ int QORPickingContactRender::PickTriangle3D(const float* a, const float* b, cons
     const QORMathPoint foot = _center - plane * (height / area);
     if (IsWithin(foot, polygon, plane)) return Touch(foot, &normal, 2, id);
   }
-  for (int i = 0; i < count; ++i) {
+  const auto getNearest = [&](int i) {
     const QORMathPoint &from = polygon[i], &to = polygon[i + 1];
-    const double position = GetFoot(_center, from, to);
-    if (position >= 0 && position <= 1 && Touch(from + (to - from) * position, &normal, 2, id)) return 1;
-  }
+    return from + (to - from) * std::clamp(GetFoot(_center, from, to), 0., 1.);
+  };
+  int nearest = 0;
+  for (int i = 1; i < count; ++i)
+    if (getNearest(i).SquareDistanceTo(_center) < getNearest(nearest).SquareDistanceTo(_center)) nearest = i;
+  // What is cut off there may be left elsewhere.
   for (int i = 0; i < count; ++i)
-    if (Touch(polygon[i], &normal, 2, id)) return 1;
+    if (Touch(getNearest(nearest + i), &normal, 2, id)) return 1;
   return 0;
 }

@@ -5,8 +5,8 @@
 // Finds what a ball touches. Of each primitive in space the path holds the point of contact, its distance
 // from the centre of the ball, and for faces their normal; the pick window plays no part.
 //
-// Of a triangle the contact is the foot of the centre if that lies within, else the foot on the first edge
-// within reach, else the first such corner. Texts, pictures and what is flat are not felt.
+// The contact is the nearest point, unless something other than planes cuts it off. Texts, pictures and what
+// is flat are not felt.
 class QOR_EXPORT QORPickingContactRender : public QORPickingDistanceRender {
   QORDeclareClass;
 
