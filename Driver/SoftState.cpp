@@ -59,9 +59,8 @@ void SoftState::EndElements() {
 
 void SoftState::SetPixelState() {
   const PixelState state = GetPixelState(GetPixelType());
-  const bool looksAround = _isLineDrawing && _type == QORVizOutlines;  // at depths that have to stay
   _raster.SetDepthTest(_forcesDepthTest ? SoftRaster::DepthTest::Nearer : state.test,
-                       state.writesDepth && !looksAround);
+                       state.writesDepth && !HasLookingLines());
   _raster.SetBlend(state.blends || _isDialog);
   _raster.SetFaceOffset(HasPushedFaces(_type) ? 1 + _faceSteps : _faceSteps);
 }
@@ -89,14 +88,15 @@ void SoftState::SetLook(const SoftLook& look) {
   SetLineColor(look, _type, _geometry);
   // What is highlighted or shows once more covers the part that it repeats, also where that one was merged
   // with others, which rounds its corners. Faces lie a step behind their edges, and so does no edge that only
-  // a highlight hides.
-  constexpr float Highlighted = 0.5f, Hidden = 1;
+  // a highlight hides. Where lines look around, faces have to lie by the whole step behind them.
+  constexpr float Highlighted = 0.5f, HighlightedFace = 0.05f, Hidden = 1;
   SoftRaster::LineStyle style = look.lineStyle;
-  style.isOutline = _isLineDrawing && _type == QORVizOutlines;
+  style.looksAround = HasLookingLines();
+  style.isOutline = style.looksAround && _type == QORVizOutlines;
   if (_type == QORVizHiddenEdges)
     style.nearer = Hidden;
   else if (look.isHighlighted || look.isOnPath)
-    style.nearer = Highlighted;
+    style.nearer = _isLineDrawing && !HasLookingLines() ? HighlightedFace : Highlighted;
   _geometry.SetLineStyle(style);
 }
 

@@ -79,21 +79,22 @@ std::optional<SoftRaster::LineStyle> SoftSupport::FindOwnDashes(int lineType) co
   return style;
 }
 
-void SoftSupport::FitRaster() {
+void SoftSupport::FitRaster(int margin) {
   float width, height;
   GetWidthAndHeight(width, height);
   const auto toPixels = [](float size) {  // 1 also for no number
     return size > 1 ? static_cast<int>(std::min(size, static_cast<float>(MaxSize))) : 1;
   };
   const int pixelWidth = toPixels(width), pixelHeight = toPixels(height);
-  if (pixelWidth != _raster.GetWidth() || pixelHeight != _raster.GetHeight())
-    _raster.Resize(pixelWidth, pixelHeight);
+  if (pixelWidth + 2 * margin != _raster.GetWidth() || pixelHeight + 2 * margin != _raster.GetHeight() ||
+      margin != _raster.GetMargin())
+    _raster.Resize(pixelWidth, pixelHeight, margin);
 }
 
 void SoftSupport::DrawWithDefaultRender(list<QORViewpoint>& viewpoints) {
   // The display lists hold all that is to be drawn.
   std::unique_ptr<SoftEngine> engine = std::move(_engine);
-  FitRaster();
+  FitRaster(0);
   _raster.Clear(GetBackground());
   l_QORSupport& letter = GetLetter();
   bool isCullingEnabled;
@@ -113,7 +114,8 @@ void SoftSupport::DrawWithDefaultRender(list<QORViewpoint>& viewpoints) {
 }
 
 void SoftSupport::_PerformDraw(QORViewpoint* viewpoint, short flag, short forceSprites) {
-  FitRaster();
+  // Tiles of a larger picture fit together: lines there look at what lies around them.
+  FitRaster(ViewMode(QORViewHiddenLines) ? SoftLineDrawing::Reach : 0);
   QORVisBeforeDrawDataManager::GetManager()->Run();
   // An environment that has changed may bring another background.
   GetLetter().RefreshFromScene();
@@ -144,16 +146,22 @@ QORPixelImage* Prepare(QORPixelImage* image, int width, int height, QORPixelImag
   return image;
 }
 
+SoftRaster::Rectangle GetPicture(const SoftRaster& raster) {
+  const int margin = raster.GetMargin();
+  return {margin, margin, raster.GetWidth() - margin, raster.GetHeight() - margin};
+}
+
 // From one of the planes of the raster, bottom row first. What lies outside is left as it is.
 template <class Pixel>
 void Copy(const SoftRaster& raster, const Pixel* plane, int x, int y, int width, int height, void* pixels) {
-  const int first = std::max(0, -x), last = std::min(width, raster.GetWidth() - x);
-  if (first >= last) return;
-  for (int row = std::max(0, -y); row < std::min(height, raster.GetHeight() - y); ++row) {
-    const size_t source =
-        static_cast<size_t>(raster.GetHeight() - 1 - (y + row)) * raster.GetWidth() + x + first;
-    std::memcpy(static_cast<char*>(pixels) + (static_cast<size_t>(row) * width + first) * sizeof(Pixel),
-                plane + source, static_cast<size_t>(last - first) * sizeof(Pixel));
+  const SoftRaster::Rectangle whole = GetPicture(raster), part = raster.FromBottom(x, y, width, height),
+                              shown = part.Intersect(whole);
+  if (shown.left >= shown.right) return;
+  for (int row = shown.top; row < shown.bottom; ++row) {
+    const size_t source = static_cast<size_t>(row) * raster.GetWidth() + shown.left;
+    const size_t target = static_cast<size_t>(part.bottom - 1 - row) * width + (shown.left - part.left);
+    std::memcpy(static_cast<char*>(pixels) + target * sizeof(Pixel), plane + source,
+                static_cast<size_t>(shown.right - shown.left) * sizeof(Pixel));
   }
 }
 
@@ -193,7 +201,8 @@ float* SoftSupport::ReadZBuffer(int x, int y, int width, int height) {
 }
 
 void SoftSupport::GrabIVisTexture(IVisTexturePtr& texture) {
-  GrabIVisTexture(0, 0, _raster.GetWidth(), _raster.GetHeight(), texture);
+  const SoftRaster::Rectangle picture = GetPicture(_raster);
+  GrabIVisTexture(0, 0, picture.right - picture.left, picture.bottom - picture.top, texture);
 }
 
 void SoftSupport::GrabIVisTexture(int x, int y, int width, int height, IVisTexturePtr& texture) {

@@ -59,7 +59,7 @@ class SoftSupport : public QORSupport {
   void _PerformDraw(QORViewpoint* viewpoint, short flag, short forceSprites) override;
 
  private:
-  void FitRaster();
+  void FitRaster(int margin);
   QORVisGPUStorageManager& GetStorages();
 
   std::unique_ptr<QORVisGPUStorageManager> _storages;  // once draw information was wanted

@@ -18,7 +18,9 @@ void SoftTextureSupport::SetTarget(const IVisTexturePtr& target, unsigned layer)
 
 void SoftTextureSupport::_PerformDraw(QORViewpoint* viewpoint, short flag, short forceSprites) {
   SoftSupport::_PerformDraw(viewpoint, flag, forceSprites);
+  float width, height;
+  GetWidthAndHeight(width, height);
   const QORHolder<QORPixelImage> image(
-      GrabPixelImage(0, 0, GetRaster().GetWidth(), GetRaster().GetHeight(), nullptr, 0));
+      GrabPixelImage(0, 0, static_cast<int>(width), static_cast<int>(height), nullptr, 0));
   _target->Update(image.get(), _layer, false, false);
 }

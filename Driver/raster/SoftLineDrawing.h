@@ -10,6 +10,9 @@
 // what was there before the faces.
 class SoftLineDrawing {
  public:
+  // How many pixels away from one there is what may change it.
+  static constexpr int Reach = 16;
+
   explicit SoftLineDrawing(SoftRaster& raster) : _raster(raster) {}
 
   // The marks, as colours of faces. Those whose outlines nobody else finds take the second one: it leaves a

@@ -141,10 +141,13 @@ struct SoftRaster::Setup {
   }
 };
 
-void SoftRaster::Resize(int width, int height) {
+void SoftRaster::Resize(int width, int height, int margin) {
+  _margin = margin;
+  width = std::max(width, 1) + 2 * margin;
+  height = std::max(height, 1) + 2 * margin;
   const bool isSameSize = _colors && _width == width && _height == height;
-  _width = std::max(width, 1);
-  _height = std::max(height, 1);
+  _width = width;
+  _height = height;
   constexpr int LeastHeight = 8;
   _bandHeight = std::max((_height + MostBands - 1) / MostBands, LeastHeight);
   const size_t count = static_cast<size_t>(_width) * _height;
@@ -649,6 +652,7 @@ void SoftRaster::Line(const Vertex& a, const Vertex& b, uint32_t color, const Li
   const float depthStep = static_cast<float>((static_cast<double>(b.z) - a.z) * perPixel);
   const float depth = a.z + depthStep * static_cast<float>(offset);
   const float nearest = std::min(a.z, b.z), farthest = std::max(a.z, b.z), pull = GetPull(a, b, style);
+  const bool looksAlong = style.looksAround && steps.count > 2;  // beyond the ends, too
   const ptrdiff_t mainStride = isSteep ? _width : 1, sideStride = isSteep ? 1 : _width;
 
   // The steps that lie in the rows; of a flat line also a few beside them.
@@ -670,24 +674,42 @@ void SoftRaster::Line(const Vertex& a, const Vertex& b, uint32_t color, const Li
   for (int i = from; i < to; ++i, across += acrossStep, main += step * mainStride) {
     if (!isSolid && !(style.pattern >> ((phase + i) / ratio & 15) & 1)) continue;
     // The centres of the first and the last pixel may lie beyond the ends.
-    const float z = std::clamp(depth + depthStep * static_cast<float>(i - start), nearest, farthest);
+    const float along = depth + depthStep * static_cast<float>(i - start);
+    const float z = (looksAlong ? along : std::clamp(along, nearest, farthest)) - pull;
     const int low = static_cast<int>(across >> 32);
     for (int j = std::max(low, sideLow); j < std::min(low + width, sideHigh); ++j) {
       const ptrdiff_t place = main + j * sideStride;
-      Write(place, style.isOutline ? GetOutlineDepth(place, z - pull) : z - pull, color, -pull);
+      const double toLine = static_cast<double>(across) / One + width * 0.5 - 1 - j;
+      Write(place, style.looksAround ? LookAround(place, z, static_cast<float>(toLine), isSteep, style) : z,
+            color, -pull);
     }
   }
 }
 
-// As near as what hides it, if that ends in the next pixel.
-float SoftRaster::GetOutlineDepth(ptrdiff_t place, float z) const {
-  if (z <= _depths[place]) return z;
+// The depth at which a line is to be compared with a pixel, whose centre lies so far before it across its
+// way. Faces are pushed back by a step. Where one goes on evenly, lines within that gap are behind it all the
+// same.
+float SoftRaster::LookAround(ptrdiff_t place, float z, float toLine, bool isSteep,
+                             const LineStyle& style) const {
+  const float* const depths = &_depths[place];
+  const bool isBehind = z > *depths;
+  if (isBehind && !style.isOutline) return z;
   const int x = static_cast<int>(place % _width), y = static_cast<int>(place / _width);
-  const bool endsBeside = (x > _clip.left && z <= _depths[place - 1]) ||
-                          (x + 1 < _clip.right && z <= _depths[place + 1]) ||
-                          (y > _clip.top && z <= _depths[place - _width]) ||
-                          (y + 1 < _clip.bottom && z <= _depths[place + _width]);
-  return endsBeside ? _depths[place] : z;
+  const auto getStep = [&](bool hasNext, ptrdiff_t way) { return hasNext ? depths[way] - *depths : 0; };
+  const float left = getStep(x > _clip.left, -1), right = getStep(x + 1 < _clip.right, 1),
+              upper = getStep(y > _clip.top, -_width), lower = getStep(y + 1 < _clip.bottom, _width);
+  const auto isEven = [](float before, float after) {
+    constexpr float Unevenness = 0.1f, Noise = 2e-7f;
+    return std::abs(before + after) <= Noise + Unevenness * std::abs(after);
+  };
+  if (isEven(left, right) && isEven(upper, lower)) {
+    constexpr float Tolerance = 0.25f;  // of a step: curved surfaces that touch are only nearly the same
+    const float step = std::max(std::abs(right), std::abs(lower)) + static_cast<float>(LeastPush),
+                surface = *depths - step + (isSteep ? right : lower) * toLine;
+    return isBehind || z <= surface + Tolerance * step ? z : std::nextafter(*depths, Nowhere);
+  }
+  const bool endsBeside = z <= *depths + std::max({left, right, upper, lower});
+  return isBehind && endsBeside ? *depths : z;
 }
 
 float SoftRaster::GetPull(const Vertex& a, const Vertex& b, const LineStyle& style) {

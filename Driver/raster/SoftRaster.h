@@ -87,9 +87,9 @@ class SoftRaster {
     int ratio = 1;
     int phase = 0;
     float nearer = 0;  // as in a paint
-    // Shows also where what hides it ends beside it, as a surface does that turns away along the line. Only
-    // while no depths are written.
-    bool isOutline = false;
+    // Whether it looks at the depths around each pixel, which nobody writes meanwhile. An outline also shows
+    // where what hides it ends beside it, as a surface does that turns away there.
+    bool looksAround = false, isOutline = false;
   };
 
   // Colours are mixed by their alpha while it lives, whatever was set.
@@ -118,8 +118,9 @@ class SoftRaster {
   }
 
   SoftRaster(int width, int height) { Resize(width, height); }
-  // Clears the picture and forgets the clip.
-  void Resize(int width, int height);
+  // Clears the picture and forgets the clip. All around may lie a margin, which counts as a part of it here.
+  void Resize(int width, int height, int margin = 0);
+  int GetMargin() const { return _margin; }
 
   int GetWidth() const { return _width; }
   int GetHeight() const { return _height; }
@@ -131,9 +132,10 @@ class SoftRaster {
   // From 0 to 1, but for faces that were pushed beyond that, and for what is empty.
   const float* GetDepths() const { return _depths.get(); }
   static constexpr float Nowhere = std::numeric_limits<float>::max();
-  // For a rectangle that counts from the lower left corner.
+  // For a rectangle that counts from the lower left corner within the margin.
   Rectangle FromBottom(int x, int y, int width, int height) const {
-    return {x, _height - y - height, x + width, _height - y};
+    const int left = x + _margin, bottom = _height - _margin - y;
+    return {left, bottom - height, left + width, bottom};
   }
 
   void Clear(uint32_t color);
@@ -277,7 +279,7 @@ class SoftRaster {
   void FindPlainState();
   void Triangle(const Vertex& a, const Vertex& b, const Vertex& c, const Paint& paint, Rows rows,
                 int faceOffset);
-  float GetOutlineDepth(ptrdiff_t place, float z) const;
+  float LookAround(ptrdiff_t place, float z, float toLine, bool isSteep, const LineStyle& style) const;
   void WideLine(const Vertex& a, const Vertex& b, uint32_t color, const LineStyle& style, Rows rows);
   void Disc(const Vertex& center, double radius, uint32_t color, Rows rows);
   void FillRun(int x, int y, int count, float z, uint32_t color);
@@ -298,6 +300,7 @@ class SoftRaster {
 
   int _width = 0;
   int _height = 0;
+  int _margin = 0;
   int _bandHeight = 1;
   std::unique_ptr<uint32_t[]> _colors;
   std::unique_ptr<float[]> _depths;

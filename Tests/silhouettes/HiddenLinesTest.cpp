@@ -6,6 +6,8 @@
 #include <optional>
 #include <random>
 
+#include "Image/QORPixelImage.h"
+#include "System/QORHolder.h"
 #include "base/QORVizBaseCodeExtensionID.h"
 #include "filters/QORVisClippingFilter.h"
 #include "filters/VisClipPlaneDesc.h"
@@ -101,14 +103,15 @@ class Rays {
     rtcReleaseDevice(_device);
   }
 
-  bool IsSeen(const QORMathPoint& point, const QORMathPoint& eye) const {
+  // Unless something lies between the two, nearer to the eye than this part of the way.
+  bool IsSeen(const QORMathPoint& point, const QORMathPoint& eye, float part) const {
     RTCRay ray{};
     const QORMathVector way = eye - point;
     ray.org_x = static_cast<float>(point.x), ray.org_y = static_cast<float>(point.y);
     ray.org_z = static_cast<float>(point.z);
     ray.dir_x = static_cast<float>(way.x), ray.dir_y = static_cast<float>(way.y);
     ray.dir_z = static_cast<float>(way.z);
-    ray.tnear = 1e-4f, ray.tfar = 1, ray.mask = ~0u;
+    ray.tnear = part, ray.tfar = 1, ray.mask = ~0u;
     RTCIntersectContext context;
     rtcInitIntersectContext(&context);
     rtcOccluded1(_scene, &context, &ray);
@@ -193,13 +196,15 @@ TEST(HiddenLines, InAnAssemblyLinesEndWhereRaysSaySo) {
   stage.GetSupport().SetViewMode(QORViewHiddenLines, 1);
   stage.Draw();
 
-  Plot byRays, drawn;
+  constexpr float Touching = 1e-4f, Pixel = 2e-3f;
+  Plot byRays, atMost, drawn;
   for (const auto& [from, to] : edges) {
     const int count = 2 + static_cast<int>(from.DistanceTo(to) * 10 * Stage::PixelsPerUnit);
     for (int i = 0; i < count; ++i) {
       const QORMathPoint point = from + (to - from) * ((i + 0.5) / count);
       const double scale = eye.z * Stage::PixelsPerUnit / (eye.z - point.z);
-      if (rays.IsSeen(point, eye)) byRays.Add(point.x * scale, point.y * scale);
+      if (rays.IsSeen(point, eye, Touching)) byRays.Add(point.x * scale, point.y * scale);
+      if (rays.IsSeen(point, eye, Pixel)) atMost.Add(point.x * scale, point.y * scale);
     }
   }
   for (int y = 0; y < Stage::Height; ++y) {
@@ -208,6 +213,7 @@ TEST(HiddenLines, InAnAssemblyLinesEndWhereRaysSaySo) {
   }
   EXPECT_GT(byRays.GetSize(), 20000u);
   EXPECT_LE(byRays.GetDistance(drawn), 2);
+  EXPECT_LE(drawn.GetDistance(atMost), 2);
 }
 
 // Takes over the references.
@@ -342,6 +348,32 @@ TEST(HiddenLines, ShowPartsWithoutTheirFaces) {
     stage.Draw();
     EXPECT_NE(look(100, 75), Paper) << "what is selected lights up";
   }
+}
+
+// Whatever the lines look at beside their pixels.
+TEST(HiddenLines, AreTheSameInTilesOfAPicture) {
+  constexpr int Size = 25;
+  Stage stage(QORProjectionPerspective);
+  QORSupport& support = stage.GetSupport();
+  support.SetViewMode(QORViewHiddenLines, 1);
+  for (int i = 0; i < 12; ++i)
+    stage.Add(MakeBall(0.3f * static_cast<float>(i % 4) - 0.5f, 0.4f * static_cast<float>(i / 4) - 0.5f,
+                       0.2f * static_cast<float>(i % 5), 0.5f, 0xFF0000FF));
+  stage.Draw();
+  int differences = 0;
+  support.SetWidthAndHeight(Size, Size);
+  for (int y = 0; y < Stage::Height; y += Size) {
+    for (int x = 0; x < Stage::Width; x += Size) {
+      stage.GetViewpoint().SetGLViewport(-x, -y, Stage::Width, Stage::Height);
+      support.Draw();
+      const QORHolder<QORPixelImage> tile(support.GrabPixelImage(0, 0, Size, Size, nullptr, 0));
+      for (int i = 0; i < Size * Size; ++i) {
+        const bool isLine = tile->GetPixelsToRead()[4 * i] != 0;
+        differences += isLine != (stage.At(x + i % Size, Stage::Height - 1 - y - i / Size) != Background);
+      }
+    }
+  }
+  EXPECT_EQ(differences, 0);
 }
 
 // By a computation that the application brings along.
