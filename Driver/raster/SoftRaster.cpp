@@ -708,7 +708,13 @@ float SoftRaster::LookAround(ptrdiff_t place, float z, float toLine, bool isStee
                 surface = *depths - step + (isSteep ? right : lower) * toLine;
     return isBehind || z <= surface + Tolerance * step ? z : std::nextafter(*depths, Nowhere);
   }
-  const bool endsBeside = z <= *depths + std::max({left, right, upper, lower});
+  // The surface itself, and nothing that lies before it.
+  constexpr float Steepest = 8;
+  const float steepness =
+      std::max(std::min(std::abs(left), std::abs(right)), std::min(std::abs(upper), std::abs(lower))) +
+      static_cast<float>(LeastPush);
+  const bool endsBeside =
+      z <= *depths + std::min(std::max({left, right, upper, lower}), Steepest * steepness);
   return isBehind && endsBeside ? *depths : z;
 }
 

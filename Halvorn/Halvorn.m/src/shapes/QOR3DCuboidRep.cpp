@@ -16,6 +16,7 @@
 #include "reps/QORRepGeometry.h"
 #include "shapes/QOR3DCanonicalMeshBuilders.h"
 #include "shapes/QORShapeDrawing.h"
+#include "silhouettes/QOROutlineCullingRender.h"
 
 QORImplementClass(QOR3DCuboidRep, QOR3DRep);
 
@@ -199,7 +200,11 @@ void QOR3DCuboidRep::DrawPath(QORRender& render, int inside, QORRepPath& path) {
   const bool furtive = path.GetFurtive();
   if (furtive || GetRepGAS().GetType() >= QORTypeSkin)
     render.InheritElementType(furtive ? QORVizFurtiveEdges : QORVizVolumes, 1);
+  auto* const outlines =
+      render.IsAOutlineCullingRender() ? static_cast<QOROutlineCullingRender*>(&render) : nullptr;
+  if (outlines) outlines->BeginRep(*this);
   if (!QORSGDrawShadingOverride(this, &render, inside, nullptr) && !IsClippedAway(render))
     DrawShading_Legacy(render, inside, furtive ? int{AllEdges} : _mask);
+  if (outlines) outlines->EndRep();
   render.InheritElementType(QORBodyLook::AnyElement, 1);
 }

@@ -237,8 +237,12 @@ void QOROutlineCullingRender::AddInstance(QORRep* rep) {
 // Not every class asks for them.
 void QOROutlineCullingRender::EndRep() {
   if (_isBuilderReady && !static_cast<QOR3DRep*>(_outlineRep)->GetOutlineBuilder() &&
-      FindBuilder()->HasFaces())
+      FindBuilder()->HasFaces()) {
+    const bool isMark = _elementTypeMode != 0;  // on a path, whose lines faces hide as well
+    if (isMark) InheritElementType(GetFurtive() ? QORVizFurtiveEdges : QORVizHighlightedEdges, 1);
     AddInstance(_outlineRep);
+    if (isMark) InheritElementType(QORBodyLook::AnyElement, 1);
+  }
   _outlineRep = nullptr;
   _isBuilderReady = false;
 }
