@@ -151,6 +151,8 @@ TEST(VisSolids, MeshesKnowTheirExactGeometry) {
   const Scene cone(CreateVis3DCone(P, Q, 10, 20, Sag)), tube(CreateVis3DTube(P, Z * 30, 10, 20, Sag)),
       cylinder(CreateVis3DCylinder(P, Q, 7, Sag)), torus(CreateVis3DTorus(Axis, 30, 10, 0, 1, Sag)),
       sphere(CreateVis3DSphere(Axis, 9, 0, 1, 0, 1, Sag));
+  const QOR3DBoundingSphere& around = BodyOf(tube).GetBoundingElement();
+  EXPECT_NEAR(Point(around.GetCenter()).DistanceTo(P + Z * 15) + around.GetRadius(), 25, Sag);
   const auto of = [](const Scene& rep, int index) {
     return QORVisMeasurableGP(static_cast<QOR3DRep&>(*rep).GetGeomElement(index));
   };

@@ -2,12 +2,13 @@
 
 #include <algorithm>
 #include <cmath>
+#include <limits>
 #include <numbers>
 #include <vector>
 
 #include "Math/QORMathConstant.h"
 #include "Math/QORTolerance.h"
-#include "geometry/CreateBoundingSphere.h"
+#include "bounds/QORExtent.h"
 #include "geometry/QORAngles.h"
 #include "mesh/QORVizOptimizedVertexBuffer.h"
 #include "primitives/QOR3DEdgeGP.h"
@@ -164,8 +165,7 @@ class Body {
     if (_buffer) _rep->SetVertexBuffer(_buffer.get());
     _rep->SetEditMode(0);
     _rep->SetGeomSag(sag);
-    _rep->SetBoundingElement(
-        _buffer ? QORGetSphereAround(_positions.data(), static_cast<int>(_positions.size() / 3)) : _sphere);
+    _rep->SetBoundingElement(_buffer ? GetSphere() : _sphere);
     return _rep.release();
   }
 
@@ -173,6 +173,17 @@ class Body {
   static const int* AsOffsets(std::vector<int>& vertices) {
     for (int& vertex : vertices) vertex *= 3;
     return vertices.data();
+  }
+
+  // In the middle of the box, where that of a round solid is.
+  QOR3DBoundingSphere GetSphere() const {
+    QORExtent box;
+    for (size_t i = 0; i < _positions.size(); i += 3) box.Add(Point(&_positions[i]));
+    const QORMathPointf middle(box.min + (box.max - box.min) / 2);
+    double radius = 0;
+    for (size_t i = 0; i < _positions.size(); i += 3)
+      radius = std::max(radius, Point(middle).DistanceTo(Point(&_positions[i])));
+    return {middle, std::nextafter(static_cast<float>(radius), std::numeric_limits<float>::max())};
   }
 
   QORVizVertexBuffer* NeedBuffer() {
