@@ -3,6 +3,7 @@
 
 #include "clouds/QOR3DUniformLatticeRep.h"
 #include "primitives/QOR3DArcEllipseGP.h"
+#include "reps/QOR3DBagRep.h"
 #include "reps/QOR3DLodRep.h"
 #include "reps/QORVid3DBagRep.h"
 #include "reps/VisPrimitiveGroupBuilder.h"
@@ -103,7 +104,7 @@ TEST(Readers, FindTheSolidInEveryClassOfRep) {
     auto* const bag = QORVid3DBagRep::CreateRep();
     bag->SetMatrix(QOR4x4Matrix(QORMathVectorf(5, 6, 7)));
     bag->AddChild(*rep);
-    return bag;
+    return MakeBag({}, bag);
   };
   const auto levels = [&] {
     auto* const rep = QOR3DLodRep::CreateRep();
@@ -130,7 +131,7 @@ TEST(Readers, FindTheSolidInEveryClassOfRep) {
   for (const auto& [rep, volume, inTransactions] : cases) {
     ASSERT_TRUE(rep);
     SCOPED_TRACE(rep->IsA());
-    const Scene scene(rep);
+    const Held<QOR3DRep> creation(rep);  // a root leaves this reference to its maker
     EXPECT_NEAR(SceneMeasurer(*rep).volume, volume, 0.05 * volume);
     EXPECT_NEAR(VisitedVolume(*rep).volume, volume, 0.05 * volume);
     QORSceneGraph graph;
@@ -160,16 +161,16 @@ TEST(Readers, GetTheLinesOfAnArc) {
   const Scene scene(
       MakeRep(new QOR3DArcCircleGP({1, 2, 3}, {0, 0, 1}, 50, {1, 0, 0}, 0, static_cast<float>(M_PI), 0), {}));
   for (const bool byInterfaces : {false, true}) {
-    const Held<Lines> lines(new Lines);
+    Lines lines;
     if (byInterfaces) {
-      VisSGVisitor visitor(lines.get());
+      VisSGVisitor visitor(&lines);
       visitor.VisitSG(*scene->GetIVisSGNode());
       visitor.SetOperatingVisitor(nullptr);
     } else {
-      lines->QORVizIteratorVisitor::Visit(*scene);
+      lines.QORVizIteratorVisitor::Visit(*scene);
     }
-    ASSERT_GT(lines->points.size(), 10u);
-    for (const QORMathPoint& point : lines->points) ASSERT_NEAR(point.DistanceTo({1, 2, 3}), 50, 0.01);
+    ASSERT_GT(lines.points.size(), 10u);
+    for (const QORMathPoint& point : lines.points) ASSERT_NEAR(point.DistanceTo({1, 2, 3}), 50, 0.01);
   }
 }
 
