@@ -21,7 +21,8 @@ class QORUnicodeString;
 // The services of one use of the scene graph. Composite rings belong to a context, so that a rep carries
 // different composites in different ones. Three contexts always exist and are found by number: -1 for what
 // the render engine keeps on reps, 0 for everything by default, 1 for what must not mix with the latter.
-// Others are made by hosts and may be given a number or be tied to a viewer.
+// Others are made by hosts and may be given a number or be tied to a viewer. What they need to load data
+// tells QORSGResourcesManager.
 class QOR_EXPORT QORSGContext {
  public:
   static constexpr int RenderEngine = -1;
