@@ -84,6 +84,7 @@ void Annotate(QOR3DFilterBagRep& bag, Dice& dice, Stage* stage) {
   value.SetPropertyValue(Value::ViewEdge, 1);
   if (property == Value::PropMaterial) {
     const Held<QORGraphicMaterial> material(new QORGraphicMaterial);
+    material->SetMaterialPropertiesActivation(1);
     material->SetColor(QORDiffuseColor, 0.3f, 0.8f, 0.2f);
     value.SetMaterial(material.get());
   }

@@ -51,6 +51,7 @@ Held<QORGraphicMaterial> MakeLegacyMaterial(Dice& dice) {
     return material;
   }
   Held<QORGraphicMaterial> material(new QORGraphicMaterial);
+  material->SetMaterialPropertiesActivation(1);
   const auto [red, green, blue] = Split(dice.Color("color"));
   material->SetColor(QORDiffuseColor, red, green, blue);
   return material;

@@ -26,6 +26,9 @@ Calls MakeCalls(uint64_t number);
 // One after another, as in "1:bag/77 2:box/5-size-color".
 std::string Write(const Calls& calls);
 Calls ReadCalls(const std::string& text);
+inline const std::string& GetKind(const Calls& calls, int place) {
+  return std::ranges::find(calls, place, &Call::place)->kind;
+}
 
 // The scene that calls make, on a support with the settings that a new one has.
 class Scene {

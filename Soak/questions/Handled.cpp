@@ -1,5 +1,5 @@
-// What a click answers is the part that is seen: once it is hidden that part has gone, and no other. So it is
-// in the scene, in its file and in its package.
+// What a click answers is the part that is seen: once it is hidden, highlighted or dressed, that part changes
+// and no other. So it is in the scene, in its file and in its package.
 
 #include <algorithm>
 #include <set>
@@ -8,6 +8,9 @@
 #include "exchange/QORExportToStrov.h"
 #include "exchange/QORStrovReader.h"
 #include "format/QORReadWriteQmv.h"
+#include "materials/QORGraphicMaterial.h"
+#include "materials/QORMaterialApplication.h"
+#include "materials/VisMaterialApplication.h"
 #include "picking/PickSupport.h"
 #include "support/ReportCapture.h"
 #include "support/SavedBytes.h"
@@ -39,34 +42,72 @@ QORRep* Click(Stage& stage, int x, int y) {
   return GetLeaf(*pick.Best());
 }
 
-// Of a scene whose parts have colours of their own.
-Answer HideEach(const Scene& scene, Stage& stage, const char* where) {
-  ShowAs(stage, QORViewFaces);
-  stage.Draw();
-  const Picture before = stage.GetPixels();
-  std::set<uint32_t> asked;
+// What a host does with a part, and how it ends that.
+struct Deed {
+  const char* name;
+  void (*begin)(QORRep& rep);
+  void (*end)(QORRep& rep);
+};
+const Deed deeds[] = {
+    {"hidden", [](QORRep& rep) { rep.SetShowMode(1, 0); }, [](QORRep& rep) { rep.SetShowMode(0, 0); }},
+    {"highlighted", [](QORRep& rep) { rep.SetHighlightMode(1, 0); },
+     [](QORRep& rep) { rep.SetHighlightMode(0, 0); }},
+    // Over whatever it wears, from then on.
+    {"dressed",
+     [](QORRep& rep) {
+       const QORHolder<QORGraphicMaterial> material(new QORGraphicMaterial);
+       material->SetMaterialPropertiesActivation(1);
+       material->SetColor(QORDiffuseColor, 0.1f, 0.4f, 0.6f);
+       rep.AddMaterialApplication({material.get(), 2, VisMaterialApplication::NoLayer});
+     },
+     [](QORRep&) {}}};
+
+// What clicks answer, by the colours of the parts that are seen there.
+std::map<uint32_t, QORRep*> ClickEach(const Scene& scene, Stage& stage) {
+  std::map<uint32_t, QORRep*> clicked;
   for (int y = 4; y < Stage::Height - 4; y += 5)
     for (int x = 4; x < Stage::Width - 4; x += 5) {
       const uint32_t color = GetPlainColor(stage, x, y);
+      if (scene.FindPart(color) && !clicked.contains(color))
+        if (QORRep* const rep = Click(stage, x, y)) clicked[color] = rep;
+    }
+  return clicked;
+}
+
+Answer HandleEach(const Calls& calls, const Scene& scene, Stage& stage, const char* where) {
+  ShowAs(stage, QORViewFaces);
+  stage.GetSupport().DisableLighting(1);
+  stage.Draw();
+  const Picture parts = stage.GetPixels();
+  const std::map<uint32_t, QORRep*> clicked = ClickEach(scene, stage);
+  ShowAs(stage, QORViewFaces | QORViewMaterials);
+  stage.GetSupport().DisableLighting(0);
+  // Rims of what is lit may change, and what isn't a face or lies before its like may not.
+  constexpr int Few = 20;
+  for (const auto& [color, rep] : clicked)
+    for (const Deed& deed : deeds) {
       const int part = scene.FindPart(color);
-      if (part == 0 || !asked.insert(color).second) continue;
-      QORRep* const rep = Click(stage, x, y);
-      if (!rep) continue;
-      rep->SetShowMode(1, 0);
+      if (IsLeftOut(
+              "handled", scene,
+              {std::string("by=") + deed.name, std::string("in=") + where, "part=" + GetKind(calls, part)}))
+        continue;
       stage.Draw();
-      const Picture without = stage.GetPixels();
-      rep->SetShowMode(0, 0);
+      const Picture before = stage.GetPixels();
+      deed.begin(*rep);
       stage.Draw();
-      int left = 0, gone = 0;
+      deed.end(*rep);
+      int size = 0, left = 0, others = 0;
       for (size_t i = 0; i < before.size(); ++i) {
-        left += before[i] == color && without[i] == color;
-        gone += before[i] != color && scene.FindPart(before[i]) && without[i] != before[i];
+        const bool isSame = stage.GetPixels()[i] == before[i];
+        size += parts[i] == color;
+        left += parts[i] == color && isSame;
+        others += parts[i] != color && scene.FindPart(parts[i]) && !isSame;
       }
-      if (left > StrangeAtMost || gone > StrangeAtMost)
+      if (left > std::max(Few, size / 3) || others > Few)
         return Answer{std::string("in the ") + where + ' ' + std::to_string(left) + " pixels of part " +
-                          std::to_string(part) + " stay when it is hidden, and " + std::to_string(gone) +
-                          " of others go",
-                      {{"before", before}, {"without", without}}};
+                          std::to_string(part) + " stay when it is " + deed.name + ", and " +
+                          std::to_string(others) + " of others change",
+                      {{"before", before}, {"handled", stage.GetPixels()}}};
     }
   return Answer();
 }
@@ -81,7 +122,7 @@ const Question handled("handled", [](const Calls& all) {
   const Calls calls = LeaveOutKnown("clicks", all);
   Scene scene(calls);
   scene.ColorParts();
-  Answer answer = HideEach(scene, scene.stage, "scene");
+  Answer answer = HandleEach(calls, scene, scene.stage, "scene");
   for (const auto& [where, question, open] : Copies) {
     if (!answer.difference.empty()) return answer;
     Scene whole(LeaveOutKnown(question, calls));
@@ -92,8 +133,7 @@ const Question handled("handled", [](const Calls& all) {
     if (!root) return Answer{std::string("the ") + where + " can't be opened", {}};
     const std::unique_ptr<Scene> again = whole.OpenWindow();
     again->GetRoot().AddChild(*root);
-    again->stage.GetSupport().DisableLighting(1);
-    answer = HideEach(whole, again->stage, where);
+    answer = HandleEach(calls, whole, again->stage, where);
   }
   return answer;
 });

@@ -72,7 +72,7 @@ const Question marked("marked", [](const Calls& calls) {
       part.holder->SetShowMode(0, 0);
       const int seen = CountChanges(before, stage.GetPixels());
       if (seen < Few) continue;
-      const std::string kind = std::ranges::find(calls, place, &Call::place)->kind;
+      const std::string kind = GetKind(calls, place);
       for (const Way& way : ways) {
         if (IsLeftOut("marked", scene,
                       {std::string("by=") + way.name, std::string("view=") + view, "part=" + kind}))
