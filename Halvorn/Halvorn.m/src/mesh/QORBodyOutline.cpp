@@ -3,7 +3,6 @@
 #include "mesh/QORBodyLook.h"
 #include "reps/QOR3DRep.h"
 #include "settings/QORVisualizationSettings.h"
-#include "silhouettes/QOROutlineBuilder.h"
 
 namespace QORBodyLook {
 
@@ -40,9 +39,6 @@ void DrawOutlines(QORRender& render, QOR3DRep& rep, const QORBodyElements& body)
     break;
   }
   look.SetShowMode(0);  // bodies don't hide single elements
-  // Free edges that are drawn as such need no outline.
-  QOROutlineBuilder* const builder = render.IsAOutlineCullingRender() ? rep.GetOutlineBuilder() : nullptr;
-  if (builder) builder->SetBoundaryBarMode(true);
   if (render.IsDrawable(look)) render.AddInstance(&rep);
   if (!render.ViewMode(QORViewHiddenEdges)) return;
   const ElementType hidden(render, QORVizHiddenEdges);
