@@ -39,7 +39,9 @@ void SoftCaps::SetLook(const Look* look) {
 void SoftCaps::AddLastingFace(const float* points, size_t count, const QORViz3DFaceView& face) {
   constexpr size_t MostFaces = 1 << 14;
   if (!std::exchange(_isLookListed, true)) _looks.push_back(_look);
-  _faces.push_back({points, count, face, _model, _solid, static_cast<uint32_t>(_looks.size() - 1)});
+  if (!std::exchange(_isModelListed, true)) _models.push_back(_model);
+  _faces.push_back({points, count, face, _solid, static_cast<uint32_t>(_looks.size() - 1),
+                    static_cast<uint32_t>(_models.size() - 1)});
   if (_faces.size() >= MostFaces) ReadFaces();
 }
 
@@ -76,16 +78,17 @@ bool SoftCaps::MayMeet(const float* points, size_t count) {
 std::vector<SoftCaps::Cut> SoftCaps::FindCuts(const Face& face) const {
   std::vector<Cut> cuts;
   std::vector<int> walls;
+  const SoftMatrix& model = _models[face.model];
   // Where it has most of the vertices, a look at all of them is worth it.
   if (face.count != 0 && face.view.GetIndexCount() >= face.count &&
-      !FindWallsThrough(face.points, face.count, face.model, walls))
+      !FindWallsThrough(face.points, face.count, model, walls))
     return cuts;
   constexpr size_t RunLength = 9 * 32;
   float corners[RunLength];
   size_t gathered = 0;
   const auto endRun = [&] {
-    if (FindWallsThrough(corners, gathered / 3, face.model, walls))
-      FindCuts({corners, gathered}, face.model, walls, cuts);
+    if (FindWallsThrough(corners, gathered / 3, model, walls))
+      FindCuts({corners, gathered}, model, walls, cuts);
     gathered = 0;
   };
   face.view.ForEachTriangle([&](size_t a, size_t b, size_t c) {
@@ -187,10 +190,14 @@ void SoftCaps::ReadFaces() {
   DropFaces();
 }
 
-// The faces of one that looks alike come together; another one may go on in other lists.
+// Of a scattered one that isn't cut here, other faces may yet be.
 void SoftCaps::LeaveSolid() {
   const Solid solid = std::exchange(_openSolid, {});
-  if (_hasOutlines || solid.isScattered) {
+  if (solid.isScattered) {
+    for (const Share& share : _shares) _scatteredShares.emplace_back(solid.key, share);
+    _shares.clear();
+  }
+  if (_hasOutlines) {
     auto body = static_cast<uint32_t>(_bodies.size());
     if (solid.isScattered) body = _bodyNumbers.try_emplace(solid.key, body).first->second;
     if (body == _bodies.size()) _bodies.emplace_back();
@@ -248,6 +255,11 @@ uint32_t SoftCaps::FindMainLook(const Body& body) const {
 
 // Cuts through what lies in several lists have their outline in pieces.
 void SoftCaps::CloseSolids() {
+  for (const auto& [solid, share] : _scatteredShares) {
+    const auto body = _bodyNumbers.find(solid);
+    if (body != _bodyNumbers.end()) _bodies[body->second].shares.push_back(share);
+  }
+  _scatteredShares.clear();
   const auto getWall = [](const Outline& outline) { return std::pair(outline.body, outline.place.wall); };
   std::ranges::stable_sort(_outlines, {}, getWall);
   for (size_t first = 0, next; first < _outlines.size(); first = next) {
@@ -304,6 +316,7 @@ void SoftCaps::Forget() {
   _segments.clear();
   _bodies.clear();
   _bodyNumbers.clear();
+  _scatteredShares.clear();
   _looks.clear();
   _isLookListed = false;
 }

@@ -59,7 +59,10 @@ class SoftCaps {
   // What the next faces look like; null keeps them out.
   void SetLook(const Look* look);
   bool IsGathering() const { return _solid.key && _hasLook && HasWalls(); }
-  void SetModel(const SoftMatrix& model) { _model = model; }
+  void SetModel(const SoftMatrix& model) {
+    _model = model;
+    _isModelListed = false;
+  }
   // False when no face over these points can add anything.
   bool MayMeet(const float* points, size_t count);
   void AddFace(const float* points, size_t count, const QORViz3DFaceView& face) {
@@ -71,7 +74,11 @@ class SoftCaps {
   void ReadFaces();
   bool HasLastingFaces() const { return !_faces.empty(); }
   // Forgets those that weren't read.
-  void DropFaces() { _faces.clear(); }
+  void DropFaces() {
+    _faces.clear();
+    _models.clear();
+    _isModelListed = false;
+  }
 
   // Whether any caps need the cuts that are left. These get the next number, from 0 on.
   bool LeaveCuts();
@@ -94,9 +101,8 @@ class SoftCaps {
     const float* points;
     size_t count;
     QORViz3DFaceView view;
-    SoftMatrix model;
     Solid solid;
-    uint32_t look;
+    uint32_t look, model;
   };
   // Where a wall passes through a triangle.
   struct Cut {
@@ -156,11 +162,12 @@ class SoftCaps {
   std::vector<OpenWall> _walls;
   std::vector<int> _metWalls;
 
-  // Of the next faces. The look joins the others when a face needs it.
+  // Of the next faces. Look and model join the others when a face needs them.
   Solid _solid;
   Look _look;
-  bool _hasLook = false, _isLookListed = false;
+  bool _hasLook = false, _isLookListed = false, _isModelListed = false;
   std::vector<Look> _looks;
+  std::vector<SoftMatrix> _models;
   std::vector<Face> _faces;
 
   // The solid whose faces were read last.
@@ -169,7 +176,8 @@ class SoftCaps {
   bool _hasOutlines = false;
 
   std::vector<Body> _bodies;
-  std::unordered_map<const void*, uint32_t> _bodyNumbers;
+  std::unordered_map<const void*, uint32_t> _bodyNumbers;       // of scattered solids that are cut
+  std::vector<std::pair<const void*, Share>> _scatteredShares;  // of all scattered ones
   std::vector<Outline> _outlines;
   std::vector<Segment> _segments;
   unsigned _cutsNumber = 0;
