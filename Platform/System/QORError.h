@@ -36,6 +36,9 @@ class QOR_EXPORT QORError : public QORBaseUnknown {
   QORDeclareClass;
 
   explicit QORError(unsigned int number) : _number(number) {}
+  // Without memory for the error, that is thrown in its place.
+  static void* operator new(size_t size) { return ::operator new(size); }
+  static void operator delete(void* error) { ::operator delete(error); }
 
   virtual unsigned int GetId() const;
   // Key of the message, empty for a number without one.

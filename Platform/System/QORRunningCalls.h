@@ -36,7 +36,7 @@ class QORRunningCalls {
   }
   void WaitFor(std::unique_lock<std::mutex>& lock, auto&& isMeant) {
     const auto isAwaited = [&](const Call& call) { return isMeant(call.callback); };
-    if (IsHeldUp(std::this_thread::get_id(), isAwaited)) return;
+    if (std::ranges::none_of(_calls, isAwaited) || IsHeldUp(std::this_thread::get_id(), isAwaited)) return;
     const auto wait = _waits.insert(_waits.end(), {std::this_thread::get_id(), isAwaited});
     _ended.wait(lock, [&] { return std::ranges::none_of(_calls, isAwaited); });
     _waits.erase(wait);

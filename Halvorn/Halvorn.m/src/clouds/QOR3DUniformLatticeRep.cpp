@@ -7,6 +7,7 @@
 #include <limits>
 
 #include "Math/QORMathTransformation.h"
+#include "System/QORNewOrThrow.h"
 #include "System/QORString.h"
 #include "base/QORSizeInBytes.h"
 #include "bounds/QORExtent.h"
@@ -58,13 +59,13 @@ void SetLook(QOR3DRep& motif, QORGraphicMaterial* material) {
 }
 
 QORHolder<QORGraphicMaterial> MakeRed() {
-  QORHolder<QORGraphicMaterial> material(new QORGraphicMaterial);
+  QORHolder<QORGraphicMaterial> material(QORNewOrThrow<QORGraphicMaterial>());
   material->SetColor(QORDiffuseColor, 1, 0, 0);
   return material;
 }
 
 QORHolder<QORGraphicMaterial> MakeInstancing(const QOR4x4Matrix& matrix) {
-  QORHolder<QORGraphicMaterial> material(new QORGraphicMaterial);
+  QORHolder<QORGraphicMaterial> material(QORNewOrThrow<QORGraphicMaterial>());
   material->setShaderFileName(QORString("LatticeInstancingV1"), nullptr);
   float orientation[16];
   matrix.GetMatrixInFloat(orientation);

@@ -4,6 +4,7 @@
 #include <atomic>
 
 #include "System/QORHolder.h"
+#include "System/QORNewOrThrow.h"
 #include "filters/QORFilterNotification.h"
 #include "filters/QORVisBeforeDrawData.h"
 #include "filters/QORVisFilterAdapter.h"
@@ -33,7 +34,7 @@ void QORVisFilterWeakRef::Release() {
 QORVisFilter::QORVisFilter() : QORVisFilter(nullptr) {}
 
 QORVisFilter::QORVisFilter(l_QORVisFilter* letter)
-    : _letter(letter), _sender(new QORFilterEventSender(this)) {}
+    : _letter(letter), _sender(QORNewOrThrow<QORFilterEventSender>(this)) {}
 
 QORVisFilter::QORVisFilter(const QORVisFilter& other) : QORVisFilter(nullptr) {
   SetLetter(other._letter);

@@ -8,6 +8,7 @@
 #include "System/QORGetEnv.h"
 #include "System/QORILockBytes2.h"
 #include "format/BodySource.h"
+#include "format/GuardMemory.h"
 #include "format/HeldFile.h"
 #include "format/RepSubstitutes.h"
 #include "graph/QORSceneWalk.h"
@@ -20,6 +21,11 @@
 QORImplementClass(QORQMVRep, QOR3DBagRep);
 
 static constexpr int LevelOfFiles = 5;
+
+static HRESULT FailWithoutMemory(auto&& f) {
+  const HRESULT result = GuardMemory(f);
+  return result == QORQmvNoMemory ? E_FAIL : result;
+}
 
 QORQMVRep::~QORQMVRep() {
   if (_store) _store->Release();
@@ -76,7 +82,8 @@ HRESULT QORQMVRep::SwitchTo(QORVizSemanticLevel level) {
   const bool staysFull =
       !isFull && _children.Size() != 0 && _currentLevel >= static_cast<int>(QORVizSemanticLevel::High);
   HRESULT result = staysFull ? S_FALSE : Load(!isFull);
-  if (SUCCEEDED(result) && isFull && _source) result = _source->ReplaceProxies();
+  if (SUCCEEDED(result) && isFull && _source)
+    result = FailWithoutMemory([this] { return _source->ReplaceProxies(); });
   static const bool dumps = QORGetEnv("QORLightSceneGraphDumpSwitch") != nullptr;
   if (dumps) {
     std::fprintf(stderr, "%s: from level %d to %d, result 0x%x\n", _url.empty() ? IsA() : _url.c_str(),
@@ -102,6 +109,10 @@ HRESULT QORQMVRep::Load(bool withProxies) {
   if (_children.Size() != 0) return S_OK;
   if (_isLoaded) return S_FALSE;
   if (!_store && (_url.empty() || !_isNamedByHost)) return E_FAIL;
+  return FailWithoutMemory([&] { return ReadContent(withProxies); });
+}
+
+HRESULT QORQMVRep::ReadContent(bool withProxies) {
   const auto file = std::make_shared<HeldFile>(_store, _url.c_str());
   QORRep* const root = QORReadHeldFile(*file);
   if (!root) return E_FAIL;

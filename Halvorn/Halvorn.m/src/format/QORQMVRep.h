@@ -76,6 +76,7 @@ class QOR_EXPORT QORQMVRep : public QOR3DBagRep {
                                  std::shared_ptr<HeldFile> file);
 
   HRESULT Load(bool withProxies);
+  HRESULT ReadContent(bool withProxies);
   // The bodies are all those of the file.
   void MakeProxies(const std::vector<QORRep*>& bodies, std::shared_ptr<HeldFile> file);
 

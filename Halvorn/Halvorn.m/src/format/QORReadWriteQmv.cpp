@@ -21,6 +21,7 @@
 #include "composites/QORSGCompositesFactory.h"
 #include "composites/QORSGContext.h"
 #include "format/FullBodies.h"
+#include "format/GuardMemory.h"
 #include "format/HeldFile.h"
 #include "format/QORDescribeQmv.h"
 #include "format/QORProtocolDmuStream.h"
@@ -90,18 +91,6 @@ class UnMarshalVersion {
   const int _former;
 };
 
-// Memory runs out in many ways.
-template <class F>
-int Guard(F f) {
-  try {
-    return f();
-  } catch (const std::bad_alloc&) {
-    return File::NoMemory;
-  } catch (const QORError_var&) {
-    return File::NoMemory;
-  }
-}
-
 using ExtendedData = QORCompositeTPtr<QORSGExtendedData>;
 using Composites = QORCompSerializationContext::Ptr;
 
@@ -158,7 +147,7 @@ int Write(QORRep* root, QORVizTargetQMV target, QORQMVSetting& settings, const Q
   if (!root) return File::NoRoot;
   if (!File::IsKnownVersion(GetTarget(target))) return File::UnknownVersion;
   QORForceQmvLibraryLoading();
-  return Guard([&]() -> int {
+  return GuardMemory([&]() -> int {
     FullBodies bodies;
     File file(GetTarget(target));
     if (uvOptions && FAILED(uvOptions->Stream(*file.GetStreamer()))) return File::UnknownVersion;
@@ -247,7 +236,7 @@ qmvFileStatus Read(const Source& source, int threadCount, const Extras& extras =
   if (data && data->IsStreamable()) data = nullptr;
   auto header = extras.header ? std::make_unique<QORQmvHeader>() : nullptr;
   QORSGAnnotations annotations;
-  const int status = Guard([&]() -> int {
+  int status = GuardMemory([&]() -> int {
     File::Status opened;
     const std::unique_ptr<File> file = source.Open(opened, threadCount);
     if (!file) return opened;
@@ -259,6 +248,16 @@ qmvFileStatus Read(const Source& source, int threadCount, const Extras& extras =
     root = ReadScene(*file, threadCount, data, extras.uvOptions);
     return root && (!extras.sceneGraph || annotations.Read(*file, *root)) ? File::Success : File::Damaged;
   });
+  if (status == File::Success && extras.sceneGraph) {
+    status = GuardMemory([&] {
+      extras.sceneGraph->AttachTo(root);
+      extras.sceneGraph->SetSGExtendedData(data.Get());
+      annotations.MoveTo(*extras.sceneGraph);
+      return File::Success;
+    });
+    if (status != File::Success && SUCCEEDED(extras.sceneGraph->DetachFrom(root)))
+      root->SetBelongsToGraph(true);  // to end it
+  }
   if (status != File::Success) {
     static constexpr const char* Reasons[] = {"",
                                               "A file can't be read",
@@ -273,11 +272,6 @@ qmvFileStatus Read(const Source& source, int threadCount, const Extras& extras =
     return {status, nullptr};
   }
   if (header) *extras.header = header.release();
-  if (extras.sceneGraph) {
-    extras.sceneGraph->AttachTo(root);
-    extras.sceneGraph->SetSGExtendedData(data.Get());
-    annotations.MoveTo(*extras.sceneGraph);
-  }
   return {status, root};
 }
 
@@ -301,8 +295,13 @@ void ReadAll(int count, int threadCount, qmvFileStatus* results, auto&& getSourc
   if (count <= 0) return;
   const QORVisLoadingAuthoringVisuSection section;
   const int atOnce = std::min(count, threadCount);
-  QORForEachOnThreads(count, atOnce,
-                      [&](size_t i) { results[i] = ReadAndTrace(getSource(i), threadCount / atOnce); });
+  QORForEachOnThreads(count, atOnce, [&](size_t i) {
+    results[i] = {};
+    results[i].status = GuardMemory([&] {
+      results[i] = ReadAndTrace(getSource(i), threadCount / atOnce);
+      return results[i].status;
+    });
+  });
 }
 
 HRESULT ReadUVR(const Source& source, QORVizUVRStreamOptions& options, QORRep*& rep) {
@@ -447,9 +446,14 @@ QORRep* AddHeader(const QORVizReadQMVSingleDescriptor& descriptor, std::shared_p
 }  // namespace
 
 QORRep* QORReadQMVRepSync(const QORVizReadQMVSingleDescriptor& descriptor, int& status, QORVizQMVAccessMode) {
-  std::shared_ptr<HeldFile> file;
-  const qmvFileStatus read = Read(GetSource(descriptor, file), GetThreadCount(0));
-  return AddHeader(descriptor, std::move(file), read, status);
+  QORRep* rep = nullptr;
+  status = GuardMemory([&] {
+    std::shared_ptr<HeldFile> file;
+    const qmvFileStatus read = Read(GetSource(descriptor, file), GetThreadCount(0));
+    rep = AddHeader(descriptor, std::move(file), read, status);
+    return status;
+  });
+  return rep;
 }
 
 QORRep* QORReadQMVRep(const QORVizReadQMVSingleDescriptor& descriptor, int& status,
@@ -474,7 +478,11 @@ HRESULT QORReadQMVReps(const QORVizReadQMVMultipleDescriptor& descriptor, int co
   ReadAll(count, GetThreadCount(0), results.data(),
           [&](size_t i) { return GetSource(getOne(static_cast<int>(i)), files[i]); });
   for (int i = 0, status; i < count; ++i) {
-    reps[i] = AddHeader(getOne(i), std::move(files[i]), results[i], status);
+    reps[i] = nullptr;
+    status = GuardMemory([&] {
+      reps[i] = AddHeader(getOne(i), std::move(files[i]), results[i], status);
+      return status;
+    });
     if (statuses) statuses[i] = status;
   }
   return S_OK;

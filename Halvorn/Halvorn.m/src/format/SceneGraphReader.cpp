@@ -314,10 +314,14 @@ void SceneGraphReader::LinkLevels() {
   _isDamaged = _levels.size() != _levelCount || std::ranges::any_of(_levels, isUnfit) ||
                std::ranges::adjacent_find(_levels, {}, &Level::rep) != _levels.end();
   if (_isDamaged) return;
-  for (const Level& level : _levels) {
-    *level.place = static_cast<QOR3DRep*>(level.rep);
-    level.rep->SetHolder(level.holder);
+  // All or none: from then on the bags end them.
+  try {
+    for (const Level& level : _levels) level.rep->SetHolder(level.holder);
+  } catch (...) {
+    for (const Level& level : _levels) level.rep->SetHolder(nullptr);
+    throw;
   }
+  for (const Level& level : _levels) *level.place = static_cast<QOR3DRep*>(level.rep);
 }
 
 // Shared reps leave all their parents first, from the last one on: in an order that a forger has chosen, each

@@ -106,7 +106,12 @@ void QORBagChildren::Clear(QORRep& bag, list<QORRep>& children) {
     uint32_t left = 0;
     child->RemoveParent(bag, &left);
     if (counted && left == 0) continue;
-    if (child->GetNbParents() == 0) orphans.push_back(child);
+    if (child->GetNbParents() != 0) continue;
+    try {
+      orphans.push_back(child);
+    } catch (const std::bad_alloc&) {  // a destructor may be the caller
+      LetGo(*child);
+    }
   }
   children.Empty();
   LetGo(orphans);

@@ -114,10 +114,10 @@ void WriteMaterial(QORStreamer& streamer, QORGraphicMaterial& material) {
 }
 
 QORGraphicMaterial* CreateMaterial(int kind) {
-  if (kind == REVisMaterial) return new VisMaterialHolder;
-  if (kind != REPhysicalMaterial) return new QORGraphicMaterial;
-  if (ConvertsPhysicalMaterials()) return new VisMaterialPhysMaterialHolder;
-  return new QORPhysicalMaterialHolder;
+  if (kind == REVisMaterial) return QORNewOrThrow<VisMaterialHolder>();
+  if (kind != REPhysicalMaterial) return QORNewOrThrow<QORGraphicMaterial>();
+  if (ConvertsPhysicalMaterials()) return QORNewOrThrow<VisMaterialPhysMaterialHolder>();
+  return QORNewOrThrow<QORPhysicalMaterialHolder>();
 }
 
 Material ReadMaterial(QORStreamer& streamer) {
@@ -137,7 +137,7 @@ Material ReadMaterial(QORStreamer& streamer) {
 void SkipLooseSection(QORStreamer& streamer) {
   if (streamer.GetCurrentVersion() != LooseSectionVersion || !QORPhysicalSection::Follows(streamer)) return;
   QORPhysicalMaterialHolder::SetSkipLegacyUnStream(true);
-  Material::Adopt(new QORPhysicalMaterialHolder)->UnStream(streamer);
+  Material::Adopt(QORNewOrThrow<QORPhysicalMaterialHolder>())->UnStream(streamer);
   QORPhysicalMaterialHolder::SetSkipLegacyUnStream(false);
 }
 

@@ -1,5 +1,7 @@
 #include "primitives/QOR3DImagePixelGP.h"
 
+#include <utility>
+
 #include "Image/QORPixelImage.h"
 #include "System/QORNewOrThrow.h"
 #include "System/QORSysLogAbend.h"
@@ -145,7 +147,7 @@ void QOR3DImagePixelGP::UnStream(QORStreamer& streamer) {
   unsigned char hasImage;
   streamer.ReadUChar(hasImage);
   if (streamer.IsCorrupted() || !hasImage) return;
-  if (_image) _image->Release();
+  if (_image) std::exchange(_image, nullptr)->Release();
   _image = QORNewOrThrow<QORPixelImage>();
   _image->UnStream(streamer);
   streamer.ReadFloat(&_anchor.x, 3);

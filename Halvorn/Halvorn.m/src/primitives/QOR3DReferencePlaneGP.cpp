@@ -107,7 +107,7 @@ void QOR3DReferencePlaneGP::SetReferencePlaneProperties(const QOR3DReferencePlan
 }
 
 void QOR3DReferencePlaneGP::ComputePrimitive() {
-  Destroy(_fallback);
+  Destroy(std::exchange(_fallback, nullptr));
   _axisSystemLength = QORGetAxisSystemLength();
   const Plane plane(_properties);
   if (_properties.GetZoomable()) {

@@ -110,7 +110,7 @@ void QOR3DAxisRep::UnStream(QORStreamer& streamer) {
   for (QOR3DFixedArrowGP*& arrow : _arrows)
     QORGraphicPrimitive::Destroy(
         std::exchange(arrow, QORPrimitiveStream::ReadOptional<QOR3DFixedArrowGP>(streamer)));
-  if (_matrix) _matrix->Release();
+  if (_matrix) std::exchange(_matrix, nullptr)->Release();
   _matrix = streamer.ReadBoolean() ? QORNewOrThrow<QOR4x4Matrix>() : nullptr;
   if (_matrix) _matrix->UnStream(streamer);
   ClearDrawInformation();

@@ -62,6 +62,7 @@ QORVisFilter* ReadFilter(QORStreamer& streamer, unsigned char code) {
   const Maker make = FindMaker(code);
   if (!make || !streamer.Charge(QmvCharges::Filter)) return nullptr;
   const QORHolder<QORVisFilter> filter(make());
+  if (!filter) throw std::bad_alloc();
   filter->UnStream(streamer);
   return streamer.GetMultiRefObject<QORVisFilter>(streamer.RegisterObject(filter.get()));
 }

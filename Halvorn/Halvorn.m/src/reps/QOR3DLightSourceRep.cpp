@@ -6,6 +6,7 @@
 
 #include "Math/QORTolerance.h"
 #include "System/QORHolder.h"
+#include "System/QORNewOrThrow.h"
 #include "environment/QORVisLightSourceManager.h"
 #include "graph/QORRepChange.h"
 #include "materials/QORTextureImageStream.h"
@@ -133,7 +134,7 @@ void QOR3DLightSourceRep::Rebuild() {
   _LightsParameters shown = _light;
   shown.isPhysical = IsPhysical();
   shown.areaParameters = {};
-  QOR3DLightSourceGP* const gp = new QOR3DLightSourceGP(shown);
+  QOR3DLightSourceGP* const gp = QORNewOrThrow<QOR3DLightSourceGP>(shown);
   gp->SetApplicativeMode(_applicativeMode);
   gp->SetMotherRepConnection(this);
   DropPrimitive();

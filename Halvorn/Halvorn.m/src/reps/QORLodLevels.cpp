@@ -80,7 +80,7 @@ void QORLodLevels::UnStream(QORStreamer& streamer) {
   unsigned count;
   streamer.ReadUInt(count);
   if (!streamer.CheckCount(count, sizeof(float))) return;
+  _sags.resize(count + 1);  // first: there are never fewer of them
   _reps.resize(count);
-  _sags.resize(count + 1);
   streamer.ReadFloat(_sags.data() + 1, static_cast<int>(count));
 }

@@ -1,5 +1,7 @@
 #include "twod/QOR2DImagePixelGP.h"
 
+#include <utility>
+
 #include "Image/QORPixelImage.h"
 #include "System/QORNewOrThrow.h"
 #include "base/QORVizMetaClass.h"
@@ -62,7 +64,7 @@ void QOR2DImagePixelGP::UnStream(QORStreamer& streamer) {
   unsigned char hasImage;
   streamer.ReadUChar(hasImage);
   if (!hasImage) return;
-  if (_image) _image->Release();
+  if (_image) std::exchange(_image, nullptr)->Release();
   _image = QORNewOrThrow<QORPixelImage>();
   _image->UnStream(streamer);
 }
