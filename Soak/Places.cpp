@@ -3,6 +3,7 @@
 #include "Scene.h"
 #include "geometry/QOR4x4Matrix.h"
 #include "scenegraph/QORSGReadWriteTransaction.h"
+#include "scenegraph/QORSGVisuTransaction.h"
 #include "scenegraph/QORSceneGraph.h"
 
 namespace {
@@ -36,6 +37,17 @@ const Changes changes = {
     {"unscaled",
      [](Scene::Node& node, Dice& dice, Scene&) {
        (dice.Chance("withPlace", 2) ? node.GetTop() : *node.rep).SetWorldScalable(0);
+     }},
+    // Once more, as an actor.
+    {"actor",
+     [](Scene::Node& node, Dice& dice, Scene& scene) {
+       QORSceneGraph& graph = *scene.stage.GetViewpoint().GetSceneGraph();
+       QORSGVisuTransaction* edit = nullptr;
+       if (node.content == &scene.GetRoot() || FAILED(graph.CreateVisuTransaction(edit))) return;
+       edit->SetActorTransform(
+           edit->RegisterActor(&node.GetTop()),
+           QOR4x4Matrix(QORMathVectorf(dice.Between("x", -1, 1, 0.5f), dice.Between("y", -1, 1, 0), 0)));
+       graph.CloseTransaction(edit);
      }},
     // By the scene model, in one step.
     {"transact",

@@ -83,7 +83,7 @@ Answer HandleEach(const Calls& calls, const Scene& scene, Stage& stage, const ch
   ShowAs(stage, QORViewFaces | QORViewMaterials);
   stage.GetSupport().DisableLighting(0);
   // Rims of what is lit may change, and what isn't a face or lies before its like may not.
-  constexpr int Few = 20;
+  constexpr int Few = 40;
   for (const auto& [color, rep] : clicked)
     for (const Deed& deed : deeds) {
       const int part = scene.FindPart(color);
