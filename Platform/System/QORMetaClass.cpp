@@ -2,6 +2,7 @@
 
 #include <cstring>
 #include <mutex>
+#include <new>
 #include <string_view>
 #include <unordered_map>
 
@@ -44,6 +45,11 @@ IID IdentifierFromName(std::string_view name) {
   return id;
 }
 
+const char* Copy(const char* text) {
+  const char* const copy = strdup(text);
+  return copy ? copy : throw std::bad_alloc();
+}
+
 }  // namespace
 
 QORMetaClass::QORMetaClass(const char* name, int kind, QORMetaClass* base, const char* extendedType,
@@ -51,9 +57,9 @@ QORMetaClass::QORMetaClass(const char* name, int kind, QORMetaClass* base, const
     : m_depth(base ? base->m_depth + 1 : 0),
       m_kind(kind),
       m_base(base),
-      m_name(strdup(name)),
-      m_extendedType(strdup(extendedType)),
-      m_library(strdup(library)),
+      m_name(Copy(name)),
+      m_extendedType(Copy(extendedType)),
+      m_library(Copy(library)),
       m_objectSize(objectSize),
       m_id(id) {
   m_line = new const QORMetaClass*[m_depth + 1];

@@ -1,5 +1,7 @@
 #include "fonts/QORFontCallbackManager.h"
 
+#include <new>
+
 #include "fonts/QORVizFontCriticalSection.h"
 
 QORImplementClass(QORFontEvent, QORTimeStampedEvent);
@@ -15,6 +17,7 @@ QORFontCallbackManager::~QORFontCallbackManager() {
 QORFontCallbackManager* QORFontCallbackManager::GetQORFontCallbackManager() {
   const QORVizFontCriticalSection lock;
   if (!_s_pQORFontCallbackManager) _s_pQORFontCallbackManager = new QORFontCallbackManager;
+  if (!_s_pQORFontCallbackManager) throw std::bad_alloc();
   return _s_pQORFontCallbackManager;
 }
 
