@@ -57,6 +57,28 @@ TEST(QmvFiles, BringScenesBackInAllVersions) {
   }
 }
 
+TEST(QmvFiles, BoundsStayCloseAfterAnEdit) {
+  constexpr int Side = 8;
+  const Root root(QOR3DBagRep::CreateRep());
+  for (int z = 0; z < Side; ++z) {
+    QOR3DBagRep* const floor = QOR3DBagRep::CreateRep();
+    for (int y = 0; y < Side; ++y) {
+      QOR3DBagRep* const row = QOR3DBagRep::CreateRep();
+      for (int x = 0; x < Side; ++x) row->AddChild(MakeSquare(x, y, z, 0.3f, 0xFF0000FF));
+      floor->AddChild(row);
+    }
+    static_cast<QOR3DBagRep&>(*root).AddChild(floor);
+  }
+  const auto getRadius = [](const Root& root) {
+    return static_cast<QOR3DBagRep&>(*root).GetBoundingElement().GetRadius();
+  };
+  const Root read(Load(Save(*root)).root);
+  ASSERT_TRUE(read);
+  EXPECT_EQ(getRadius(read), getRadius(root));
+  Child(Child(*read, 0), 0).SetInvalid();
+  EXPECT_LT(getRadius(read), 1.05f * getRadius(root));
+}
+
 TEST(QmvFiles, KeepClassesAndWhatIsShared) {
   const FileScene scene;
   const qmvFileStatus read = Load(Save(*scene.root));

@@ -11,7 +11,8 @@
 #include "format/RepSubstitutes.h"
 #include "geometry/QORBoundingElement.h"
 #include "graph/QORDistinctChildren.h"
-#include "reps/QOR3DRep.h"
+#include "reps/QOR3DBagRep.h"
+#include "reps/QORPlainReps.h"
 #include "serialization/QORSGSerializationScope.h"
 #include "stream/QmvCharges.h"
 
@@ -281,6 +282,20 @@ void SceneGraphReader::Link() {
   }
 }
 
+// Files have spheres without the boxes that keep those of bags close after an edit. Older ones have large
+// spheres.
+static void AddBox(QOR3DRep& bag) {
+  constexpr float FarSmaller = 0.9f;
+  QOR3DBoundingSphere inFile = bag.GetBoundingElement();
+  bag.SetInvalid();
+  const QOR3DBoundingSphere& computed = bag.GetBoundingElement();
+  if (computed.GetRadius() < FarSmaller * inFile.GetRadius()) return;
+  QORMathPoint min, max;
+  computed.GetBox(min, max);
+  inFile.SetBox(min, max);
+  bag.SetBoundingElement(inFile);
+}
+
 void SceneGraphReader::Link(const Place& place, std::vector<OpenBag>& open) {
   QORRep* rep = _records[place.record].rep;
   if (place.childCount != 0)
@@ -302,6 +317,7 @@ void SceneGraphReader::Link(const Place& place, std::vector<OpenBag>& open) {
     bag.rep->SetGraphicAttributeSet(bag.attributes);
     QORBoundingElement& bounds = *bag.rep->GetBoundingCube();
     bag.isValid ? bounds.SetValid() : bounds.SetInvalid();
+    if (bag.isValid && QORIsExactly<QOR3DBagRep>(*bag.rep)) AddBox(static_cast<QOR3DRep&>(*bag.rep));
     rep = bag.rep;
   }
 }

@@ -47,6 +47,24 @@ float RoundUp(double radius) {
   return rounded < radius ? std::nextafter(rounded, std::numeric_limits<float>::infinity()) : rounded;
 }
 
+bool OnlyMoves(const QOR4x4Matrix& matrix) {
+  const double* const m = matrix.GetElements();
+  return m[0] == 1 && m[5] == 1 && m[10] == 1 && m[1] == 0 && m[2] == 0 && m[4] == 0 && m[6] == 0 &&
+         m[8] == 0 && m[9] == 0;
+}
+
+// Turns a box into the one around it.
+void MoveBox(const QOR4x4Matrix& matrix, QORMathPoint& min, QORMathPoint& max) {
+  const QORMathVector half = (max - min) * 0.5;
+  const QORMathPoint middle = matrix * (min + half);
+  const double* const m = matrix.GetElements();
+  QORMathVector reach;
+  for (int axis = 0; axis < 3; ++axis)
+    reach[axis] =
+        std::fabs(m[axis]) * half.x + std::fabs(m[4 + axis]) * half.y + std::fabs(m[8 + axis]) * half.z;
+  min = middle - reach, max = middle + reach;
+}
+
 // Up to three orthogonal directions that clipping planes follow.
 class ClippingFrame {
  public:
@@ -99,9 +117,11 @@ void QOR3DBoundingSphere::SetExtent(const QORMathPointf& centre, float radius, f
 void QOR3DBoundingSphere::SetBox(const QORMathPoint& min, const QORMathPoint& max) {
   const QORMathPoint centre(_centre);
   const double toPart = Whole / double{_radius};
-  const auto round = [=](double reach) {
-    const double part = std::ceil(reach * toPart);
-    return part < Whole ? static_cast<uint8_t>(std::max(part, 0.)) : Whole;
+  const auto round = [=](double reach) -> uint8_t {
+    const double part = std::max(reach * toPart, 0.);
+    if (!(part < Whole)) return Whole;
+    const int below = static_cast<int>(part);
+    return below + (below < part);
   };
   for (int axis = 0; axis < 3; ++axis) {
     _reach[axis] = round(centre[axis] - min[axis]);
@@ -128,52 +148,57 @@ void QOR3DBoundingSphere::GetBox(QORMathPoint& min, QORMathPoint& max) const {
 }
 
 QOR3DBoundingSphere& QOR3DBoundingSphere::operator+=(const QOR3DBoundingSphere& other) {
-  if (other.HasVolume() && !HasVolume()) {
-    _centre = other._centre, _radius = other._radius, _radiusMM = other._radiusMM, _reach = other._reach;
-  } else if (other.HasVolume()) {
+  if (!other.HasVolume() || !HasVolume()) {
+    if (other.HasVolume())
+      _centre = other._centre, _radius = other._radius, _radiusMM = other._radiusMM, _reach = other._reach;
+    QORBoundingElement::operator+=(other);
+  } else if (_reach == NoBox && other._reach == NoBox) {
+    AddBall(other);
+  } else {
     QORMathPoint min, max, otherMin, otherMax;
     GetBox(min, max);
     other.GetBox(otherMin, otherMax);
-    const QORMathPoint from(_centre), to(other._centre);
-    const double square = from.SquareDistanceTo(to), difference = double{other._radius} - _radius;
-    if (difference * difference < square) {
-      const double distance = std::sqrt(square);
-      const QORMathPoint middle = from + (to - from) * (0.5 + difference / distance * 0.5);
-      _centre = QORMathPointf(middle);
-      // Far from the origin, a rounded centre lies beside the middle.
-      const double error = middle.DistanceTo(QORMathPoint(_centre));
-      _radius = RoundUp((double{_radius} + distance + other._radius) * 0.5 + error);
-    } else if (difference > 0) {
-      _centre = other._centre, _radius = other._radius;
-    }
-    _radiusMM = std::max(_radiusMM, other._radiusMM);
+    AddBall(other);
     SetBox({std::min(min.x, otherMin.x), std::min(min.y, otherMin.y), std::min(min.z, otherMin.z)},
            {std::max(max.x, otherMax.x), std::max(max.y, otherMax.y), std::max(max.z, otherMax.z)});
   }
-  QORBoundingElement::operator+=(other);
   return *this;
+}
+
+void QOR3DBoundingSphere::AddBall(const QOR3DBoundingSphere& other) {
+  const QORMathPoint from(_centre), to(other._centre);
+  const double square = from.SquareDistanceTo(to), difference = double{other._radius} - _radius;
+  if (difference * difference < square) {
+    const double distance = std::sqrt(square);
+    const QORMathPoint middle = from + (to - from) * (0.5 + difference / distance * 0.5);
+    _centre = QORMathPointf(middle);
+    // Far from the origin, a rounded centre lies beside the middle.
+    const double error = middle.DistanceTo(QORMathPoint(_centre));
+    _radius = RoundUp((double{_radius} + distance + other._radius) * 0.5 + error);
+  } else if (difference > 0) {
+    _centre = other._centre, _radius = other._radius;
+  }
+  _radiusMM = std::max(_radiusMM, other._radiusMM);
+  QORBoundingElement::operator+=(other);
 }
 
 QOR3DBoundingSphere& QOR3DBoundingSphere::operator*=(const QOR4x4Matrix& matrix) {
   if (!HasVolume()) return *this;
-  QORMathPoint min, max;
-  if (_reach != NoBox) {
-    GetBox(min, max);
-    const QORMathVector half = (max - min) * 0.5;
-    const QORMathPoint middle = matrix * (min + half);
-    const double* const m = matrix.GetElements();
-    QORMathVector reach;
-    for (int axis = 0; axis < 3; ++axis)
-      reach[axis] =
-          std::fabs(m[axis]) * half.x + std::fabs(m[4 + axis]) * half.y + std::fabs(m[8 + axis]) * half.z;
-    min = middle - reach, max = middle + reach;
-  }
   const QORMathPoint centre = matrix * QORMathPoint(_centre);
-  _centre = QORMathPointf(centre);
+  const QORMathPointf rounded(centre);
+  const double error = centre.DistanceTo(QORMathPoint(rounded));
+  // A box that is only moved keeps its shape.
+  constexpr double Negligible = 1e-6;
+  const bool hasOtherBox = _reach != NoBox && (error > Negligible * _radius || !OnlyMoves(matrix));
+  QORMathPoint min, max;
+  if (hasOtherBox) {
+    GetBox(min, max);
+    MoveBox(matrix, min, max);
+  }
+  _centre = rounded;
   const float scale = static_cast<float>(matrix.GetScaling());
   if (scale < 0.999f || scale > 1) _radius *= scale;
   // The sphere must still hold everything after its centre was rounded.
-  const double error = centre.DistanceTo(QORMathPoint(_centre));
   if (RoundsRadiusUp()) {
     if (_radius != 0) {
       _radius = std::nextafter(static_cast<float>(_radius + error), std::numeric_limits<float>::infinity());
@@ -181,7 +206,7 @@ QOR3DBoundingSphere& QOR3DBoundingSphere::operator*=(const QOR4x4Matrix& matrix)
   } else {
     _radius = static_cast<float>(_radius + error);
   }
-  if (_reach != NoBox) SetBox(min, max);
+  if (hasOtherBox) SetBox(min, max);
   return *this;
 }
 

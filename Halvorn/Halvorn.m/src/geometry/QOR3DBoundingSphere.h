@@ -50,6 +50,11 @@ class QOR_EXPORT QOR3DBoundingSphere : public QORBoundingElement {
   void UnStream(QORStreamer& streamer) override;
 
  private:
+  friend class QORSphereAroundAll;
+
+  // The union without boxes, of two with a volume.
+  void AddBall(const QOR3DBoundingSphere& other);
+
   // How far the box reaches from the centre down and up each axis, in parts of the radius. Six bytes
   // are free in each of millions of spheres.
   using Reach = std::array<uint8_t, 6>;

@@ -5,14 +5,16 @@
 #include <limits>
 
 void QORSphereAroundAll::Add(const QOR3DBoundingSphere& sphere) {
-  if (sphere.HasVolume() && _union.HasVolume()) {
-    if (_balls.empty()) {
-      _union.GetBox(_min, _max);
-      Note(_union);
-    }
-    Note(sphere);
+  if (!sphere.HasVolume() || !_union.HasVolume()) {
+    _union += sphere;
+    return;
   }
-  _union += sphere;
+  if (_balls.empty()) {
+    _union.GetBox(_min, _max);
+    Note(_union);
+  }
+  Note(sphere);
+  _union.AddBall(sphere);
 }
 
 void QORSphereAroundAll::Note(const QOR3DBoundingSphere& sphere) {
