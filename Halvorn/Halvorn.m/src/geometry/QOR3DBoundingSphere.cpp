@@ -141,8 +141,13 @@ void QOR3DBoundingSphere::SetBoxAround(const float* points, int count) {
 }
 
 void QOR3DBoundingSphere::GetBox(QORMathPoint& min, QORMathPoint& max) const {
-  const double part = double{_radius} / Whole;
   min = max = QORMathPoint(_centre);
+  if (_reach == NoBox) {
+    const QORMathVector radius(_radius, _radius, _radius);
+    min -= radius, max += radius;
+    return;
+  }
+  const double part = double{_radius} / Whole;
   min -= QORMathVector(_reach[0], _reach[1], _reach[2]) * part;
   max += QORMathVector(_reach[3], _reach[4], _reach[5]) * part;
 }

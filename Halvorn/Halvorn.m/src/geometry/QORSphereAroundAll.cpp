@@ -10,6 +10,8 @@ void QORSphereAroundAll::Add(const QOR3DBoundingSphere& sphere) {
     return;
   }
   if (_balls.empty()) {
+    constexpr size_t OfMost = 16;
+    _balls.reserve(OfMost);
     _union.GetBox(_min, _max);
     Note(_union);
   }
