@@ -26,6 +26,7 @@
 #include "reps/QORVizVoxelRep.h"
 #include "sections/QORVisClippingProfile.h"
 #include "shapes/QOR3DCylinderGP.h"
+#include "shapes/QOR3DTorusRep.h"
 #include "support/BoxBodies.h"
 #include "support/EnginePrimitives.h"
 #include "support/Held.h"
@@ -517,14 +518,20 @@ TEST(BoundingBoxInAView, HoldsPicturesAndTheTextsOfSheetsByTheirPixels) {
 }
 
 TEST_F(BoundingBox, AlongAPathIsThatOfTheWholeBody) {
+  const QORMathAxis axes({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, {0, 0, 1});
   for (QOR3DRep* const body :
-       std::initializer_list<QOR3DRep*>{BoxBodies::MakeSurfacicBody(), BoxBodies::MakePackedBody()}) {
+       std::initializer_list<QOR3DRep*>{BoxBodies::MakeSurfacicBody(), BoxBodies::MakePackedBody(),
+                                        QOR3DTorusRep::CreateRep(axes, 0.6, 0.2, 1, 5, 0.01)}) {
     const Scene scene(body);
+    QORMathPointf min, max;
+    scene->Draw(render, 0);
+    ASSERT_EQ(render.GetBoundingBox(min, max), S_OK);
+    render.Reset();
     const Held<QORRepPath> path(new QORRepPath);
     path->AddRep(*body, 1);
     path->InitToTopRep();
     path->NextElement()->DrawPath(render, 0, *path);
-    ExpectBox(render, {{0, 0, 0}, {1, 2, 3}});
+    ExpectBox(render, {min, max});
     render.Reset();
   }
 }

@@ -108,7 +108,7 @@ TEST(Readers, FindTheSolidInEveryClassOfRep) {
   };
   const auto levels = [&] {
     auto* const rep = QOR3DLodRep::CreateRep();
-    rep->AddLod(QOR3DCuboidRep::CreateRep({}, u, v, w, 1), 0.1f);
+    rep->AddLod(moved(QOR3DCuboidRep::CreateRep({}, u, v, w, 1)), 0.1f);
     rep->AddLod(QOR3DCuboidRep::CreateRep({}, u, v, w * 2, 1), 1);
     return rep;
   };
@@ -141,6 +141,11 @@ TEST(Readers, FindTheSolidInEveryClassOfRep) {
     EXPECT_NEAR(ReadVolume(*cursor), inTransactions, 0.05 * volume);
     graph.CloseTransaction(cursor);
   }
+}
+
+TEST(Readers, VisitWhatACoarseBodyRefinesTo) {
+  const Scene scene(UVCylinder::MakeCylinder());
+  EXPECT_NEAR(VisitedVolume(*scene).volume, M_PI, 0.02);
 }
 
 TEST(Readers, GetTheLinesOfAnArc) {

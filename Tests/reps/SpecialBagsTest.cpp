@@ -136,7 +136,9 @@ TEST(LoadHandlingReps, HaveTheirBoxWithoutContent) {
       line->SetShowMode(isHidden, 0);
       bag->AddChild(line.get());
       EXPECT_EQ(above->GetShowBoundingElement().IsEmpty(), isHidden);
-      if (!isHidden) EXPECT_EQ(above->GetShowBoundingElement().GetRadius(), 1);
+      if (!isHidden) {
+        EXPECT_EQ(above->GetShowBoundingElement().GetRadius(), 1);
+      }
       isEmptied ? bag->Empty() : bag->RemoveChild(*line);
       EXPECT_EQ(above->GetShowBoundingElement().GetRadius(), 5);
     }

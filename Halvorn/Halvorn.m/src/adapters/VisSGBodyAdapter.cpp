@@ -5,6 +5,7 @@
 #include "primitives/QOR3DFaceGP.h"
 #include "surfacic/QORSurfacicRep.h"
 #include "surfacic/QORVizMonoWireRep.h"
+#include "surfacic/QORVizUV3DRep.h"
 
 HRESULT VisSGBodyAdapter::StartIteration(void*& state) {
   state = new Cursor;
@@ -120,6 +121,12 @@ HRESULT VisSGVertexBufferRepAdapter::GetElement(int kind, unsigned index, IVisSG
   if (kind < 0 || kind > EdgeKind) return E_INVALIDARG;
   const auto* const set = static_cast<QORVizVertexBufferRep*>(Rep())->GetSet(QORVizGeomType{kind});
   return VisSGHandOut(set ? set->GetPrimitive(index) : nullptr, primitive);
+}
+
+HRESULT VisSGVertexBufferRepAdapter::Visit(VisSGVisitor& visitor, bool& goOn) {
+  auto* const coarse = QORSysDynamicCast<QORVizUV3DRep>(Rep());
+  return coarse ? VisSGVisit::NodeAndGeometry(*this, visitor, goOn, *coarse)
+                : VisSGBodyAdapter::Visit(visitor, goOn);
 }
 
 // Packed wires.

@@ -46,6 +46,8 @@ class QOR_EXPORT VisSGVertexBufferRepAdapter final : public VisSGBodyAdapter {
  public:
   HRESULT GetNumberOfElements(int kind, unsigned& count) override;
   HRESULT GetElement(int kind, unsigned index, IVisSGPrimitive*& primitive) override;
+  // Coarse bodies show visitors what they refine to.
+  HRESULT Visit(VisSGVisitor& visitor, bool& goOn) override;
 
  private:
   void Advance(Cursor& cursor) override;

@@ -5,6 +5,7 @@
 #include "graph/QORBagChildren.h"
 #include "graph/QORRepCallbackManager.h"
 #include "render/QORRender.h"
+#include "reps/QORRepGeometry.h"
 
 QORImplementClass(QOR3DLodRep, QOR3DRep);
 
@@ -58,7 +59,7 @@ HRESULT QOR3DLodRep::GetNextChild(void*& iterator, QORRep*& child) {
 }
 
 void QOR3DLodRep::ListGeometry(QORRepGeometry& geometry) {
-  if (QOR3DRep* const finest = GetLod(0)) finest->ListGeometry(geometry);
+  if (QOR3DRep* const finest = GetLod(0)) geometry.AddTree(*finest);
 }
 
 void QOR3DLodRep::Stream(QORStreamer& streamer, int writeTag) {

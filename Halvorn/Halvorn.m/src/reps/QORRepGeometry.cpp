@@ -4,9 +4,11 @@
 #include <mutex>
 #include <set>
 #include <string>
+#include <utility>
 
 #include "System/QORCheck.h"
 #include "geometry/QOR4x4Matrix.h"
+#include "graph/QORBagNesting.h"
 #include "primitives/QORGraphicPrimitive.h"
 #include "primitives/QORMadePrimitives.h"
 #include "reps/QOR3DRep.h"
@@ -24,6 +26,38 @@ void QORRepGeometry::Add(Primitive primitive, const QORGraphicAttributeSet& look
   if (!primitive || copies == 0) return;
   _count += copies;
   _entries.push_back({std::move(primitive), look, _count, std::move(placement)});
+}
+
+void QORRepGeometry::AddTree(QOR3DRep& top) {
+  AddTree(top, QOR4x4Matrix());
+}
+
+void QORRepGeometry::AddTree(QOR3DRep& top, const QOR4x4Matrix& outer) {
+  const QORBagNesting nesting;
+  if (nesting.IsTooDeep()) return;
+  void* state = nullptr;
+  top.StartIterationOnChildren(state);
+  const bool hasChildren = state;
+  const QOR4x4Matrix* const own = top.GetPlacement();
+  for (QORRep* child = nullptr; SUCCEEDED(top.GetNextChild(state, child));)
+    if (auto* const shape = QORSysDynamicCast<QOR3DRep>(child)) AddTree(*shape, own ? *own * outer : outer);
+  top.EndIterationOnChildren(state);
+  if (hasChildren) return;
+
+  const QORRepGeometry leaf(top);
+  _isIncomplete |= leaf._isIncomplete;
+  size_t start = 0;
+  for (const Entry& entry : leaf._entries) {
+    const size_t copies = entry.end - std::exchange(start, entry.end);
+    Placement placement = entry.placement;
+    if (!outer.IsIdentity())
+      placement = [inner = std::move(placement), outer](size_t copy, QOR4x4Matrix& matrix) {
+        if (inner && !inner(copy, matrix)) return false;
+        matrix = matrix * outer;
+        return true;
+      };
+    Add(QORHold(entry.primitive.get()), entry.look, copies, std::move(placement));
+  }
 }
 
 auto QORRepGeometry::Find(size_t index) const -> const Entry* {

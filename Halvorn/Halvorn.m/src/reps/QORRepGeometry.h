@@ -33,6 +33,8 @@ class QOR_EXPORT QORRepGeometry {
   // For reps. Null is passed over. Only faces, lines and markers can be repeated.
   void Add(Primitive primitive, const QORGraphicAttributeSet& look);
   void Add(Primitive primitive, const QORGraphicAttributeSet& look, size_t copies, Placement placement);
+  // All that a rep and those below it show, for one that hands on what another holds.
+  void AddTree(QOR3DRep& top);
   // There may be more to see.
   void SetIncomplete() { _isIncomplete = true; }
 
@@ -45,6 +47,7 @@ class QOR_EXPORT QORRepGeometry {
   };
 
   const Entry* Find(size_t index) const;
+  void AddTree(QOR3DRep& top, const QOR4x4Matrix& outer);
 
   QOR3DRep& _rep;
   std::vector<Entry> _entries;

@@ -52,7 +52,7 @@ class QOR3DTubeRep::Painter {
     return Shows(QORViewHiddenLines | QORViewMonochromeFaces) || !Shows(QORViewFaces);
   }
   bool HighlightsFaces(bool furtive) const {
-    return QORGetNoZBufferSelectionMode() && !Shows(QORViewHiddenLines) && !furtive;
+    return QORBodyLook::HighlightedFaces(_render, true).areShown && !Shows(QORViewHiddenLines) && !furtive;
   }
   Attributes GetLineLook() const;
   int FindLevel() const;

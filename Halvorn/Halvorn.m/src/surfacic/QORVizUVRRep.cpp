@@ -8,6 +8,7 @@
 #include "format/QORReadWriteQmv.h"
 #include "graph/QORBagChildren.h"
 #include "mesh/QORVizUVRStreamOptions.h"
+#include "reps/QORRepGeometry.h"
 #include "stream/QORStreamer.h"
 
 QORImplementClass(QORVizUVRRep, QOR3DRep);
@@ -44,7 +45,7 @@ HRESULT QORVizUVRRep::GetNextChild(void*& iterator, QORRep*& child) {
 }
 
 void QORVizUVRRep::ListGeometry(QORRepGeometry& geometry) {
-  if (auto* const loaded = QORSysDynamicCast<QOR3DRep>(_loaded)) loaded->ListGeometry(geometry);
+  if (auto* const loaded = QORSysDynamicCast<QOR3DRep>(_loaded)) geometry.AddTree(*loaded);
 }
 
 void QORVizUVRRep::Stream(QORStreamer& streamer, int) {
