@@ -186,8 +186,8 @@ TEST(Touch, LinesAndPointsAreFeltAndClippedOnesAreNot) {
   ASSERT_EQ(hits.GetPathCount(), 2);
   for (QORPickPath* const hit : hits.GetPickPathList()) {
     const bool isLine = GetLeaf(*hit) == segment;
-    // In the frame of the element.
-    EXPECT_NEAR(hit->GetDistance(), 0.1, 0.0011);
+    // The line is twice as large as its rep has it.
+    EXPECT_NEAR(hit->GetDistance(), isLine ? 0.2 : 0.1, 1e-6);
     EXPECT_EQ(hit->GetId(), isLine ? 0 : 2);
     EXPECT_EQ(hit->GetDimension(), isLine ? 1 : 0);
   }

@@ -78,7 +78,7 @@ class QOR_EXPORT QORPickPath : public QORRepPath {
   // Where the hit lies on the ray: 0 at its begin, 1 at its end.
   float GetDeep() const { return _deep; }
   void SetDeep(float deep) { _deep = deep; }
-  // From the middle of the pick window.
+  // From the middle of the pick window, or of the ball.
   float GetDistance() const { return _distance; }
   void SetDistance(float distance) { _distance = distance; }
   // 1 for an element that others may hide, which is sorted by its depth.

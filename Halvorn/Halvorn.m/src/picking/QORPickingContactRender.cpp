@@ -120,7 +120,7 @@ int QORPickingContactRender::Touch(const QORMathPoint& point, const QORMathDirec
   if (IsOutsideScissorPolygon(QORMathPointf(place)) || !GetTrap().clipping.IsInRegions(place)) return 0;
   const QORMathVector way = _fromBall * (point - _center);
   SetPickPath(place, normal ? *normal : QORMathDirectionf(QORMathDirection(way)), 0, dimension, id,
-              static_cast<float>(distance * _fromBall.GetScaling()));
+              static_cast<float>(distance));
   return 1;
 }
 

@@ -3,7 +3,8 @@
 #include "picking/QORPickingDistanceRender.h"
 
 // Finds what a ball touches. Of each primitive in space the path holds the point of contact, its distance
-// from the centre of the ball, and for faces their normal; the pick window plays no part.
+// from the centre of the ball, in the frame of the roots, and for faces their normal; the pick window plays
+// no part.
 //
 // The contact is the nearest point, unless something other than planes cuts it off. Texts, pictures and what
 // is flat are not felt.
