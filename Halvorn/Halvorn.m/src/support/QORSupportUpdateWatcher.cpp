@@ -6,6 +6,7 @@
 #include <initializer_list>
 #include <vector>
 
+#include "graph/QORBagChildren.h"
 #include "graph/QOREditWatch.h"
 #include "reps/QOR3DFinalBagRep.h"
 #include "viewpoint/QOR3DViewpoint.h"
@@ -43,7 +44,7 @@ class QORSupportUpdateWatcher::WatchBag final : public QOR3DFinalBagRep, public 
   void Watch(const std::vector<QORRep*>& roots) {
     const bool isNew = std::ranges::any_of(roots, [this](QORRep* root) { return _children.Find(root) < 0; });
     if (!isNew && _children.Size() == std::ssize(roots)) return;
-    Empty();
+    QORBagChildren::Empty(*this, _children);  // which is no edit
     for (QORRep* const root : roots) AddChildren(*root);
     if (isNew) SetInvalid();
   }
