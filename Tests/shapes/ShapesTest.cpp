@@ -12,6 +12,7 @@
 #include "iterators/QORVizCollectionIterator.h"
 #include "iterators/QORVizSceneGraphIterator.h"
 #include "materials/QORMappingOperator.h"
+#include "mesh/QORVisTextureCoordinateSet.h"
 #include "mesh/QORViz3DFace.h"
 #include "picking/QORPickPath.h"
 #include "picking/QORPickPathList.h"
@@ -487,11 +488,13 @@ TEST(CylinderGP, SharesOnlyNormalsThatFitAndKeepsItsCoordinates) {
   for (const float* const axis : axes) {
     const Held<QOR3DCylinderGP> written(new QOR3DCylinderGP(base, axis, 2, 0.1f)), gp(new QOR3DCylinderGP);
     written->ComputeTextureCoordinates(*Held<QORMappingOperator>(new QORMappingOperator));
+    const unsigned size = written->GetSizeInBytes(2);
+    written->HandleHostTextures(QORHostTextures::SetAside);  // as frames with a mapping operator do
     QORStreamer out;
     written->Stream(out, 0);
     QORStreamer in(out.GetBuffer(), out.GetLength(), out.GetCurrentVersion());
     gp->UnStream(in);
-    EXPECT_EQ(gp->GetSizeInBytes(2), written->GetSizeInBytes(2));
+    EXPECT_EQ(gp->GetSizeInBytes(2), size);
     float *points, *normals, unused[3];
     int count;
     gp->Get(&points, &count, &normals, unused, unused);

@@ -13,8 +13,7 @@ QORLastingTextures::QORLastingTextures(const QORVizVertexBuffer& buffer) {
   count = areAside ? host->GetNumberOfVertices() : buffer.GetNumberOfTextures();
 }
 
-void QORLastingTextures::ReportOthers(QORStreamer& streamer) const {
-  if (areAside)
-    streamer.ReportLoss(
-        "Files hold the texture coordinates of parts, and not those that a mapping operator shows");
+void QORLastingTextures::ReportMapped(QORStreamer& streamer) {
+  streamer.ReportLoss(
+      "Files hold the texture coordinates of parts, and not those that a mapping operator shows");
 }

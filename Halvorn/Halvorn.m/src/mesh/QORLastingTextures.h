@@ -8,7 +8,10 @@ class QORVizVertexBuffer;
 struct QORLastingTextures {
   explicit QORLastingTextures(const QORVizVertexBuffer& buffer);
   // Tells whoever saves when others are left out.
-  void ReportOthers(QORStreamer& streamer) const;
+  void ReportOthers(QORStreamer& streamer) const {
+    if (areAside) ReportMapped(streamer);
+  }
+  static void ReportMapped(QORStreamer& streamer);
 
   const float* values = nullptr;
   unsigned dimension = 0, count = 0;

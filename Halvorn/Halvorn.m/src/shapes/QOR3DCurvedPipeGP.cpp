@@ -134,8 +134,9 @@ void QOR3DCurvedPipeGP::Stream(QORStreamer& streamer, int writeTag) {
   streamer.WriteFloat(_startNormal, 3);
   streamer.WriteFloat(_endNormal, 3);
   streamer.WriteFloat(_inverseRadius);
-  streamer.WriteInt(GetTextureCount());
-  streamer.WriteFloat(_textures.data(), static_cast<int>(_textures.size()));
+  const std::vector<float> textures = GetLastingTextures(streamer);
+  streamer.WriteInt(static_cast<int>(textures.size() / 3));
+  streamer.WriteFloat(textures.data(), static_cast<int>(textures.size()));
 }
 
 void QOR3DCurvedPipeGP::UnStream(QORStreamer& streamer) {

@@ -190,8 +190,9 @@ unsigned QOR3DCylinderGP::GetNormalCollectorSizeInBytes(int mode) {
 void QOR3DCylinderGP::Stream(QORStreamer& streamer, int writeTag) {
   if (writeTag) streamer.WriteUChar(Tag);
   QOR3DBoundingGP::Stream(streamer, 0);
+  const std::vector<float> textures = GetLastingTextures(streamer);
   streamer.WriteInt(GetPointCount());
-  streamer.WriteInt(GetTextureCount());
+  streamer.WriteInt(static_cast<int>(textures.size() / 3));
   streamer.WriteFloat(_axis, 3);
   streamer.WriteFloat(_points.data(), static_cast<int>(_points.size()));
   QORMathVectorf along, v, u;
@@ -199,7 +200,7 @@ void QOR3DCylinderGP::Stream(QORStreamer& streamer, int writeTag) {
   if (along * QORMathVectorf(_axis) < 0) u = -u;
   streamer.WriteFloat(&v.x, 3);
   streamer.WriteFloat(&u.x, 3);
-  streamer.WriteFloat(_textures.data(), static_cast<int>(_textures.size()));
+  streamer.WriteFloat(textures.data(), static_cast<int>(textures.size()));
 }
 
 void QOR3DCylinderGP::UnStream(QORStreamer& streamer) {

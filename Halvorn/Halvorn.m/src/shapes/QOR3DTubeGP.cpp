@@ -5,6 +5,7 @@
 #include <cstdlib>
 #include <memory>
 
+#include "mesh/QORLastingTextures.h"
 #include "mesh/QORVisTextureCoordinateSet.h"
 #include "mesh/QORVizArrays.h"
 #include "render/QORRepRender.h"
@@ -150,6 +151,14 @@ void QOR3DTubeGP::SetTextureCoordinates(const float* textures, int dimension) {
 
 void QOR3DTubeGP::SetTextureCoordinates(float* textures, int dimension) {
   SetTextureCoordinates(static_cast<const float*>(textures), dimension);
+}
+
+std::vector<float> QOR3DTubeGP::GetLastingTextures(QORStreamer& streamer) const {
+  if (!_hostTextures || _hostTextures->empty()) return _textures;
+  QORLastingTextures::ReportMapped(streamer);
+  std::vector<float> textures = *_hostTextures;
+  textures.resize(3 * GetTubeSize().GetVertexCount());  // it may have been modelled anew
+  return textures;
 }
 
 void QOR3DTubeGP::ReadTextures(QORStreamer& streamer, int count) {

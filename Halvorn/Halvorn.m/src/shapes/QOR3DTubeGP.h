@@ -44,7 +44,8 @@ class QOR_EXPORT QOR3DTubeGP : public QOR3DBoundingGP {
   void SetTextureCoordinates(float* textures, int dimension) override;
   // Made when there are none.
   float* NeedTextures();
-  int GetTextureCount() const { return static_cast<int>(_textures.size() / 3); }
+  // What files hold: those of the host, even while a frame has set them aside.
+  std::vector<float> GetLastingTextures(QORStreamer& streamer) const;
   void ReadTextures(QORStreamer& streamer, int count);
 
   std::vector<float> _textures;
