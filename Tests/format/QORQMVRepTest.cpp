@@ -10,8 +10,10 @@
 #include "geometry/QOR4x4Matrix.h"
 #include "io/QORIOBuffer.h"
 #include "io/QORVizReadQMVDescriptor.h"
+#include "scenegraph/QORSceneGraph.h"
 #include "support/Stage.h"
 #include "support/TemporaryDirectory.h"
+#include "viewpoint/QOR3DViewpoint.h"
 
 namespace {
 
@@ -154,6 +156,11 @@ TEST_F(QORQMVRepTest, WhatWasGivenBackComesAgainAndWhatWasRemovedDoesNot) {
     file.Empty();
     EXPECT_EQ(file.SwitchToFull(), S_OK);
     EXPECT_EQ(count(), 1);
+    const Root last(&Child(file, 0));
+    Stage stage;
+    stage.GetViewpoint().GetSceneGraph()->AttachTo(&file);
+    stage.GetViewpoint().RemoveAll(QORVisRoleMain);
+    EXPECT_TRUE(count() == 0 && !file.IsLink());
   }
 }
 

@@ -3,7 +3,9 @@
 #include <algorithm>
 #include <cmath>
 #include <limits>
+#include <ranges>
 #include <utility>
+#include <vector>
 
 #include "System/QORCheck.h"
 #include "System/QORFatalError.h"
@@ -431,7 +433,14 @@ HRESULT QOR3DViewpoint::RemoveAll(QORVisRepresentationRole role) {
                       : role == QORVisRolePrehighlight ? _prehighlightBag
                       : root                           ? root
                                                        : _bag;
-  bag->Empty();
+  const list<QORRep>* const children = bag == root ? root->GetChildren() : nullptr;
+  if (children) {
+    // Once it was emptied, a root that knows its file would read it again.
+    const std::vector<QORRep*> parts(children->begin(), children->end());
+    for (QORRep* const part : parts | std::views::reverse) root->RemoveChildren(*part);
+  } else {
+    bag->Empty();
+  }
   bag->SetInvalid();
   return S_OK;
 }
