@@ -239,8 +239,8 @@ std::vector<StrovPiece> StrovGeometryWriter::Write(QOR3DRep& rep, bool batch,
   RetrievevIDrawable(drawable, static_cast<QORRep*>(&rep));
   bool compilable = false, observable = false;
   vDrawableData* data = nullptr;
-  // Without batching, only a bag that is drawn as a whole is written as one.
-  const bool checkRoot = !batch && rep.GetChildren();
+  // Only a bag that is drawn as a whole is written as one.
+  const bool checkRoot = rep.GetChildren();
   if (!drawable || FAILED(drawable->IsCompilable(rep, checkRoot, compilable, observable, data)) ||
       !compilable)
     return {};
