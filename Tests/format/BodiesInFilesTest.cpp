@@ -8,10 +8,12 @@
 #include "format/QORQMVRep.h"
 #include "geometry/QOR4x4Matrix.h"
 #include "io/QORVizReadQMVDescriptor.h"
+#include "materials/QORMappingOperator.h"
 #include "mesh/QORVizUVRStreamOptions.h"
 #include "meshtools/OptimizeSceneGraph.h"
 #include "picking/PickSupport.h"
 #include "picking/QORSmartLoadingModelForSubElement.h"
+#include "primitives/QOR3DFaceGP.h"
 #include "scenegraph/QORSGReadWriteTransaction.h"
 #include "scenegraph/QORSceneGraph.h"
 #include "scenegraph/QORSceneGraphIndex.h"
@@ -229,6 +231,24 @@ TEST(BodiesInFiles, ProxiesKeepTheFileThatTheyCameFrom) {
     EXPECT_EQ(file->SwitchToFull(), S_OK);
     EXPECT_TRUE(isWhole(*file) && Draw(*file) == picture);
   }
+}
+
+TEST(BodiesInFiles, BodiesGetTheTextureCoordinatesThatTheirProxiesShow) {
+  const TemporaryDirectory directory;
+  directory.Write("scene", Save(*Root(MakeBag(QOR4x4Matrix(), MakeBody(0)))));
+  const Held<QORMappingOperator> mapping(new QORMappingOperator);
+  const auto saveMapped = [&](QORVizSemanticLevel level) {
+    const Root scene(Open(directory.Path("scene")));
+    static_cast<QORQMVRep&>(*scene).SwitchTo(level);
+    Child(*scene, 0).UpdateTextureCoordinates(mapping.get());
+    return Save(*scene);
+  };
+  const std::string light = saveMapped(QORVizSemanticLevel::LSG);
+  const Root loaded(Load(light).root);
+  const float* textures;
+  Child<QORSurfacicRep>(*loaded, 0).GeomFace(0)->GetTextureCoordinatesReadOnly(&textures);
+  EXPECT_NE(textures, nullptr);
+  EXPECT_TRUE(light == saveMapped(QORVizSemanticLevel::High));
 }
 
 TEST(BodiesInFiles, SavingTellsWhenTheFullRepsAreGone) {

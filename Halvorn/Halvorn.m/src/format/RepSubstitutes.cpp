@@ -3,10 +3,15 @@
 #include "graph/QORSceneWalk.h"
 #include "iterators/QORVizIteratorVisitor.h"
 #include "linetypes/QORHashNumbers.h"
+#include "materials/QORMappingOperator.h"
 #include "mesh/QORLastingTextures.h"
+#include "mesh/QORViz3DFace.h"
+#include "mesh/QORVizRenumbering.h"
 #include "mesh/QORVizUVRStreamOptions.h"
+#include "mesh/QORVizVertexBuffer.h"
 #include "mesh/QORVizVertexBufferRep.h"
 #include "primitives/QOR3DEdgeGP.h"
+#include "primitives/QOR3DFaceGP.h"
 #include "primitives/QOR3DFixedPlanGP.h"
 #include "primitives/QOR3DLineGP.h"
 #include "primitives/QOR3DMarkerGP.h"
@@ -56,6 +61,16 @@ bool HasPackedForm(const QORGraphicPrimitive* gp) {
   return gp->GetMetaObject() == QOR3DMarkerGP::MetaObject() ||
          gp->GetMetaObject() == QOR3DFixedPlanGP::MetaObject();
 }
+
+// Answers what it is given for the vertices of one face.
+struct KnownTextures : QORMappingOperator {
+  using QORMappingOperator::ComputeTextureCoordinates;
+  void ComputeTextureCoordinates(const float*, int, const float*, int, const float*, int,
+                                 float* textures) const override {
+    std::ranges::copy(values, textures);
+  }
+  std::vector<float> values;
+};
 
 }  // namespace
 
@@ -121,6 +136,37 @@ bool IsFullRep(QORRep& body, QORRep& proxy) {
     return set ? static_cast<int>(set->GetNumberOfPrimitives()) : 0;
   };
   return count(QORVizFace) == full.GeomNumberOfFaces() && count(QORVizEdge) == full.GeomNumberOfEdges();
+}
+
+void TakeComputedTextures(QORRep& rep, QORVizSurfacicRepProxy& proxy, QORStreamer& streamer) {
+  auto& body = static_cast<QORSurfacicRep&>(rep);
+  const auto take = [&](const QORViz3DFace* shown, auto getFace) {
+    const QORVizVertexBuffer* const buffer =
+        shown && shown->GetVertexBuffer() ? shown->GetVertexBuffer() : proxy.GetVertexBuffer();
+    if (!shown || !buffer || !buffer->TCsHaveBeenUpdated()) return;
+    const QORLastingTextures textures(*buffer);
+    textures.ReportOthers(streamer);
+    if (textures.areAside || textures.dimension != 3 || !textures.values) return;
+    const QORVizVertexBuffer* const former = getFace()->GetVertexBuffer();
+    if ((former && former->HasTextures()) || FAILED(body.SetEditMode(1))) return;
+    QOR3DFaceGP& face = *getFace();
+    const QORViz3DFace* const indices = QORVizRenumbering::GetIndices(face);
+    std::vector<unsigned> from, to;
+    QORVizRenumbering::CollectVertices(*shown, from);
+    if (indices && face.GetVertexBuffer()) QORVizRenumbering::CollectVertices(*indices, to);
+    if (to.empty() || from.size() != to.size()) return;
+    const QORHolder<KnownTextures> known(new KnownTextures);
+    known->values.resize(size_t{3} * face.GetVertexBuffer()->GetNumberOfVertices());
+    for (size_t i = 0; i < from.size(); ++i)
+      std::copy_n(textures.values + size_t{3} * from[i], 3, &known->values[size_t{3} * to[i]]);
+    face.ComputeTextureCoordinates(*known);
+    face.GetVertexBuffer()->SetTCsHaveBeenUpdated(1);
+  };
+  const QORVizPrimitiveSet* const faces = proxy.GetSet(QORVizFace);
+  for (int i = 0; faces && i < body.GeomNumberOfFaces(); ++i)
+    take(static_cast<const QORViz3DFace*>(faces->GetPrimitive(i)), [&] { return body.GeomFace(i); });
+  for (int i = 0; i < std::min<int>(body.NumberOfLODs(), proxy.NumberOfLODs()); ++i)
+    take(proxy.LODFace(i), [&] { return body.LODFace(i); });
 }
 
 // Whatever the order of triangles and of their corners. A body without faces is known by its edges.

@@ -24,6 +24,9 @@ std::vector<QORRep*> FindBodies(QORRep& root);
 QORVizSurfacicRepProxy* MakeProxy(QORRep& body);
 // Whether the body has as many faces and edges as the proxy.
 bool IsFullRep(QORRep& body, QORRep& proxy);
+// For saving: the body gets the texture coordinates that a mapping operator has computed for the proxy,
+// unless it has others, which is reported.
+void TakeComputedTextures(QORRep& body, QORVizSurfacicRepProxy& proxy, QORStreamer& streamer);
 // Alike for a body and its proxy, and hardly for others.
 size_t GetShapeSum(QORRep& rep);
 

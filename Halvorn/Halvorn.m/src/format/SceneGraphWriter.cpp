@@ -95,8 +95,11 @@ QORRep& SceneGraphWriter::GetSubstitute(QORRep& original, int childCount) {
     if (made) QORCopySettings(original, *made);
   } else if (childCount == 0) {
     bool isLost = false;
-    const auto* const proxy = QORSysDynamicCast<QORVizSurfacicRepProxy>(rep);
-    if (QORRep* const body = proxy ? _bodies.Find(*proxy, isLost) : nullptr) rep = body;
+    auto* const proxy = QORSysDynamicCast<QORVizSurfacicRepProxy>(rep);
+    if (QORRep* const body = proxy ? _bodies.Find(*proxy, isLost) : nullptr) {
+      RepSubstitutes::TakeComputedTextures(*body, *proxy, *_streamer);
+      rep = body;
+    }
     if (isLost)
       _streamer->ReportLoss(
           "The file that a body came from is gone or has changed: its light form is written, without "
