@@ -13,11 +13,11 @@ class QORILockBytes2;
 struct QORVizReadQMVSingleDescriptor;
 
 // A bag that knows the tessellated-geometry file its content comes from, and reads it when it is asked for a
-// level while it is empty. Below the level High proxies stand in for the surfacic reps that it reads; for
-// High, and for saving, the file is read again. It stays the one that was opened: others may save in its
-// place, rename or delete it; its room on the disk is free once the proxies and this rep are gone. Only when
-// somebody has written into it these bodies are missing, and SwitchTo fails. SetUrl may then name a file that
-// holds the same bodies, in any order.
+// level while it is empty. Load it before you add parts: they would stand in place of the content. Below the
+// level High proxies stand in for the surfacic reps that it reads; for High, and for saving, the file is read
+// again. It stays the one that was opened: others may save in its place, rename or delete it; its room on the
+// disk is free once the proxies and this rep are gone. Only when somebody has written into it these bodies
+// are missing, and SwitchTo fails. SetUrl may then name a file that holds the same bodies, in any order.
 //
 // It takes no names and metadata from the file: those come with LoadFromQMV of a QORSceneGraph, and
 // AppendChildScene brings them into another one.
