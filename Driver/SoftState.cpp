@@ -92,7 +92,7 @@ void SoftState::SetLook(const SoftLook& look) {
   constexpr float Highlighted = 0.5f, HighlightedFace = 0.05f, Hidden = 1;
   SoftRaster::LineStyle style = look.lineStyle;
   style.looksAround = HasLookingLines();
-  style.isOutline = style.looksAround && _type == QORVizOutlines;
+  style.isOutline = style.looksAround && (_type == QORVizOutlines || _type == QORVizHighlightedEdges);
   if (_type == QORVizHiddenEdges)
     style.nearer = Hidden;
   else if (look.isHighlighted || look.isOnPath)

@@ -33,6 +33,7 @@ Ints Keeps(const SoftCutter& cutter, int x, int y, Ints asked, Floats z, float p
   return cutter.Keeps(x, y, asked, z - (pushed + margin), z - (pushed - margin));
 }
 
+// The colours of four pixels come with the alpha of the picture.
 struct FlatShade {
   uint32_t color;
   uint32_t At(float) const { return color; }
@@ -47,14 +48,16 @@ struct TableShade {
   Ints At(Floats light) const {
     const Ints places = __builtin_convertvector(light, Ints) & 255;
     const auto get = [&](int lane) { return static_cast<int32_t>(shades[places[lane]]); };
-    return Ints{get(0), get(1), get(2), get(3)};
+    return Ints{get(0), get(1), get(2), get(3)} | static_cast<int32_t>(Opaque);
   }
 };
 
 // For a few pixels of a surface without gloss.
 struct LooseShade {
   const SoftShadeTable& shades;
-  Ints At(Floats light) const { return shades.GetLoose(__builtin_convertvector(light, Ints) & 255); }
+  Ints At(Floats light) const {
+    return shades.GetLoose(__builtin_convertvector(light, Ints) & 255) | static_cast<int32_t>(Opaque);
+  }
 };
 
 // Along the axis on which a line is longer it has one pixel a step.
@@ -454,7 +457,7 @@ void SoftRaster::Triangle(const Vertex& a, const Vertex& b, const Vertex& c, con
     return Fill(s, paint.painter);
   }
   if (!paint.shades) {
-    const FlatShade shade{paint.color};
+    const FlatShade shade{GetFlatColor(paint.color)};
     s.isSmall ? FillSmall(s, shade) : Fill(s, shade);
     return;
   }
@@ -487,8 +490,7 @@ inline void SoftRaster::Put(int x, int y, Mask covered, const Setup& s, const Sh
     Store(&_numbers[place], passes ? Ints{} + s.number : numbers);
   }
   Store(&_depths[place], passes ? z : depths);
-  const Ints colors =
-      shade.At(s.light + s.lightY * fromY + s.lightX * fromX) | static_cast<int32_t>(_leastAlpha);
+  const Ints colors = shade.At(s.light + s.lightY * fromY + s.lightX * fromX);
   Store(&_colors[place], passes ? colors : Load<Ints>(&_colors[place]));
 }
 
@@ -606,7 +608,7 @@ void SoftRaster::FaceRun(int y, int left, int right, double z, double zX, double
   for (s.left = left / Block * Block; s.left < right; s.left += Block) {
     s.z = static_cast<float>(z + zX * (s.left + 0.5) + s.pushed);
     const int first = std::max(left, s.left), last = std::min(right, s.left + Block);
-    painter ? Span(y, first, last, s, painter) : Span(y, first, last, s, FlatShade{color});
+    painter ? Span(y, first, last, s, painter) : Span(y, first, last, s, FlatShade{GetFlatColor(color)});
   }
 }
 
@@ -679,9 +681,12 @@ void SoftRaster::Line(const Vertex& a, const Vertex& b, uint32_t color, const Li
     const int low = static_cast<int>(across >> 32);
     for (int j = std::max(low, sideLow); j < std::min(low + width, sideHigh); ++j) {
       const ptrdiff_t place = main + j * sideStride;
-      const double toLine = static_cast<double>(across) / One + width * 0.5 - 1 - j;
-      Write(place, style.looksAround ? LookAround(place, z, static_cast<float>(toLine), isSteep, style) : z,
-            color, -pull);
+      float compared = z;
+      if (style.looksAround) {
+        const double toLine = static_cast<double>(across) / One + width * 0.5 - 1 - j;
+        compared = LookAround(place, z, static_cast<float>(toLine), isSteep, style);
+      }
+      Write(place, compared, color, -pull);
     }
   }
 }

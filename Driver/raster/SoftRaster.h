@@ -279,6 +279,8 @@ class SoftRaster {
   void FindPlainState();
   void Triangle(const Vertex& a, const Vertex& b, const Vertex& c, const Paint& paint, Rows rows,
                 int faceOffset);
+  // Blocks of pixels in the plain state take it as it is.
+  uint32_t GetFlatColor(uint32_t color) const { return _isPlain ? color | _leastAlpha : color; }
   float LookAround(ptrdiff_t place, float z, float toLine, bool isSteep, const LineStyle& style) const;
   void WideLine(const Vertex& a, const Vertex& b, uint32_t color, const LineStyle& style, Rows rows);
   void Disc(const Vertex& center, double radius, uint32_t color, Rows rows);

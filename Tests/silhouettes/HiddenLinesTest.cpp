@@ -3,6 +3,7 @@
 #include <embree3/rtcore.h>
 #include <gtest/gtest.h>
 #include <map>
+#include <numbers>
 #include <optional>
 #include <random>
 
@@ -11,6 +12,7 @@
 #include "base/QORVizBaseCodeExtensionID.h"
 #include "filters/QORVisClippingFilter.h"
 #include "filters/VisClipPlaneDesc.h"
+#include "graph/QORRepPath.h"
 #include "primitives/QOR3DEdgeGP.h"
 #include "primitives/QOR3DFaceGP.h"
 #include "primitives/QOR3DLineGP.h"
@@ -18,6 +20,7 @@
 #include "reps/QOR3DBagRepWithToleranceScale.h"
 #include "reps/QOR3DFilterBagRep.h"
 #include "reps/QOR3DSemanticBagRep.h"
+#include "reps/QORVizBasePathElementRep.h"
 #include "shapes/QOR3DCuboidRep.h"
 #include "silhouettes/QORHLRCullingRender.h"
 #include "silhouettes/QORHLROutputMaker.h"
@@ -407,6 +410,47 @@ TEST(HiddenLines, AreThoseThatAnApplicationFinds) {
     EXPECT_EQ(std::ranges::count(stage.GetPixels(), 0x00FF00FFu) > 100, hasOwn);
     EXPECT_EQ(stage.At(50, 75) == Background, hasOwn) << "the driver's own outline";
   }
+}
+
+// Its silhouettes are as wide as those of a plain one, and cover them.
+TEST(HiddenLines, NothingOfASelectedBodyKeepsItsColor) {
+  constexpr int Steps = 48;
+  std::vector<float> corners;
+  std::vector<int> strip, ends[2];
+  for (int i = 0; i <= Steps; ++i) {
+    const float angle = static_cast<float>(2 * std::numbers::pi * (i % Steps) / Steps);
+    for (const int end : {0, 1}) {
+      const int corner = 6 * (i % Steps) + 3 * end;
+      if (i < Steps) corners.insert(corners.end(), {std::cos(angle), end ? 1.f : -1.f, std::sin(angle)});
+      strip.push_back(corner);
+      ends[end].push_back(corner);
+    }
+  }
+  const int length = static_cast<int>(strip.size());
+  QORSurfacicRep* const pipe = QORSurfacicRep::CreateRep();
+  auto* const face = new QOR3DFaceGP(corners.data(), 6 * Steps, nullptr, 0, nullptr, 0, strip.data(), 1,
+                                     &length, nullptr, 0, nullptr, nullptr, 0, QORCopyArrays, {}, {});
+  pipe->AddGeomFace(face, QORAllocateAttributes(FaceLook(0x808080FF)));
+  for (const std::vector<int>& end : ends)
+    pipe->AddGeomEdge(new QOR3DEdgeGP(face, nullptr, end.data(), static_cast<int>(end.size())));
+  pipe->SetBoundingElement(QOR3DBoundingSphere(QORMathPointf(), 1.5f));
+  Stage stage;
+  stage.GetViewpoint().SetMain3DViewpoint(1);
+  stage.GetSupport().SetBackgroundColor(1, 1, 1);
+  stage.GetSupport().SetViewMode(QORViewHiddenLines, 1);
+  QOR3DBagRep* const place = MakeBag(Turn(0.4, 0, 0.1), pipe);
+  stage.Add(place);
+  stage.Draw();
+  EXPECT_GT(std::ranges::count(stage.GetPixels(), Background), 400);
+  const QORHolder<QORRepPath> path(new QORRepPath);
+  path->AddRep(*place, 0);
+  path->AddRep(*pipe, 0);
+  auto* const mark = new QORVizBasePathElementRep(path.get(), 1);
+  mark->SetHighlightMode(1, 0);
+  stage.GetViewpoint().AddRepForHighlight(mark);
+  stage.Draw();
+  EXPECT_EQ(std::ranges::count(stage.GetPixels(), Background), 0);
+  mark->Destroy();
 }
 
 // As any other view: what the looks of single elements of a body hide is shown.
