@@ -168,6 +168,12 @@ TEST(SurfacicRep, ShowsTheCoordinatesOfTheHostAgainWhenAnOperatorGoes) {
   };
   for (const float u : {2, 3, 0, 4, 0})
     EXPECT_EQ(draw(u == 0 ? nullptr : Held<Constant>(new Constant(u)).get()), u == 0 ? 1 : u);
+
+  draw(Held<Constant>(new Constant(5)).get());
+  const unsigned first[] = {0};
+  const Held<QORVizVertexBuffer> copy(
+      QORVizRenumbering::CopyVertices(*body->GeomFace(0)->GetVertexBuffer(), first, 0));
+  EXPECT_EQ(copy->GetTexturesReadOnly()[0], 1) << "copies outlast the operator";
   body->UpdateTextureCoordinates(Held<Constant>(new Constant(5)).get());
   EXPECT_EQ(draw(nullptr), 5);
 

@@ -3,6 +3,7 @@
 #include <memory>
 
 #include "System/QORHolder.h"
+#include "mesh/QORLastingTextures.h"
 #include "mesh/QORVisTextureCoordinateSet.h"
 #include "mesh/QORViz3DFaceVertexBuffer.h"
 #include "mesh/QORVizArrays.h"
@@ -143,8 +144,8 @@ void QORVizRenumbering::CopyAllButNormals(const QORVizVertexBuffer& source,
                                           QORVizVertexBufferEditHelper& edit) {
   const unsigned all = source.GetNumberOfVertices();
   Gather(source.GetVerticesReadOnly(), all, 3, vertices, edit.GetVertices());
-  if (source.GetNumberOfTextureCoordinates() == 3)
-    Gather(source.GetTexturesReadOnly(), all, 3, vertices, edit.GetTextures());
+  const QORLastingTextures textures(source);
+  if (textures.dimension == 3) Gather(textures.values, all, 3, vertices, edit.GetTextures());
   Gather(source.GetUVReadOnly(), all, 2, vertices, edit.GetUV());
   Gather(source.GetTangentsReadOnly(), all, 3, vertices, edit.GetTangents());
   Gather(source.GetBinormalsReadOnly(), all, 3, vertices, edit.GetBinormals());

@@ -10,6 +10,7 @@
 
 #include "System/QORNewOrThrow.h"
 #include "graph/QORGPSlots.h"
+#include "mesh/QORLastingTextures.h"
 #include "mesh/QORViz3DEdge.h"
 #include "mesh/QORViz3DFace.h"
 #include "mesh/QORViz3DFaceVertexBuffer.h"
@@ -442,5 +443,6 @@ QORHolder<QORVizVertexBuffer> QORPrimitiveStream::ReplaceNormals(QORStreamer& st
                                                                  const QORViz3DFace& face,
                                                                  const QORVizVertexBuffer& buffer) {
   if (Fits(face, &buffer) || !LiesIn(face, &buffer)) return nullptr;
+  QORLastingTextures(buffer).ReportOthers(streamer);
   return QORHold(streamer.GetSubstitute(buffer, [&] { return CopyAsDrawn(buffer); }));
 }
