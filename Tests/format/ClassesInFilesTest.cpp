@@ -309,7 +309,7 @@ TEST(ClassesInFiles, WhatOlderVersionsLoseIsTold) {
        }},
       {"plane that spares lines",
        [&] {
-         const float origin[] = {}, normal[] = {1, 0, 0};
+         const float origin[3] = {}, normal[] = {1, 0, 0};
          QOR3DFilterBagRep* const bag = QOR3DFilterBagRep::CreateRep();
          bag->AddFilter(
              Held<QORVisFilter>(QORVisClippingFilter::Create(1, origin, normal, nullptr, nullptr, 0)).get());

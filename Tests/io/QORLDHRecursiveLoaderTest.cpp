@@ -190,7 +190,7 @@ TEST_F(QORLDHRecursiveLoaderTest, LoadsWhatTheFilterTakesInAnyPlaceAndWhatComesW
   EXPECT_EQ(loader.ForceLoad(path, filter), S_OK);
   EXPECT_TRUE(data[leaf]->isLoaded && data[other]->isLoaded && data[late]->isLoaded);
   EXPECT_FALSE(data[never]->isLoaded);
-  top->RemoveChild(*(*top->GetChildren())[0]), top->RemoveChild(*(*top->GetChildren())[0]);
+  while (QORRep* const above = root->GetRepParents(0)) above->RemoveChild(*root);
   top->Destroy();
 }
 

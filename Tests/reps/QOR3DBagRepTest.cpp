@@ -66,9 +66,10 @@ TEST(QOR3DBagRep, ChildrenEndWithTheirLastHolder) {
     isDestroyed ? next->Destroy() : static_cast<void>(next->Release());
     EXPECT_EQ(held->GetRefCount(), 1u);
   }
-  MakeBag({held});
+  QOR3DBagRep* const left = MakeBag({held});
   held->Destroy();
   EXPECT_TRUE(held->GetRefCount() == 1 && held->GetNbParents() == 0);
+  left->Destroy();
 
   QOR3DBagRep* const last = MakeBag({held});
   const QORRep_WR isAlive(held);
