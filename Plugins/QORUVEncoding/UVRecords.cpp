@@ -1,9 +1,9 @@
 #include "UVRecords.h"
 
 #include <algorithm>
-#include <new>
 #include <unordered_map>
 
+#include "System/QORNewOrThrow.h"
 #include "UVShapeRecord.h"
 #include "format/VertexBufferRepForm.h"
 #include "stream/QORStreamer.h"
@@ -18,12 +18,6 @@ enum RepKind : unsigned char { Body, Wire };
 // What a primitive knows beside its identifier. The first is no UV primitive.
 enum Kind : unsigned char { Packed, Bare, Canonical, WithTangents, Linear };
 constexpr unsigned WideIndices = 2;
-
-template <class T>
-T* Checked(T* made) {
-  if (!made) throw std::bad_alloc();
-  return made;
-}
 
 template <class... Class>
 bool Is(QORVizPrimitive* primitive) {
@@ -174,7 +168,7 @@ class Reader {
   template <class Class>
   QORHolder<Class> ReadPart() {
     if (!_streamer.ReadBoolean()) return nullptr;
-    const QORHolder<Class> packed(Checked(new Class));
+    const QORHolder<Class> packed(QOROrThrow(new Class));
     packed->UnStream(_streamer);
     return QORHolder<Class>(static_cast<Class*>(Complete(packed.get()).release()));
   }
@@ -198,11 +192,11 @@ class Reader {
     View view;
     packed.GetView(view);
     const auto make = [&]<class Face>(Face*, auto... shape) {
-      return Checked(new Face(view.indices[View::Triangles], view.count[View::Triangles],
-                              view.indices[View::Strips], view.count[View::Strips],
-                              view.lengths[View::Strips], view.indices[View::Fans], view.count[View::Fans],
-                              view.lengths[View::Fans], view.indexType, view.normal, view.packed,
-                              packed.GetVertexBuffer() != nullptr, packed.GetVertexBuffer(), shape...));
+      return QOROrThrow(new Face(view.indices[View::Triangles], view.count[View::Triangles],
+                                 view.indices[View::Strips], view.count[View::Strips],
+                                 view.lengths[View::Strips], view.indices[View::Fans], view.count[View::Fans],
+                                 view.lengths[View::Fans], view.indexType, view.normal, view.packed,
+                                 packed.GetVertexBuffer() != nullptr, packed.GetVertexBuffer(), shape...));
     };
     QORVizUV3DFace* face = nullptr;
     QORVizUV3DCanonicalFace* canonical = nullptr;
@@ -222,7 +216,7 @@ class Reader {
     if (!_streamer.ReadBoolean() || pointCount == 0 || !_streamer.CheckCount(pointCount, Size))
       return nullptr;
     auto* const tangents =
-        static_cast<float*>(Checked(QORVizArrayPool::AllocateArray(size_t{Size} * pointCount)));
+        static_cast<float*>(QOROrThrow(QORVizArrayPool::AllocateArray(size_t{Size} * pointCount)));
     _streamer.ReadFloat(tangents, static_cast<int>(3 * pointCount));
     return tangents;
   }
@@ -250,7 +244,7 @@ class Reader {
     unsigned count, type;
     packed.GetReadOnly(indices, count, type, 0);
     const auto make = [&]<class Edge>(Edge*) {
-      return Checked(new Edge(indices, count, type, packed.IsPacked(), 1, 1, 0));
+      return QOROrThrow(new Edge(indices, count, type, packed.IsPacked(), 1, 1, 0));
     };
     QORHolder<QORVizUV3DEdge> edge =
         kind == Linear
@@ -293,7 +287,7 @@ class Reader {
     unsigned count, type;
     packed.GetReadOnly(&points, &count, &type);
     QORHolder<QORVizUV3DLine> line = MakeCurve<QORVizUV3DLine, QORVizUV3DCanonicalLine, QORVizUV3DStdLine>(
-        kind, count, [&]<class Line>(Line*) { return Checked(new Line(points, count, type, 1, 0)); });
+        kind, count, [&]<class Line>(Line*) { return QOROrThrow(new Line(points, count, type, 1, 0)); });
     line->SetId(id);
     return line;
   }
@@ -303,14 +297,14 @@ class Reader {
     if (const auto* const indexed = dynamic_cast<QORVizIndexed3DMarker*>(packed)) {
       unsigned vertex;
       indexed->Get(vertex, &symbol);
-      return Primitive(Checked(new QORVizUVIndexed3DMarker(vertex, symbol)));
+      return Primitive(QOROrThrow(new QORVizUVIndexed3DMarker(vertex, symbol)));
     }
     const auto* const marker = dynamic_cast<QORViz3DMarker*>(packed);
     if (!marker) return _streamer.SetCorrupted(), QORHold(packed);
     const float* points;
     int count;
     marker->GetReadOnly(&points, &count, &symbol);
-    auto* const point = Checked(new QORVizUV3DMarker(points, count, symbol, 1));
+    auto* const point = QOROrThrow(new QORVizUV3DMarker(points, count, symbol, 1));
     point->SetId(id);
     return Primitive(point);
   }
@@ -321,7 +315,7 @@ class Reader {
 
 template <class Rep>
 void ReadAs(QORStreamer& streamer, QORRep*& rep) {
-  Rep* const made = Checked(Rep::CreateRep());
+  Rep* const made = QOROrThrow(Rep::CreateRep());
   rep = made;
   Reader(streamer).Read(*made);
 }

@@ -2,6 +2,8 @@
 #include <gtest/gtest.h>
 
 #include "FileScene.h"
+#include "exchange/QORExportToStrov.h"
+#include "exchange/QORStrovReader.h"
 #include "support/OwnProcess.h"
 #include "support/ReportCapture.h"
 
@@ -39,20 +41,41 @@ OVER_ALL_LIBRARIES void* realloc(void* block, size_t size) {
   return IsDue() ? nullptr : __libc_realloc(block, size);
 }
 
-TEST(Memory, FilesAreRefusedWhereverItRunsOut) {
-  // Without the pool each rep is an allocation.
-  ExpectNoFailureWith("SG_UseTBB_Alloc", "0", [] {
-    const std::string file = Save(*FileScene().root);
+// Without the pool each rep is an allocation. Every third one fails once.
+void ExpectRefusals(auto&& prepare, auto&& read) {
+  ExpectNoFailureWith("SG_UseTBB_Alloc", "0", [&] {
+    const auto file = prepare();
     const ReportCapture reports;
     int refused = 0;
     for (long first = 0, hasFailed = 1; hasFailed; first += 3) {
       untilFailure = first;
-      const qmvFileStatus read = Load(file);
+      QORRep* const root = read(file);
       hasFailed = untilFailure.exchange(-1) < 0;
-      refused += !read.root;
-      if (read.root) read.root->Destroy();
+      refused += !root;
+      if (root) root->Destroy();
     }
     EXPECT_GT(refused, 100);
+  });
+}
+
+TEST(Memory, FilesAreRefusedWhereverItRunsOut) {
+  ExpectRefusals([] { return Save(*FileScene().root); },
+                 [](const std::string& file) { return Load(file).root; });
+}
+
+TEST(Memory, PackagesAreRefusedWhereverItRunsOut) {
+  const auto prepare = [] {
+    char* stream = nullptr;
+    uint64_t size = 0;
+    EXPECT_EQ(S_OK, QORExportToStrov().Export(&*FileScene().root, nullptr, {}, stream, size));
+    QORRep* root = nullptr;  // what the process makes once is there afterwards
+    EXPECT_TRUE(QORStrovReader().Open(stream, size, root));
+    root->Destroy();
+    return std::string_view(stream, size);
+  };
+  ExpectRefusals(prepare, [](std::string_view stream) {
+    QORRep* root = nullptr;
+    return QORStrovReader().Open(stream.data(), stream.size(), root) ? root : nullptr;
   });
 }
 

@@ -22,11 +22,6 @@ QORImplementClass(QORQMVRep, QOR3DBagRep);
 
 static constexpr int LevelOfFiles = 5;
 
-static HRESULT FailWithoutMemory(auto&& f) {
-  const HRESULT result = GuardMemory(f);
-  return result == QORQmvNoMemory ? E_FAIL : result;
-}
-
 QORQMVRep::~QORQMVRep() {
   if (_store) _store->Release();
 }
@@ -83,7 +78,7 @@ HRESULT QORQMVRep::SwitchTo(QORVizSemanticLevel level) {
       !isFull && _children.Size() != 0 && _currentLevel >= static_cast<int>(QORVizSemanticLevel::High);
   HRESULT result = staysFull ? S_FALSE : Load(!isFull);
   if (SUCCEEDED(result) && isFull && _source)
-    result = FailWithoutMemory([this] { return _source->ReplaceProxies(); });
+    result = FailWithoutMemory(_url.c_str(), [this] { return _source->ReplaceProxies(); });
   static const bool dumps = QORGetEnv("QORLightSceneGraphDumpSwitch") != nullptr;
   if (dumps) {
     std::fprintf(stderr, "%s: from level %d to %d, result 0x%x\n", _url.empty() ? IsA() : _url.c_str(),
@@ -109,7 +104,7 @@ HRESULT QORQMVRep::Load(bool withProxies) {
   if (_children.Size() != 0) return S_OK;
   if (_isLoaded) return S_FALSE;
   if (!_store && (_url.empty() || !_isNamedByHost)) return E_FAIL;
-  return FailWithoutMemory([&] { return ReadContent(withProxies); });
+  return FailWithoutMemory(_url.c_str(), [&] { return ReadContent(withProxies); });
 }
 
 HRESULT QORQMVRep::ReadContent(bool withProxies) {

@@ -209,7 +209,7 @@ void QOR3DBagRep::SetMatrix(const QOR4x4Matrix& matrix) {
   if (_matrix) {
     *_matrix = matrix;
   } else {
-    _matrix = new QOR4x4Matrix(matrix);
+    _matrix = QORNewOrThrow<QOR4x4Matrix>(matrix);
   }
   NotifyMatrixChange(true);
 }

@@ -1,5 +1,6 @@
 #include "viewpoint/QOR2DViewpoint.h"
 
+#include "System/QORNewOrThrow.h"
 #include "base/HalvornToVisuFConnectTool.h"
 #include "base/QORTimeStampedEvent.h"
 #include "culling/QORDLPool.h"
@@ -47,7 +48,7 @@ QOR2DViewpoint::~QOR2DViewpoint() {
 }
 
 void QOR2DViewpoint::CreateBags() {
-  for (QOR2DBagRep*& bag : _bags) bag = QOR2DBagRep::CreateRep();
+  for (QOR2DBagRep*& bag : _bags) bag = QOROrThrow(QOR2DBagRep::CreateRep());
   _repList = _bags[Main]->GetChildren();
   _furtiveRepList = _bags[Furtive]->GetChildren();
   _onTopRepList = _bags[OnTop]->GetChildren();

@@ -9,6 +9,7 @@
 
 #include "System/QORCheck.h"
 #include "System/QORFatalError.h"
+#include "System/QORNewOrThrow.h"
 #include "base/QORTimeStampedEvent.h"
 #include "geometry/QOR3DBoundingSphere.h"
 #include "geometry/QOR3DViewport.h"
@@ -94,13 +95,13 @@ QOR3DViewpoint* QOR3DViewpoint::AsMain(QORViewpoint* viewpoint) {
 }
 
 void QOR3DViewpoint::CreateBags() {
-  _bag = QOR3DBagRep::CreateRep();
-  _dialogBag = QOR3DBagRep::CreateRep();
-  _furtiveBag = QOR3DBagRep::CreateRep();
-  _onTopBag = QOR3DBagRep::CreateRep();
-  _prehighlightBag = QOR3DBagRep::CreateRep();
-  _highlightBag = QORSorted3DBagRep::Create();
-  _multiColorHighlightBag = QORSorted3DBagRep::Create();
+  _bag = QOROrThrow(QOR3DBagRep::CreateRep());
+  _dialogBag = QOROrThrow(QOR3DBagRep::CreateRep());
+  _furtiveBag = QOROrThrow(QOR3DBagRep::CreateRep());
+  _onTopBag = QOROrThrow(QOR3DBagRep::CreateRep());
+  _prehighlightBag = QOROrThrow(QOR3DBagRep::CreateRep());
+  _highlightBag = QOROrThrow(QORSorted3DBagRep::Create());
+  _multiColorHighlightBag = QOROrThrow(QORSorted3DBagRep::Create());
   _dialogBag->SetIn3DBackground(0);
   UseListsOf(*this);
   _sceneGraph = new QORSceneGraph;

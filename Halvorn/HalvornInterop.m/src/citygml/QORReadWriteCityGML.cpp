@@ -3,10 +3,13 @@
 #include <cfloat>
 #include <span>
 
+#include "System/QORHolder.h"
+#include "System/QORNewOrThrow.h"
 #include "System/QORUuid.h"
 #include "base/QORVisBaseEnv.h"
 #include "citygml/CityGMLFace.h"
 #include "citygml/CityGMLReader.h"
+#include "format/GuardMemory.h"
 #include "geometry/CreateBoundingSphere.h"
 #include "geometry/QOR4x4Matrix.h"
 #include "primitives/QOR3DPlanarFaceGP.h"
@@ -55,10 +58,10 @@ class RepBuilder {
 
   QOR3DBagRep* MakeBag(size_t at) {
     const CityGMLDocument::Element& element = _document.elements[at];
-    QOR3DBagRep* const bag = QOR3DBagRep::CreateRep();
+    QORHolder<QOR3DBagRep> bag(QOROrThrow(QOR3DBagRep::CreateRep()));
     if (element.tag.first != None) {
-      _metadata.SetData(bag, _tagKey, QORUnicodeString(_document.GetText(element.tag)));
-      if (element.id.first != None) Index(bag, element.id);
+      _metadata.SetData(bag.get(), _tagKey, QORUnicodeString(_document.GetText(element.tag)));
+      if (element.id.first != None) Index(bag.get(), element.id);
       bag->SetUuid(QORUuid());
     }
     if (element.material) {
@@ -71,14 +74,14 @@ class RepBuilder {
       if (!_document.IsEmpty(child)) bag->AddChildren(*MakeBag(child));
     }
     bag->SetInvalid();
-    return bag;
+    return bag.release();
   }
 
   // The last polygon is the first face.
   QOR3DCustomRep* MakeFaces(size_t lastRing) {
     static constexpr auto LightBlue = QORGraphicAttributeSet::FromRGBA(0xC8C8FFFF, QORTypeSkin);
-    QOR3DCustomRep* const rep = QOR3DCustomRep::CreateRep();
-    if (_document.rings[lastRing].id.count > 0) Index(rep, _document.rings[lastRing].id);
+    QORHolder<QOR3DCustomRep> rep(QOROrThrow(QOR3DCustomRep::CreateRep()));
+    if (_document.rings[lastRing].id.count > 0) Index(rep.get(), _document.rings[lastRing].id);
     _points.clear();
     for (size_t at = lastRing; at != None; at = _document.rings[at].previous) {
       const CityGMLDocument::Ring& ring = _document.rings[at];
@@ -89,7 +92,7 @@ class RepBuilder {
       _points.insert(_points.end(), points.begin(), points.end());
     }
     rep->SetBoundingElement(QORGetSphereAround(_points.data(), static_cast<int>(_points.size() / 3)));
-    return rep;
+    return rep.release();
   }
 
   std::vector<float> TakeTextureCoordinates(CityGMLDocument::Range id) {
@@ -108,11 +111,17 @@ class RepBuilder {
 }  // namespace
 
 HRESULT CityGMLImport(const QORUnicodeString& path, QORSceneGraphImpl* sceneGraph) {
-  CityGMLDocument document;
-  if (!sceneGraph || FAILED(CityGMLReader(path, document).ReadDocument())) return E_FAIL;
-  QOR3DBagRep* const root = QOR3DBagRep::CreateRep();
-  sceneGraph->AttachTo(root);
-  if (QORVisBaseEnv::IsQORRepAddRefReleaseMode()) root->Release();
-  if (!document.IsEmpty(0)) root->AddChild(RepBuilder(document, *sceneGraph).MakeModel());
-  return S_OK;
+  bool isBegun = false;
+  const HRESULT result = FailWithoutMemory(path.CastToCharPtr(), [&]() -> HRESULT {
+    CityGMLDocument document;
+    if (!sceneGraph || FAILED(CityGMLReader(path, document).ReadDocument())) return E_FAIL;
+    QOR3DBagRep* const root = QOROrThrow(QOR3DBagRep::CreateRep());
+    isBegun = true;
+    sceneGraph->AttachTo(root);
+    if (QORVisBaseEnv::IsQORRepAddRefReleaseMode()) root->Release();
+    if (!document.IsEmpty(0)) root->AddChild(RepBuilder(document, *sceneGraph).MakeModel());
+    return S_OK;
+  });
+  if (FAILED(result) && isBegun) sceneGraph->Clear();
+  return result;
 }

@@ -6,7 +6,7 @@ class QORSceneGraphImpl;
 class QORUnicodeString;
 
 // Replaces the content of a scene graph by that of a CityGML 2.0 file; E_FAIL, and no change, for a damaged
-// one.
+// one. Where memory runs out while reps are made, the scene graph is empty afterwards.
 //
 // The root holds one bag for the model, which carries the offset of a model in world coordinates. Every
 // element of the namespace of buildings is a bag, with its name as the metadata "CityGmlTag" and its

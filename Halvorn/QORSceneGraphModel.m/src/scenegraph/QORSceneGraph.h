@@ -41,7 +41,7 @@ class QOR_EXPORT QORSceneGraph {
   // the former file; a model without root is saved as nothing.
   HRESULT LoadFromQMV(const QORUnicodeString& path);
   HRESULT SaveToQMV(const QORUnicodeString& path);
-  // Replaces the model by a file of another format: CityGML ("gml"). A failed import changes nothing.
+  // Replaces the model by a file in CityGML ("gml"). One that fails changes nothing, unless memory ran out.
   HRESULT ImportFromFile(const QORUnicodeString& path);
   // Fails: there is no format to export to.
   HRESULT ExportToFile(const QORUnicodeString& path);

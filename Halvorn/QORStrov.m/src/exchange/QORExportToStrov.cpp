@@ -8,6 +8,7 @@
 #include "System/QORGetEnv.h"
 #include "exchange/QORStrovUnitCallbackHandler.h"
 #include "exchange/StrovSceneWriter.h"
+#include "format/GuardMemory.h"
 #include "geometry/QOR4x4Matrix.h"
 #include "reps/QOR3DLightSourceRep.h"
 #include "textures/IVisTexture.h"
@@ -204,17 +205,21 @@ HRESULT QORExportToStrov::Export(const QORUnicodeString& path, QORRep* root, con
 
 HRESULT QORExportToStrov::Export(const QORUnicodeString& path, QORRep* root, QORSupport* support,
                                  const Settings& settings) {
-  SerializerCtx context(settings);
-  ExportStrovScene(root, support, context);
-  return WriteFile(path, context);
+  return FailWithoutMemory(path.CastToCharPtr(), [&] {
+    SerializerCtx context(settings);
+    ExportStrovScene(root, support, context);
+    return WriteFile(path, context);
+  });
 }
 
 HRESULT QORExportToStrov::Export(QORRep* root, QORSupport* support, const Settings& settings, char*& stream,
                                  uint64_t& size) {
-  SerializerCtx context(settings);
-  ExportStrovScene(root, support, context);
-  const std::string manifest = context.Finish();
-  return BuildStrovStreamBuffer(manifest, context.GetBlocks(), stream, size);
+  return FailWithoutMemory(nullptr, [&] {
+    SerializerCtx context(settings);
+    ExportStrovScene(root, support, context);
+    const std::string manifest = context.Finish();
+    return BuildStrovStreamBuffer(manifest, context.GetBlocks(), stream, size);
+  });
 }
 
 HRESULT QORExportToStrov::Export(QORRep* root, const Settings& settings, char*& manifest,

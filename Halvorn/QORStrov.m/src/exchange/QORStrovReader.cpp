@@ -11,6 +11,7 @@
 #include "ambiance/QORVisPostEffects.h"
 #include "exchange/QORStrovSceneGraphBuilder.h"
 #include "exchange/QORStrovUnitCallbackHandler.h"
+#include "format/GuardMemory.h"
 #include "materials/QORMaterialApplication.h"
 #include "reps/QOR3DBagRep.h"
 #include "reps/QOR3DLightSourceRep.h"
@@ -73,6 +74,10 @@ class Package {
 
   std::vector<std::unique_ptr<char[]>> _bytes;
 };
+
+bool IsRead(const char* path, auto&& read) {
+  return SUCCEEDED(FailWithoutMemory(path, [&] { return read() ? S_OK : E_FAIL; }));
+}
 
 template <class Items>
 using Build = bool (Builder::*)(Items&);
@@ -188,31 +193,39 @@ bool QORStrovReader::WithOutputs(auto&& open, QORVisAmbiance*& ambiance, QOR3DVi
 }
 
 bool QORStrovReader::Open(const char* path, QORRep*& root) {
-  Package package(path);
-  const auto read = [&](QORStrovTemplate& document) {
-    const std::string manifest = std::move(package.manifest);  // may be longer than all the rest
-    return document.ReadFromText(manifest, package.entries);
-  };
-  if (package.isZip ? ReadScene(read, root) : OpenC(path, root)) return true;
-  const bool isReadable = path && QORFileAccess(path, 4) == 0;
-  return CheckFailure__(isReadable ? "This is no exchange package" : "A package can't be read", __FILE__,
-                        __LINE__, path);
+  return IsRead(path, [&] {
+    Package package(path);
+    const auto read = [&](QORStrovTemplate& document) {
+      const std::string manifest = std::move(package.manifest);  // may be longer than all the rest
+      return document.ReadFromText(manifest, package.entries);
+    };
+    if (package.isZip ? ReadScene(read, root) : OpenC(path, root)) return true;
+    const bool isReadable = path && QORFileAccess(path, 4) == 0;
+    return CheckFailure__(isReadable ? "This is no exchange package" : "A package can't be read", __FILE__,
+                          __LINE__, path);
+  });
 }
 
 bool QORStrovReader::OpenC(const char* path, QORRep*& root) {
   std::vector<char> stream;
-  return path && QORReadFile(path, stream) == 0 && Open(stream.data(), stream.size(), root);
+  const auto read = [&](QORStrovTemplate& document) {
+    return document.ReadFromStream(stream.data(), stream.size());
+  };
+  return path && QORReadFile(path, stream) == 0 && ReadScene(read, root);
 }
 
 bool QORStrovReader::Open(const char* stream, uint64_t size, QORRep*& root) {
-  return ReadScene([&](QORStrovTemplate& document) { return document.ReadFromStream(stream, size); }, root);
+  const auto read = [&](QORStrovTemplate& document) { return document.ReadFromStream(stream, size); };
+  return IsRead(nullptr, [&] { return ReadScene(read, root); });
 }
 
 bool QORStrovReader::Open(const QORUnicodeString* names, const char* const* entries, const uint64_t* sizes,
                           uint32_t count, QORRep*& root) {
-  std::vector<StrovBlock> blocks;
-  for (uint32_t i = 0; i < count; ++i) blocks.push_back({names[i].ConvertToChar(), entries[i], sizes[i]});
-  return ReadScene([&](QORStrovTemplate& document) { return document.ReadFromEntries(blocks); }, root);
+  return IsRead(nullptr, [&] {
+    std::vector<StrovBlock> blocks;
+    for (uint32_t i = 0; i < count; ++i) blocks.push_back({names[i].ConvertToChar(), entries[i], sizes[i]});
+    return ReadScene([&](QORStrovTemplate& document) { return document.ReadFromEntries(blocks); }, root);
+  });
 }
 
 bool QORStrovReader::Open(const char* path, QORRep*& root, QORVisAmbiance*& ambiance,

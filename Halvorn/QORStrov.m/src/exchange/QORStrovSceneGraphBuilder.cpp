@@ -3,6 +3,7 @@
 #include <cmath>
 
 #include "System/QORGetEnv.h"
+#include "System/QORNewOrThrow.h"
 #include "exchange/QORStrovJSONReaderHelper.h"
 #include "format/SceneGraphRecords.h"
 #include "geometry/QOR4x4Matrix.h"
@@ -73,12 +74,13 @@ struct Builder::MeshReps {
   QORSurfacicRep& Get(bool isHidden, size_t place) {
     QORSurfacicRep*& rep = reps[{isHidden, place}];
     if (!rep) {
-      rep = QORSurfacicRep::CreateRep();
+      rep = builder.Keep(QORSurfacicRep::CreateRep());
       rep->SetVertexBuffer(buffer);
     }
     return *rep;
   }
 
+  Builder& builder;
   QORVizVertexBuffer* buffer;
   std::map<std::pair<bool, size_t>, QORSurfacicRep*> reps;
   std::map<QORGeomType, std::map<std::pair<uint32_t, uint32_t>, size_t>> looks;
@@ -97,25 +99,44 @@ Builder::~QORStrovSceneGraphBuilder() {
 
 bool Builder::BuildScene(QOR3DBagRep*& root, QORVisAmbiance*& ambiance, QOR3DViewpoint*& viewpoint,
                          QORVisPostEffects*& effects) {
-  root = BuildRoot();
-  if (const int active = _document.m_ActiveRenderFrame; active >= 0) {
-    const int named =
-        active < _document.GetRenderFrameCount() ? _document.m_RenderFrames[active].m_Camera : -1;
-    const int camera = named >= 0 ? named : active;  // usually frame i shows camera i
-    viewpoint = Build3DViewpoint(camera);
-    effects = BuildPostEffects(camera);
+  try {
+    root = BuildRoot();
+    if (const int active = _document.m_ActiveRenderFrame; active >= 0) {
+      const int named =
+          active < _document.GetRenderFrameCount() ? _document.m_RenderFrames[active].m_Camera : -1;
+      const int camera = named >= 0 ? named : active;  // usually frame i shows camera i
+      viewpoint = Build3DViewpoint(camera);
+      effects = BuildPostEffects(camera);
+    }
+    return BuildAmbiance(ambiance);
+  } catch (...) {
+    DestroyAll();
+    root = nullptr;
+    throw;
   }
-  return BuildAmbiance(ambiance);
+}
+
+void Builder::DestroyAll() {
+  _surplus = nullptr;
+  std::erase_if(_made, [](const QORRep* rep) { return rep->GetNbParents() != 0; });
+  for (QORRep* const rep : _made) rep->Destroy();
+}
+
+template <class Rep>
+Rep* Builder::Keep(Rep* made) {
+  QORHolder<Rep> rep(QOROrThrow(made));
+  _made.push_back(made);
+  return rep.release();
 }
 
 QOR3DBagRep* Builder::BuildRoot() {
-  QOR3DBagRep* root = QOR3DBagRep::CreateRep();
+  QOR3DBagRep* root = Keep(QOR3DBagRep::CreateRep());
   const double s = _unitScale;
   const double scaling[] = {s, 0, 0, 0, 0, s, 0, 0, 0, 0, s, 0, 0, 0, 0, 1};
   root->SetMatrix(QOR4x4Matrix(scaling));
   for (const QORStrovLightInstanceRecord& instance : _document.m_LightInstances) {
     if (QOR3DLightSourceRep* light = CreateLightRep(instance, 1)) {
-      QOR3DBagRep* bag = QOR3DBagRep::CreateRep();
+      QOR3DBagRep* bag = Keep(QOR3DBagRep::CreateRep());
       bag->AddChild(*light);
       root->AddChild(*bag);
     }
@@ -147,7 +168,7 @@ Builder::BuiltNode* Builder::BuildNode(int index, int depth) {
     if (node->m_IsMesh) {
       built.rep = BuildMesh(*node);
     } else {
-      QOR3DBagRep* bag = QOR3DBagRep::CreateRep();
+      QOR3DBagRep* bag = Keep(QOR3DBagRep::CreateRep());
       BuildGroup(*node, *bag, depth, built);
       built.rep = bag;
     }
@@ -166,7 +187,7 @@ void Builder::BuildGroup(const QORStrovNodeRecord& node, QOR3DBagRep& bag, int d
   for (BuiltNode* const child : children) {
     if (child->occurrences > SceneGraphRecords::MaxOccurrences - built.occurrences) {
       _problems.insert("Nodes that are shared too often are left out");
-      if (!_surplus) _surplus = QOR3DBagRep::CreateRep();
+      if (!_surplus) _surplus = Keep(QOR3DBagRep::CreateRep());
       _surplus->AddChild(*child->rep);
       continue;
     }
@@ -189,7 +210,7 @@ QOR3DRep* Builder::BuildMesh(const QORStrovNodeRecord& node) {
   const std::vector<QORSurfacicRep*>& bodies = known->second;
   if (isNew && node.m_IsIdentity && bodies.size() == 1) return bodies[0];
 
-  QOR3DBagRep* bag = QOR3DBagRep::CreateRep();
+  QOR3DBagRep* bag = Keep(QOR3DBagRep::CreateRep());
   if (!node.m_IsIdentity) bag->SetMatrix(QOR4x4Matrix(node.m_Matrix.data()));
   for (QORSurfacicRep* const body : bodies) bag->AddChild(*body);
   return bag;
@@ -198,7 +219,7 @@ QOR3DRep* Builder::BuildMesh(const QORStrovNodeRecord& node) {
 std::vector<QORSurfacicRep*> Builder::BuildBodies(const QORStrovNodeRecord& node) {
   const StrovMesh& mesh =
       _meshes.try_emplace(StrovMesh::KeyOf(_document, node), _document, node, _budget).first->second;
-  MeshReps all{mesh.GetBuffer(), {}, {}};
+  MeshReps all{*this, mesh.GetBuffer(), {}, {}};
   all.Get(false, 0);
   if (mesh.GetBuffer()) {
     for (size_t place = 0; place < node.m_Entries.size(); ++place)

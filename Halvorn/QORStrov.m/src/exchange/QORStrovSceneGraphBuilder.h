@@ -13,6 +13,7 @@ class QOR3DRep;
 class QOR3DViewpoint;
 class QORGraphicPrimitive;
 class QORSurfacicRep;
+class QORRep;
 class QORVisAmbiance;
 class QORVisPostEffects;
 
@@ -57,6 +58,11 @@ class QOR_EXPORT QORStrovSceneGraphBuilder {
 
   struct MeshReps;
 
+  // Every rep that is made goes through here, so that nothing stays when memory runs out midway.
+  template <class Rep>
+  Rep* Keep(Rep* made);
+  void DestroyAll();
+
   QOR3DBagRep* BuildRoot();
   // Null for one that is left out.
   BuiltNode* BuildNode(int index, int depth);
@@ -91,6 +97,7 @@ class QOR_EXPORT QORStrovSceneGraphBuilder {
   QORStrovTemplate& _document;
   float _unitScale = 1;  // millimetres
   StrovBudget _budget;
+  std::vector<QORRep*> _made;
   std::vector<BuiltNode> _nodes;
   QOR3DBagRep* _surplus = nullptr;  // keeps what was left out after all, which other nodes may name
   std::map<std::tuple<std::vector<int32_t>, int32_t, std::vector<int32_t>, strov::Float3, float>,

@@ -4,6 +4,7 @@
 #include <numbers>
 
 #include "System/QORCheck.h"
+#include "System/QORNewOrThrow.h"
 #include "ambiance/QORVisAmbiance.h"
 #include "ambiance/QORVisPostEffects.h"
 #include "exchange/QORStrovSceneGraphBuilder.h"
@@ -75,10 +76,10 @@ QOR3DLightSourceRep* Builder::CreateLightRep(const QORStrovLightInstanceRecord& 
   if (!light || light->m_Type == EnvironmentLight || light->m_Type == SkyLight) return nullptr;
   const bool isDirectional = light->m_Type == DirectionalLight;
   const Matrix4& frame = instance.m_Matrix;
-  QOR3DLightSourceRep* rep = QOR3DLightSourceRep::CreateRep(
+  QOR3DLightSourceRep* rep = QOROrThrow(QOR3DLightSourceRep::CreateRep(
       isDirectional ? QORDirectionalLight : QORPositionalLight,
       QORLightSourceMode{instance.m_CameraAligned ? LightFollowsCamera : LightStaysInScene},
-      PositionOf(frame, scale), DirectionOf(frame, AxisRow, isDirectional ? 1 : -1), PointLightAngle);
+      PositionOf(frame, scale), DirectionOf(frame, AxisRow, isDirectional ? 1 : -1), PointLightAngle));
   rep->SetUpAndRightParameters(DirectionOf(frame, UpRow), DirectionOf(frame, RightRow));
   rep->SetPhysicalPower(static_cast<float>(SetShape(*light, scale, _unitScale, *rep)));
   rep->SetPhysical(true);
@@ -103,7 +104,7 @@ bool Builder::BuildLights(std::vector<QOR3DLightSourceRep*>& lights) {
 QOR3DViewpoint* Builder::Build3DViewpoint(int index) const {
   const QORStrovCameraRecord* camera = _document.CameraAt(index);
   if (!camera) return nullptr;
-  auto* viewpoint = new QOR3DViewpoint;
+  auto* viewpoint = QORNewOrThrow<QOR3DViewpoint>();
   viewpoint->SetMain3DViewpoint(1);
   const auto [width, height] = camera->m_SensorSize;
   if (camera->m_Type == Perspective) {
@@ -133,7 +134,7 @@ QOR3DViewpoint* Builder::Build3DViewpoint(int index) const {
 QOR2DViewpoint* Builder::Build2DViewpoint(int index) const {
   const QORStrovCameraRecord* camera = _document.CameraAt(index);
   if (!camera || camera->m_Type != Camera2D) return nullptr;
-  auto* viewpoint = new QOR2DViewpoint;
+  auto* viewpoint = QORNewOrThrow<QOR2DViewpoint>();
   QOR3x3Matrix matrix;
   matrix.SetElements(camera->m_Matrix.data());
   *viewpoint *= matrix;
@@ -193,7 +194,7 @@ bool Builder::BuildAmbiance(QORVisAmbiance*& ambiance) {
   if (record->m_IsPredefined) return true;
   double coefficients[16];
   std::ranges::copy(record->m_Transform, coefficients);
-  ambiance->SetTransformation(QORMathTransformation(coefficients));
+  QOROrThrow(ambiance)->SetTransformation(QORMathTransformation(coefficients));
   BuildBackground(*record, *ambiance);
   BuildGround(*record, *ambiance);
   BuildAmbianceLights(*record, *ambiance);
