@@ -1,5 +1,7 @@
 #include <atomic>
+#include <cerrno>
 #include <gtest/gtest.h>
+#include <tbb/global_control.h>
 
 #include "FileScene.h"
 #include "exchange/QORExportToStrov.h"
@@ -25,6 +27,7 @@ bool IsDue() {
   long left = untilFailure.load(std::memory_order_relaxed);
   while (left >= 0 && !untilFailure.compare_exchange_weak(left, left - 1)) {
   }
+  if (left == 0) errno = ENOMEM;
   return left == 0;
 }
 
@@ -44,6 +47,8 @@ OVER_ALL_LIBRARIES void* realloc(void* block, size_t size) {
 // Without the pool each rep is an allocation. Every third one fails once.
 void ExpectRefusals(auto&& prepare, auto&& read) {
   ExpectNoFailureWith("SG_UseTBB_Alloc", "0", [&] {
+    // oneTBB ends the process when a thread of its own gets no memory.
+    const tbb::global_control alone(tbb::global_control::max_allowed_parallelism, 1);
     const auto file = prepare();
     const ReportCapture reports;
     int refused = 0;

@@ -45,13 +45,19 @@ void ProbeThreads() {
     const int count = tbb::this_task_arena::max_concurrency();
     std::atomic<bool> isOver{false};
     std::vector<std::jthread> threads;
+    // Also when memory runs out: they are waited for.
+    const struct End {
+      ~End() {
+        isOver = true;
+        isOver.notify_all();
+      }
+      std::atomic<bool>& isOver;
+    } end{isOver};
     try {
       while (std::ssize(threads) + 1 < count) threads.emplace_back([&isOver] { isOver.wait(false); });
     } catch (const std::system_error&) {
       new tbb::global_control(tbb::global_control::max_allowed_parallelism, 1);  // for good
     }
-    isOver = true;
-    isOver.notify_all();
     return true;
   }();
 }
