@@ -308,8 +308,8 @@ class QOR_EXPORT QORSupport : public QORCallbackManager {
   void LockInfiniteEnvGroundUpdate(int lock);
   void LockGridPlaneAutoPosition(int lock) { LockInfiniteEnvGroundUpdate(lock); }
 
-  // Frames that the host may cut short. Once he asks for it, from any thread, the frame ends with what has
-  // been visited of the main 3D viewpoint, and later ones show nothing of it until the timer is stopped.
+  // The host may cut frames short, but not the engine's: once he asks for it, from any thread, one ends with
+  // what was visited of the main 3D viewpoint; later ones show nothing of it until the timer is stopped.
   int GetUseTimer() const { return _useTimer; }
   void UseTimer(int use);
   void SetInterruptDraw(int interrupt) { _interruptDraw = interrupt; }
