@@ -206,7 +206,7 @@ TEST(BodiesInFiles, ProxiesKeepTheFileThatTheyCameFrom) {
        }},
       {"this scene was saved in its place, without a part that comes back",
        [&](QORQMVRep& file) {
-         QORRep& part = *QORHold(&Child(file, 2)).release();
+         QORRep& part = Child(file, 2);
          file.RemoveChild(part);
          save(file, path);
          file.AddChild(part);
@@ -268,7 +268,7 @@ TEST(BodiesInFiles, SuccessorsKeepWhatHostsGaveToABody) {
   int status;
   QORRep* const file = QORReadQMVRepSync(directory.Path("scene").c_str(), status, QORQMVCompoundStorage);
   ASSERT_TRUE(file);
-  const Root scene(MakeBag(QOR4x4Matrix(), static_cast<QOR3DRep*>(file)));
+  const Held<QOR3DBagRep> scene(MakeBag(QOR4x4Matrix(), static_cast<QOR3DRep*>(file)));
   QORSceneGraph graph;
   graph.AttachTo(scene.get());
   QORSceneGraphIndex& index = *graph.GetIndex();
@@ -313,7 +313,7 @@ TEST(BodiesInFiles, ModelsOfPickedElementsLoadTheFullRep) {
   directory.Write("scene", Save(*scene));
   const auto look = [&](QORLightModelForSubElement& model, bool isSmart) {
     int status;
-    const Root file(QORReadQMVRepSync(path.c_str(), status, QORQMVCompoundStorage));
+    const Held<QORRep> file(QORReadQMVRepSync(path.c_str(), status, QORQMVCompoundStorage));
     auto& proxy = Child<QORVizSurfacicRepProxy>(*file, 0);
     Stage stage;
     stage.Add(static_cast<QOR3DRep*>(QORHold(file.get()).release()));

@@ -621,18 +621,20 @@ qmvFileStatus Load(const std::string& file, int maxThreads) {
 
 std::vector<uint32_t> Draw(QORRep& root) {
   Stage stage;
-  if (root.GetNbParents() == 0) root.AddRef();  // which the stage gives back as its last parent
-  stage.Add(static_cast<QOR3DRep*>(&root));
+  auto* const rep = static_cast<QOR3DRep*>(&root);
+  stage.Add(rep);
   stage.Draw();
+  stage.GetViewpoint().RemoveRep(rep);  // it is the caller's
   return stage.GetPixels();
 }
 
 int CountHits(QORRep& root, float x, float y, float halfSize) {
   Stage stage;
-  root.AddRef();
-  stage.Add(static_cast<QOR3DRep*>(&root));
+  auto* const rep = static_cast<QOR3DRep*>(&root);
+  stage.Add(rep);
   QORPickPathList hits;
   QORPickingRender render(stage.GetSupport(), x, y, halfSize, halfSize, hits);
   render.Draw(stage.GetSupport().GetListOfViewpoint(), 0, 0);
+  stage.GetViewpoint().RemoveRep(rep);
   return hits.GetPathCount();
 }

@@ -175,7 +175,7 @@ TEST(DrawTypes, TransactionsIteratorsAndFramesAgreeOnTheFront) {
     if (rep.get() == reps.back().get()) {  // the others have no iterator
       EXPECT_EQ(flat.GetTriangles(), TriangleVisitor(*rep).found);
     }
-    const Pixels shown = Draw(QORHold(rep.get()).release());
+    const Pixels shown = Draw(rep.get());  // nobody's but ours since a scene graph had it
     EXPECT_EQ(Count(shown, Red), fronts[&rep - reps.data()] * 75 * 100 / 2);
     EXPECT_EQ(shown, Draw(MakeVisPrimitive(flat.vertices, VisDrawType_Triangles, flat.indices), *look));
   }

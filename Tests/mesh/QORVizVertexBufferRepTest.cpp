@@ -63,9 +63,9 @@ class Body {
 TEST(QORVizVertexBufferRep, DrawsItsSets) {
   const Body body;
   Stage stage;
-  body.rep->AddRef();
   stage.Add(body.rep);
   stage.Draw();
+  stage.GetViewpoint().RemoveRep(body.rep);
   EXPECT_EQ(stage.At(CenterX - 10, CenterY), Red);
   EXPECT_EQ(stage.At(CenterX + 20, CenterY), Green);
   const uint32_t seam = std::min(stage.At(CenterX - 1, CenterY), stage.At(CenterX, CenterY));
@@ -113,9 +113,9 @@ TEST(QORVizVertexBufferRep, FlatFacesGetTheirOwnVertices) {
     }
   }
   Stage stage;
-  body.rep->AddRef();
   stage.Add(body.rep);
   stage.Draw();
+  stage.GetViewpoint().RemoveRep(body.rep);
   EXPECT_EQ(stage.At(CenterX + 20, CenterY), Green);
 }
 

@@ -78,7 +78,7 @@ TEST(QmvServices, TellHowFilesWereTessellated) {
   const std::string path = directory.Path("box.qmv"), missing = directory.Path("none.qmv");
   QORSurfacicRep *const rough = MakeSurfacicBody(), *const exact = MakeSurfacicBody();
   rough->SetGeomSag(0.5f);
-  const Scene root(MakeBag(QOR4x4Matrix(), exact));
+  const Held<QOR3DBagRep> root(MakeBag(QOR4x4Matrix(), exact));
   root->AddChild(rough);
   EXPECT_EQ(QORVisGetSag(root.get()), 0.5f);
   EXPECT_EQ(QORVisGetSag(nullptr), 0);

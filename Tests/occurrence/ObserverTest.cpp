@@ -467,7 +467,7 @@ TEST(Observer, FollowsActors) {
     observed.CatchUp();
     EXPECT_TRUE(observed.entries.empty());
   }
-  root->Destroy();
+  root->Release();
   body->Destroy();
 }
 

@@ -278,7 +278,7 @@ TEST(Scene, ExistsOnlyWhileTheGraphIsDisplayed) {
     graph.CloseTransaction(visu);
   }
   EXPECT_FALSE(QORVisActor::Delete(actor));
-  root->Destroy();
+  root->Release();
   part->Destroy();
 }
 
