@@ -4,9 +4,7 @@
 #include <cmath>
 
 #include "Question.h"
-#include "geometry/QOR4x4Matrix.h"
-#include "iterators/QORVizIteratorVisitor.h"
-#include "iterators/QORVizSceneGraphIterator.h"
+#include "support/PlacedVisitor.h"
 
 namespace {
 
@@ -19,23 +17,15 @@ double GetDistanceBeyond(const QORMathPoint2D& a, const QORMathPoint2D& b, const
 }
 
 // Lights the pixels of all triangles, and those around them.
-class Painter : public QORVizIteratorVisitor {
+class Painter : public PlacedVisitor {
  public:
   explicit Painter(Stage& stage) : _stage(stage) { VisitTriangles(1); }
   bool IsLit(int x, int y) const { return picture[y * Stage::Width + x] != 0; }
 
-  QORVizIteratorRC VisitSceneGraph(QORVizSceneGraphIterator& node, void*&) override {
-    QOR4x4Matrix own;
-    node.GetMatrix(own);
-    _places.push_back(own * _places.back());
-    return QORVizIteratorContinue;
-  }
-  void EndVisitSceneGraph(QORVizSceneGraphIterator&, void*) override { _places.pop_back(); }
-
   void VisitTriangle(QORVizMeshIterator::QORVizMeshItem& triangle) override {
     constexpr double Rim = 2;
     QORMathPoint2D at[3];
-    for (int i = 0; i < 3; ++i) at[i] = GetPixel(_places.back() * QORMathPoint(triangle.vertices[i]));
+    for (int i = 0; i < 3; ++i) at[i] = GetPixel(GetPlace() * QORMathPoint(triangle.vertices[i]));
     const auto [left, right] = std::minmax({at[0].x, at[1].x, at[2].x});
     const auto [top, bottom] = std::minmax({at[0].y, at[1].y, at[2].y});
     const auto begin = [](double low) { return static_cast<int>(std::clamp(low - Rim, 0., 1e3)); };
@@ -63,7 +53,6 @@ class Painter : public QORVizIteratorVisitor {
   }
 
   Stage& _stage;
-  std::vector<QOR4x4Matrix> _places{1};  // of the nodes that the visit is within
 };
 
 const Question geometry("geometry", [](const Calls& calls) {

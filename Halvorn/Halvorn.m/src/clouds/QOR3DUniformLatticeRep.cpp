@@ -17,6 +17,7 @@
 #include "mesh/QORVizVertexBuffer.h"
 #include "primitives/QOR3DBoundingGP.h"
 #include "primitives/QOR3DFaceGP.h"
+#include "primitives/QORMeshArrays.h"
 #include "render/QORRender.h"
 #include "render/QORShowMaterials.h"
 #include "reps/QOR3DCustomRep.h"
@@ -155,19 +156,11 @@ QOR3DUniformLatticeRep* QOR3DUniformLatticeRep::CreateRep(QOR3DCustomRep* motif,
   for (int i = 0; i < motif->GetGPSize(); ++i) {
     const auto* const gp = dynamic_cast<const QOR3DBoundingGP*>(motif->GetGP(i));
     if (!gp) continue;
-    const float *points = nullptr, *normals = nullptr;
-    const int *triangles = nullptr, *strips = nullptr, *stripLengths = nullptr, *fans = nullptr,
-              *fanLengths = nullptr;
-    int allocated = 0, pointFloats = 0, normalFloats = 0, triangleCount = 0, stripCount = 0, fanCount = 0;
-    gp->GetReadOnly(&allocated, &points, &pointFloats, &normals, &normalFloats, &triangles, &triangleCount,
-                    &strips, &stripCount, &stripLengths, &fans, &fanCount, &fanLengths, nullptr, nullptr,
-                    nullptr);
-    if (triangleCount + stripCount + fanCount > 0)
-      mesh.Add(points, pointFloats, normals, normalFloats, triangles, triangleCount, strips, stripCount,
-               stripLengths, fans, fanCount, fanLengths);
-    QOR3DBoundingGP::Clear(&allocated, &points, &pointFloats, &normals, &normalFloats, &triangles,
-                           &triangleCount, &strips, &stripCount, &stripLengths, &fans, &fanCount,
-                           &fanLengths);
+    const QORMeshOfPrimitive own(*gp);
+    if (own.triangleCount + own.stripCount + own.fanCount > 0)
+      mesh.Add(own.vertices, own.vertexFloats, own.normals, own.normalFloats, own.triangles,
+               own.triangleCount, own.strips, own.stripCount, own.stripLengths, own.fans, own.fanCount,
+               own.fanLengths);
   }
   return DoCreateRep(std::move(mesh), transformation, cellCount, cells, instancing);
 }

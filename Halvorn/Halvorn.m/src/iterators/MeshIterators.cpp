@@ -1,5 +1,6 @@
 #include <algorithm>
 #include <memory>
+#include <optional>
 #include <tsl/robin_map.h>
 
 #include "Engine/VisSGTypes.h"
@@ -11,6 +12,7 @@
 #include "mesh/QORVizFaceVertices.h"
 #include "mesh/QORVizVertexBuffer.h"
 #include "primitives/QOR3DFaceGP.h"
+#include "primitives/QORMeshArrays.h"
 
 namespace {
 
@@ -182,11 +184,6 @@ class TriangleIterator : public Interface {
 class QORVizGPMeshIterator final : public IteratorOnGP<TriangleIterator<QORVizMeshIterator>> {
  public:
   explicit QORVizGPMeshIterator(QOR3DBoundingGP& gp) : IteratorOnGP(gp) {}
-  ~QORVizGPMeshIterator() override {
-    QOR3DBoundingGP::Clear(&_allocated, &_vertices, &_vertexFloats, &_normals, &_normalFloats, &_triangles,
-                           &_triangleCount, &_strips, &_stripCount, &_stripLengths, &_fans, &_fanCount,
-                           &_fanLengths);
-  }
 
   HRESULT GetBoundingSphere(QOR3DBoundingSphere& sphere) override {
     sphere = QOR3DBoundingSphere(QORMathPointf(GetGP().GetSphereCenter()), GetGP().GetSphereRadius());
@@ -202,29 +199,15 @@ class QORVizGPMeshIterator final : public IteratorOnGP<TriangleIterator<QORVizMe
   const QOR3DBoundingGP& GetGP() const { return static_cast<QOR3DBoundingGP&>(*_gp); }
 
   Mesh GetMesh() override {
-    if (!std::exchange(_isRead, true)) {
-      GetGP().GetReadOnly(&_allocated, &_vertices, &_vertexFloats, &_normals, &_normalFloats, &_triangles,
-                          &_triangleCount, &_strips, &_stripCount, &_stripLengths, &_fans, &_fanCount,
-                          &_fanLengths, nullptr, nullptr, nullptr);
-    }
-    const auto size = [](const void* array, int count) {
+    if (!_arrays) _arrays.emplace(GetGP());
+    const auto size = [](const float* array, int count) {
       return array && count > 0 ? static_cast<unsigned>(count) : 0;
     };
-    const View view{
-        .indices = {_triangles, _strips, _fans},
-        .count = {size(_triangles, _triangleCount), size(_strips, _stripCount), size(_fans, _fanCount)},
-        .lengths = {nullptr, reinterpret_cast<const unsigned*>(_stripLengths),
-                    reinterpret_cast<const unsigned*>(_fanLengths)},
-        .normal = _normalFloats == 3 ? _normals : nullptr};
-    return {view, _vertices, size(_vertices, _vertexFloats), _normals, size(_normals, _normalFloats)};
+    return {_arrays->GetView(), _arrays->vertices, size(_arrays->vertices, _arrays->vertexFloats),
+            _arrays->normals, size(_arrays->normals, _arrays->normalFloats)};
   }
 
-  bool _isRead = false;
-  int _allocated = 0, _vertexFloats = 0, _normalFloats = 0, _triangleCount = 0, _stripCount = 0,
-      _fanCount = 0;
-  const float *_vertices = nullptr, *_normals = nullptr;
-  const int *_triangles = nullptr, *_strips = nullptr, *_stripLengths = nullptr, *_fans = nullptr,
-            *_fanLengths = nullptr;
+  std::optional<QORMeshOfPrimitive> _arrays;
 };
 
 class QORViz3DFaceIterator : public TriangleIterator<QORVizFaceIterator> {

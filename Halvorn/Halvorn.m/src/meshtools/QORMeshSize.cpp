@@ -7,6 +7,7 @@
 #include "mesh/QORViz3DFace.h"
 #include "mesh/QORVizVertexBuffer.h"
 #include "primitives/QOR3DFaceGP.h"
+#include "primitives/QORMeshArrays.h"
 #include "primitives/VisPrimitive.h"
 #include "primitives/VisPrimitiveItem.h"
 
@@ -56,23 +57,14 @@ QORMeshSize QORMeshSize::Of(const QOR3DBoundingGP& gp) {
     int isOwned;
     return Of(face->GetVizPrimitive(isOwned), face->GetVertexBuffer());
   }
-  int isAllocated, vertexFloats, normalFloats, triangleCount, stripCount, fanCount;
-  const float *vertices, *normals;
-  const int *triangles, *strips, *stripLengths, *fans, *fanLengths;
-  gp.GetReadOnly(&isAllocated, &vertices, &vertexFloats, &normals, &normalFloats, &triangles, &triangleCount,
-                 &strips, &stripCount, &stripLengths, &fans, &fanCount, &fanLengths, nullptr, nullptr,
-                 nullptr);
+  const QORMeshOfPrimitive mesh(gp);
   QORMeshSize size;
-  size.vertexBytes = sizeof(float) * vertexFloats;
-  size.normalBytes = sizeof(float) * normalFloats;
-  size.triangles = triangleCount;
+  size.vertexBytes = sizeof(float) * mesh.vertexFloats;
+  size.normalBytes = sizeof(float) * mesh.normalFloats;
+  size.triangles = mesh.triangleCount;
   size.indexBytes = 3 * IndexBytes * size.triangles;
-  size.AddRuns(size.strips, stripLengths, stripCount);
-  size.AddRuns(size.fans, fanLengths, fanCount);
-  if (isAllocated)
-    QOR3DBoundingGP::Clear(&isAllocated, &vertices, &vertexFloats, &normals, &normalFloats, &triangles,
-                           &triangleCount, &strips, &stripCount, &stripLengths, &fans, &fanCount,
-                           &fanLengths);
+  size.AddRuns(size.strips, mesh.stripLengths, mesh.stripCount);
+  size.AddRuns(size.fans, mesh.fanLengths, mesh.fanCount);
   return size;
 }
 

@@ -4,6 +4,7 @@
 
 #include "mesh/QORViz3DFace.h"
 #include "picking/QORPickPathList.h"
+#include "primitives/QORMeshArrays.h"
 #include "shapes/QOR3DCurvedPipeGP.h"
 #include "shapes/QOR3DCylinderGP.h"
 
@@ -31,18 +32,9 @@ void QORPickingNormalRender::Draw3DCurvedPipe(QOR3DCurvedPipeGP& gp) {
 }
 
 void QORPickingNormalRender::PickTube(const QOR3DTubeGP& gp) {
-  int isBuilt, vertexFloats, normalFloats, triangleCount, stripCount, fanCount;
-  const float *vertices, *normals;
-  const int *triangles, *strips, *stripLengths, *fans, *fanLengths;
-  gp.GetReadOnly(&isBuilt, &vertices, &vertexFloats, &normals, &normalFloats, &triangles, &triangleCount,
-                 &strips, &stripCount, &stripLengths, &fans, &fanCount, &fanLengths, nullptr, nullptr,
-                 nullptr);
-  DoThePickingStuff(vertices, normals, triangleCount, stripCount, fanCount, triangles, strips, fans,
-                    stripLengths, fanLengths);
-  if (isBuilt)
-    QOR3DBoundingGP::Clear(&isBuilt, &vertices, &vertexFloats, &normals, &normalFloats, &triangles,
-                           &triangleCount, &strips, &stripCount, &stripLengths, &fans, &fanCount,
-                           &fanLengths);
+  const QORMeshOfPrimitive mesh(gp);
+  DoThePickingStuff(mesh.vertices, mesh.normals, mesh.triangleCount, mesh.stripCount, mesh.fanCount,
+                    mesh.triangles, mesh.strips, mesh.fans, mesh.stripLengths, mesh.fanLengths);
 }
 
 void QORPickingNormalRender::DoThePickingStuff(const float* vertices, const float* normals, int triangleCount,

@@ -15,6 +15,7 @@
 #include "primitives/QOR3DIndexedLineGPIterator.h"
 #include "primitives/QOR3DLineGP.h"
 #include "primitives/QOR3DMarkerGP.h"
+#include "primitives/QORMeshArrays.h"
 #include "primitives/VisBufferRuns.h"
 #include "primitives/VisPrimitive.h"
 #include "render/QORRender.h"
@@ -151,33 +152,19 @@ void AddMoved(std::vector<float>& out, const float* points, size_t count, const 
 }
 
 Made MoveMesh(const QOR3DBoundingGP& gp, const QOR4x4Matrix& matrix) {
-  int allocated = 0, vertexFloats = 0, normalFloats = 0, triangleCount = 0, stripCount = 0, fanCount = 0;
-  const float *vertices = nullptr, *normals = nullptr;
-  const int *triangles = nullptr, *strips = nullptr, *stripLengths = nullptr, *fans = nullptr,
-            *fanLengths = nullptr;
-  gp.GetReadOnly(&allocated, &vertices, &vertexFloats, &normals, &normalFloats, &triangles, &triangleCount,
-                 &strips, &stripCount, &stripLengths, &fans, &fanCount, &fanLengths, nullptr, nullptr,
-                 nullptr);
-  const auto size = [](const void* array, int count) { return array ? static_cast<unsigned>(count) : 0; };
-  const QORViz3DFaceView view{
-      {triangles, strips, fans},
-      {size(triangles, triangleCount), size(strips, stripCount), size(fans, fanCount)},
-      {nullptr, reinterpret_cast<const unsigned*>(stripLengths),
-       reinterpret_cast<const unsigned*>(fanLengths)}};
+  const QORMeshOfPrimitive mesh(gp);
   Faces moved;
-  AddMoved(moved.vertices, vertices, size(vertices, vertexFloats) / 3, matrix);
+  if (mesh.vertices) AddMoved(moved.vertices, mesh.vertices, mesh.vertexFloats / 3, matrix);
   const bool isMirrored = matrix.GetDeterminant() < 0;
-  view.ForEachTriangle([&](unsigned a, unsigned b, unsigned c) {
+  mesh.GetView().ForEachTriangle([&](unsigned a, unsigned b, unsigned c) {
     if (isMirrored) std::swap(b, c);
     for (const unsigned vertex : {a, b, c}) moved.triangles.push_back(static_cast<int>(3 * vertex));
   });
-  for (unsigned i = 0; i + 2 < size(normals, normalFloats); i += 3) {
-    const QORMathDirectionf normal(
-        QORMathDirection(QORMoveNormal(matrix, {normals[i], normals[i + 1], normals[i + 2]})));
+  for (int i = 0; mesh.normals && i + 2 < mesh.normalFloats; i += 3) {
+    const float* const n = mesh.normals + i;
+    const QORMathDirectionf normal(QORMathDirection(QORMoveNormal(matrix, {n[0], n[1], n[2]})));
     moved.normals.insert(moved.normals.end(), {normal.x, normal.y, normal.z});
   }
-  QOR3DBoundingGP::Clear(&allocated, &vertices, &vertexFloats, &normals, &normalFloats, &triangles,
-                         &triangleCount, &strips, &stripCount, &stripLengths, &fans, &fanCount, &fanLengths);
   return moved.Make();
 }
 

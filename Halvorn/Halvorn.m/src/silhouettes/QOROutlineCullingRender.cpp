@@ -10,6 +10,7 @@
 #include "mesh/QORVizVertexBufferRep.h"
 #include "primitives/QOR3DLineGP.h"
 #include "primitives/QOR3DPlanarFaceGP.h"
+#include "primitives/QORMeshArrays.h"
 #include "reps/QOR3DFilterBagRep.h"
 #include "settings/QORVisualizationSettings.h"
 #include "shapes/QOR3DCanonicalRep.h"
@@ -156,17 +157,9 @@ void QOROutlineCullingRender::FeedFace(const QOR3DFaceGP& gp) {
 }
 
 void QOROutlineCullingRender::FeedMesh(const QOR3DBoundingGP& gp, QOROutlineBuilder& builder) {
-  int allocated = 0, vertexFloats = 0, normalFloats = 0, triangleCount = 0, stripCount = 0, fanCount = 0;
-  const float *vertices = nullptr, *normals = nullptr;
-  const int *triangles = nullptr, *strips = nullptr, *stripLengths = nullptr, *fans = nullptr,
-            *fanLengths = nullptr;
-  gp.GetReadOnly(&allocated, &vertices, &vertexFloats, &normals, &normalFloats, &triangles, &triangleCount,
-                 &strips, &stripCount, &stripLengths, &fans, &fanCount, &fanLengths, nullptr, nullptr,
-                 nullptr);
-  builder.AddTesselation(vertices, triangles, triangleCount, strips, stripLengths, stripCount, fans,
-                         fanLengths, fanCount, &gp);
-  QOR3DBoundingGP::Clear(&allocated, &vertices, &vertexFloats, &normals, &normalFloats, &triangles,
-                         &triangleCount, &strips, &stripCount, &stripLengths, &fans, &fanCount, &fanLengths);
+  const QORMeshOfPrimitive mesh(gp);
+  builder.AddTesselation(mesh.vertices, mesh.triangles, mesh.triangleCount, mesh.strips, mesh.stripLengths,
+                         mesh.stripCount, mesh.fans, mesh.fanLengths, mesh.fanCount, &gp);
 }
 
 // The builder of a rep of another kind gets the mesh.

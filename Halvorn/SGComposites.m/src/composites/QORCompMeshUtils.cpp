@@ -8,6 +8,7 @@
 
 #include "primitives/QOR3DFaceGP.h"
 #include "primitives/QOR3DLineGP.h"
+#include "primitives/QORMeshArrays.h"
 #include "reps/QOR3DCustomRep.h"
 #include "shapes/QOR3DCanonicalRep.h"
 #include "surfacic/QORSurfacicRep.h"
@@ -16,37 +17,8 @@ namespace {
 
 using MeshPtr = QORCompMeshUtils::MeshPtr;
 
-// Triangles, strips and fans, which hold offsets of floats.
-struct Faces {
-  const float *vertices = nullptr, *normals = nullptr;
-  int vertexFloats = 0, normalFloats = 0;  // 3 for one normal of all
-  const int *triangles = nullptr, *strips = nullptr, *stripLengths = nullptr, *fans = nullptr,
-            *fanLengths = nullptr;
-  int triangleCount = 0, stripCount = 0, fanCount = 0;
-};
-
-// Those of a primitive, which may have to make the arrays.
-class FacesOfPrimitive : public Faces {
- public:
-  explicit FacesOfPrimitive(const QOR3DBoundingGP& gp) {
-    gp.GetReadOnly(&_allocated, &vertices, &vertexFloats, &normals, &normalFloats, &triangles, &triangleCount,
-                   &strips, &stripCount, &stripLengths, &fans, &fanCount, &fanLengths, nullptr, nullptr,
-                   nullptr);
-  }
-  FacesOfPrimitive(const FacesOfPrimitive&) = delete;
-  FacesOfPrimitive& operator=(const FacesOfPrimitive&) = delete;
-  ~FacesOfPrimitive() {
-    QOR3DBoundingGP::Clear(&_allocated, &vertices, &vertexFloats, &normals, &normalFloats, &triangles,
-                           &triangleCount, &strips, &stripCount, &stripLengths, &fans, &fanCount,
-                           &fanLengths);
-  }
-
- private:
-  int _allocated = 0;
-};
-
 // Three offsets a triangle, all turning the same way.
-std::vector<int> CollectTriangleCorners(const Faces& faces) {
+std::vector<int> CollectTriangleCorners(const QORMeshArrays& faces) {
   std::vector<int> corners(faces.triangles, faces.triangles + 3 * faces.triangleCount);
   const int* strip = faces.strips;
   for (int i = 0; i < faces.stripCount; strip += faces.stripLengths[i++]) {
@@ -100,7 +72,7 @@ HRESULT SetArrays(QORCompMesh& mesh, const std::vector<float>& vertices, const s
 // Gathers any number of faces.
 class WeldedMesh {
  public:
-  HRESULT Add(const Faces& faces) {
+  HRESULT Add(const QORMeshArrays& faces) {
     const std::vector<int> corners = CollectTriangleCorners(faces);
     const bool hasOwnNormals = faces.normalFloats > 3;
     const int floatCount =
@@ -132,14 +104,14 @@ class WeldedMesh {
   std::vector<unsigned> _indices, _normalIndices;
 };
 
-HRESULT BuildWeldedMesh(const Faces& faces, QORCompMesh& mesh) {
+HRESULT BuildWeldedMesh(const QORMeshArrays& faces, QORCompMesh& mesh) {
   WeldedMesh welded;
   return FAILED(welded.Add(faces)) ? E_FAIL : welded.SetOn(mesh);
 }
 
 HRESULT ImportFacePrimitive(QORGraphicPrimitive* gp, QORCompMesh& mesh) {
   const QOR3DBoundingGP* const face = QORSysDynamicCast<QOR3DBoundingGP>(gp);
-  return face ? BuildWeldedMesh(FacesOfPrimitive(*face), mesh) : E_FAIL;
+  return face ? BuildWeldedMesh(QORMeshOfPrimitive(*face), mesh) : E_FAIL;
 }
 
 HRESULT ImportLinePrimitive(const QOR3DLineGP& line, QORCompMesh& mesh) {
@@ -184,7 +156,7 @@ HRESULT QORCompMeshUtils::ImportSurfacicRep(QORSurfacicRep* rep, const MeshPtr& 
   WeldedMesh welded;
   for (int i = 0; i < rep->GeomNumberOfFaces(); ++i) {
     const QOR3DFaceGP* const face = rep->GeomFace(i);
-    if (face && FAILED(welded.Add(FacesOfPrimitive(*face)))) return E_FAIL;
+    if (face && FAILED(welded.Add(QORMeshOfPrimitive(*face)))) return E_FAIL;
   }
   return welded.SetOn(*mesh);
 }
@@ -194,7 +166,7 @@ HRESULT QORCompMeshUtils::ImportCanonicalRep(QOR3DCanonicalRep* rep, const MeshP
   QOR3DCanonical::Mesh* found = nullptr;
   if (FAILED(rep->GetMesh(found)) || !found) return E_FAIL;
   const QORHolder<QOR3DCanonical::Mesh> shape(found);
-  Faces faces;
+  QORMeshArrays faces;
   const int* strips = nullptr;
   shape->GetVertices(faces.vertices, faces.vertexFloats);
   shape->GetNormals(faces.normals, faces.normalFloats);
@@ -215,7 +187,7 @@ HRESULT QORCompMeshUtils::ImportCuboidRep(QOR3DRep* rep, const MeshPtr& mesh) {
   for (int i = 0; i < SideCount; ++i) {
     const QOR3DFaceGP* const gp = QORSysDynamicCast<QOR3DFaceGP>(rep->GetGeomElement(i));
     if (!gp) continue;
-    const FacesOfPrimitive side(*gp);
+    const QORMeshOfPrimitive side(*gp);
     if (side.vertexFloats != SideFloats || side.normalFloats < 3) continue;
     const auto number = static_cast<unsigned>(normals.size() / 3);
     vertices.insert(vertices.end(), side.vertices, side.vertices + SideFloats);
