@@ -7,6 +7,7 @@
 #include "Image/QORPixelImage.h"
 #include "SoftEffect.h"
 #include "SoftIdentifiers.h"
+#include "SoftImageSupport.h"
 #include "SoftLabelFont.h"
 #include "SoftSupport.h"
 #include "SoftTessellation.h"
@@ -42,8 +43,9 @@ DRIVER_ENTRY QORSupport* Driver_CreateSupport(QORSupport* support, QORPixelImage
   support->GetWidthAndHeight(width, height);
   int pixelWidth = static_cast<int>(width), pixelHeight = static_cast<int>(height);
   if (image) image->GetSize(pixelWidth, pixelHeight);
-  SoftSupport* const drawing = new SoftSupport(*support, std::clamp(pixelWidth, 1, SoftSupport::MaxSize),
-                                               std::clamp(pixelHeight, 1, SoftSupport::MaxSize));
+  SoftSupport::FitSize(pixelWidth, pixelHeight);
+  SoftSupport* const drawing = image ? new SoftImageSupport(*support, *image, pixelWidth, pixelHeight)
+                                     : new SoftSupport(*support, pixelWidth, pixelHeight);
   // It may be the support of a window, whose view moves.
   drawing->GetLetter().CopyDynamicQuality(support->GetLetter());
   return drawing;

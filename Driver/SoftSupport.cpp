@@ -5,11 +5,13 @@
 #include <cstring>
 #include <numeric>
 #include <span>
+#include <string>
 
 #include "Image/QORPixelImage.h"
 #include "SoftColor.h"
 #include "SoftDrawRender.h"
 #include "SoftTexture.h"
+#include "System/QORCheck.h"
 #include "base/QORVizDisplayContext.h"
 #include "filters/QORVisBeforeDrawData.h"
 #include "silhouettes/QOROutlineCullingRender.h"
@@ -20,6 +22,14 @@
 SoftSupport::SoftSupport(const QORSupport& source, int width, int height)
     : QORSupport(source), _raster(width, height), _geometry(_raster) {
   SetWidthAndHeight(static_cast<float>(width), static_cast<float>(height));
+}
+
+void SoftSupport::FitSize(int& width, int& height) {
+  if (std::max(width, height) > MaxSize)
+    CheckFailure__("A support draws at most 16,384 pixels wide and high", __FILE__, __LINE__,
+                   (std::to_string(width) + " x " + std::to_string(height)).c_str());
+  width = std::clamp(width, 1, MaxSize);
+  height = std::clamp(height, 1, MaxSize);
 }
 
 QORVisGPUStorageManager& SoftSupport::GetStorages() {
@@ -83,12 +93,14 @@ void SoftSupport::FitRaster(int margin) {
   float width, height;
   GetWidthAndHeight(width, height);
   const auto toPixels = [](float size) {  // 1 also for no number
-    return size > 1 ? static_cast<int>(std::min(size, static_cast<float>(MaxSize))) : 1;
+    return size > 1 ? static_cast<int>(std::min(size, 1e9f)) : 1;
   };
-  const int pixelWidth = toPixels(width), pixelHeight = toPixels(height);
-  if (pixelWidth + 2 * margin != _raster.GetWidth() || pixelHeight + 2 * margin != _raster.GetHeight() ||
-      margin != _raster.GetMargin())
-    _raster.Resize(pixelWidth, pixelHeight, margin);
+  int pixelWidth = toPixels(width), pixelHeight = toPixels(height);
+  if (std::min(pixelWidth, MaxSize) + 2 * margin == _raster.GetWidth() &&
+      std::min(pixelHeight, MaxSize) + 2 * margin == _raster.GetHeight() && margin == _raster.GetMargin())
+    return;
+  FitSize(pixelWidth, pixelHeight);
+  _raster.Resize(pixelWidth, pixelHeight, margin);
 }
 
 void SoftSupport::DrawWithDefaultRender(list<QORViewpoint>& viewpoints) {
@@ -177,7 +189,11 @@ QORPixelImage* SoftSupport::GrabPixelImage(int x, int y, int width, int height, 
   if (width <= 0 || height <= 0) return image;
   image = Prepare(image, width, height, RGBA);
   unsigned char* const pixels = image->GetPixelsToModify();
-  if (!pixels) return image;
+  if (!pixels) {
+    CheckFailure__("There is no picture of this size", __FILE__, __LINE__,
+                   (std::to_string(width) + " x " + std::to_string(height)).c_str());
+    return image;
+  }
   Copy(_raster, _raster.GetColors(), x, y, width, height, pixels);
   image->SetImagePixelsModification();
   return image;

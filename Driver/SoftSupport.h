@@ -17,6 +17,8 @@
 class SoftSupport : public QORSupport {
  public:
   static constexpr int MaxSize = 16384;
+  // Makes a larger picture as large as it can be, with a report.
+  static void FitSize(int& width, int& height);
 
   // Draws like the source, at this size; SetWidthAndHeight changes it with the next frame.
   SoftSupport(const QORSupport& source, int width, int height);

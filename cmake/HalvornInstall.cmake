@@ -26,3 +26,6 @@ file(WRITE ${CMAKE_BINARY_DIR}/HalvornConfig.cmake "include(\${CMAKE_CURRENT_LIS
 write_basic_package_version_file(${CMAKE_BINARY_DIR}/HalvornConfigVersion.cmake COMPATIBILITY SameMinorVersion)
 install(FILES ${CMAKE_BINARY_DIR}/HalvornConfig.cmake ${CMAKE_BINARY_DIR}/HalvornConfigVersion.cmake
   DESTINATION ${package_folder})
+
+install(FILES ${PROJECT_SOURCE_DIR}/README.md ${PROJECT_SOURCE_DIR}/HOWTO.md ${PROJECT_SOURCE_DIR}/ARCHITECTURE.md
+  DESTINATION ${CMAKE_INSTALL_DOCDIR})

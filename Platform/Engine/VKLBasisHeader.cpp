@@ -4,6 +4,8 @@
 #include <bit>
 #include <string_view>
 
+#include "System/QORFiles.h"
+
 namespace VKL {
 namespace {
 
@@ -89,6 +91,12 @@ vBasisHeader ReadBasis(Bytes file) {
 
 bool vBasisHeader::HasSignature(Bytes start) {
   return AsText(start).starts_with(KTX2Signature) || AsText(start).starts_with(BasisSignature);
+}
+
+bool vBasisHeader::HasSignature(const char* fileName) {
+  const QORFileHolder file(QOROpenFile(fileName, "rb"));
+  uint8_t start[kSignatureSize];
+  return file && HasSignature({start, std::fread(start, 1, sizeof start, file.get())});
 }
 
 std::optional<vBasisHeader> vBasisHeader::Read(Bytes file) {

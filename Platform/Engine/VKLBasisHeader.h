@@ -13,6 +13,7 @@ struct QOR_EXPORT vBasisHeader {
   static constexpr size_t kSignatureSize = 12;
 
   static bool HasSignature(std::span<const uint8_t> start);
+  static bool HasSignature(const char* fileName);
   // None for a damaged file, one that is too large, and a KTX2 file with other content.
   static std::optional<vBasisHeader> Read(std::span<const uint8_t> file);
 

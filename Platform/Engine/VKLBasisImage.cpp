@@ -26,12 +26,8 @@ Format GetFormat(EUsageFormat usage) {
 }  // namespace
 
 bool vBasisImage::load(const char* fileName) {
-  const QORFileHolder file(QOROpenFile(fileName, "rb"));
-  uint8_t start[vBasisHeader::kSignatureSize];
   std::vector<char> content;
-  if (!file || !vBasisHeader::HasSignature({start, std::fread(start, 1, sizeof start, file.get())}) ||
-      QORReadFile(fileName, content) != 0)
-    return false;
+  if (!vBasisHeader::HasSignature(fileName) || QORReadFile(fileName, content) != 0) return false;
   const vSharedBytes bytes = AllocateSharedBytes(content.size());
   if (!bytes) return false;
   std::memcpy(bytes.get(), content.data(), content.size());

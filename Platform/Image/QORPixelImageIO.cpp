@@ -4,6 +4,7 @@
 #include <new>
 
 #include "Image/QORPixelImageCodec.h"
+#include "System/QORCheck.h"
 #include "System/QORFiles.h"
 #include "System/QORString.h"
 
@@ -45,20 +46,26 @@ QORPixelImage* Read(const Codec* codec, const std::vector<char>& content, int re
   return Read(codec, content.data(), content.size(), readOnlyState);
 }
 
+QORPixelImage* OrReport(QORPixelImage* image, const QORUnicodeString& path) {
+  if (!image) QORReportNotRead(path, "This is no picture that can be read");
+  return image;
+}
+
 QORPixelImage* ReadFile(const Codec* codec, const QORUnicodeString& path, int readOnlyState = QORReadWrite) {
   std::vector<char> content;
-  return codec && QORReadFile(path, content) == 0 ? Read(codec, content, readOnlyState) : nullptr;
+  const bool isRead = codec && QORReadFile(path, content) == 0;
+  return OrReport(isRead ? Read(codec, content, readOnlyState) : nullptr, path);
 }
 
 QORPixelImage* ReadAnyFile(const QORUnicodeString& path, int readOnlyState) {
   std::vector<char> content;
-  if (QORReadFile(path, content) != 0) return nullptr;
+  if (QORReadFile(path, content) != 0) return OrReport(nullptr, path);
   const Codec* codec = FindCodec(reinterpret_cast<const unsigned char*>(content.data()), content.size());
   if (!codec) {
     const int dot = path.SearchSubString(".", -1, QORUnicodeString::SearchBackward);
     if (dot >= 0 && FindCodec(path.GetSubString(dot + 1)) == &Codec::TGA) codec = &Codec::TGA;
   }
-  return Read(codec, content, readOnlyState);
+  return OrReport(Read(codec, content, readOnlyState), path);
 }
 
 // Calls the writer with the pixels in the form that it takes. False when there is none.
@@ -82,7 +89,10 @@ bool Encode(const QORPixelImage& image, const Codec& codec, std::vector<unsigned
 
 int WriteFile(const QORPixelImage& image, const Codec* codec, const QORUnicodeString& path) {
   std::vector<unsigned char> bytes;
-  if (!codec || !Encode(image, *codec, bytes)) return 1;
+  if (!codec || !Encode(image, *codec, bytes)) {
+    CheckFailure__("A picture can't be written in this format", __FILE__, __LINE__, path.CastToCharPtr());
+    return 1;
+  }
   return QORReplaceFile(path, bytes.data(), bytes.size()) == 0 ? 0 : 1;
 }
 

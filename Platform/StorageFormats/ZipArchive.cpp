@@ -1,3 +1,4 @@
+#include <cerrno>
 #include <fcntl.h>
 #include <list>
 #include <unistd.h>
@@ -123,8 +124,10 @@ void ZipArchive::Deflate() {
 // The archive is created behind everything else, at Close: what will prevent that must show before.
 bool CanReplace(const QORUnicodeString& path) {
   QORFileInfo info;
-  if (QORGetFileInfo(path, info) == 0 && ((info.mode & 0xF000) != 0x8000 || QORFileAccess(path, 2) != 0))
-    return false;
+  if (QORGetFileInfo(path, info) == 0) {
+    if (info.IsDirectory()) errno = EISDIR;
+    if ((info.mode & 0xF000) != 0x8000 || QORFileAccess(path, 2) != 0) return false;
+  }
   QORUnicodeString directory, file;
   QORSplitPath(path, directory, file);
   return !file.IsEmpty() && QORFileAccess(directory.IsEmpty() ? "." : directory, 2) == 0;
@@ -136,8 +139,9 @@ HRESULT ZipArchive::Open(const QORUnicodeString& path, int mode) {
   _writing = mode == QORSysZipFile::Write;
   if (_writing) {
     _path = path;
-    if (CanReplace(path))
-      _zip = zip_open(QORNativePath(QORGetRealPath(path)).c_str(), ZIP_CREATE | ZIP_TRUNCATE, nullptr);
+    const std::string target = QORNativePath(QORGetRealPath(path));
+    if (!target.empty() && CanReplace(path))
+      _zip = zip_open(target.c_str(), ZIP_CREATE | ZIP_TRUNCATE, nullptr);
     if (!_zip) QORReportNotWritten(path);
     return _zip ? S_OK : E_FAIL;
   }

@@ -110,9 +110,10 @@ QORUnicodeString QORGetRealPath(const QORUnicodeString& path) {
   if (native.empty()) return {};
   std::error_code error;
   const auto absolute = std::filesystem::absolute(native, error);
-  if (error) return {};
-  const auto real = std::filesystem::weakly_canonical(absolute, error);
-  return error ? QORUnicodeString() : Text(real.native());
+  const auto real = error ? absolute : std::filesystem::weakly_canonical(absolute, error);
+  if (!error) return Text(real.native());
+  errno = error.value();  // for reports
+  return {};
 }
 
 QORUnicodeString QORGetPlainName(const QORUnicodeString& name) {

@@ -42,13 +42,20 @@ struct OpenMode {
   char stream[3] = {};
 };
 
+// With the reason where it isn't.
+bool IsRegular(const struct stat& info) {
+  if (S_ISREG(info.st_mode)) return true;
+  errno = S_ISDIR(info.st_mode) ? EISDIR : ENOTSUP;
+  return false;
+}
+
 // Opens without waiting for the other end of a pipe, and only then looks what it is.
 int OpenRegularFile(const std::string& path, const OpenMode& mode) {
   const int file =
       open(path.c_str(), mode.flags | O_CLOEXEC | O_NONBLOCK | O_NOCTTY, mode.isPrivate ? 0600 : 0666);
   if (file < 0) return -1;
   struct stat info;
-  bool good = fstat(file, &info) == 0 && S_ISREG(info.st_mode);
+  bool good = fstat(file, &info) == 0 && IsRegular(info);
   // A private file that somebody else made, or that has a second name, may be a trap.
   if (good && mode.isPrivate) good = info.st_uid == geteuid() && info.st_nlink == 1;
   if (good && mode.truncate && info.st_size > 0) good = ftruncate(file, 0) == 0;
@@ -126,9 +133,21 @@ std::string MakeTemporary(const std::string& target, auto make) {
 
 }  // namespace
 
+static int ReportFailure(const char* what, const QORUnicodeString& path) {
+  const int reason = path.IsEmpty() ? ENOENT : errno;
+  std::string why = path.IsEmpty() ? "\"\"" : path.CastToCharPtr();
+  if (reason != 0) why += ": " + std::generic_category().message(reason);
+  CheckFailure__(what, __FILE__, __LINE__, why.c_str());
+  return -1;
+}
+
 int QORReportNotWritten(const QORUnicodeString& path) {
-  const std::string why = std::string(path.CastToCharPtr()) + ": " + std::generic_category().message(errno);
-  CheckFailure__("File can't be written", __FILE__, __LINE__, why.c_str());
+  return ReportFailure("File can't be written", path);
+}
+
+int QORReportNotRead(const QORUnicodeString& path, const char* otherwise) {
+  if (!QORFileHolder(QOROpenFile(path, "r"))) return ReportFailure("File can't be read", path);
+  CheckFailure__(otherwise, __FILE__, __LINE__, path.CastToCharPtr());
   return -1;
 }
 
@@ -141,7 +160,7 @@ void QORFileReplacement::Open(const QORUnicodeString& path) {
   _target = QORNativePath(QORGetRealPath(path));  // a link stays a link
   struct stat info;
   const bool exists = !_target.empty() && stat(_target.c_str(), &info) == 0;
-  if (_target.empty() || (exists && (!S_ISREG(info.st_mode) || access(_target.c_str(), W_OK) != 0))) return;
+  if (_target.empty() || (exists && (!IsRegular(info) || access(_target.c_str(), W_OK) != 0))) return;
   int file = OpenUnnamed(_target);
   if (file < 0)
     _temporary = MakeTemporary(_target, [&](const char* name) {
@@ -157,6 +176,7 @@ void QORFileReplacement::Open(const QORUnicodeString& path) {
 
 QORFileReplacement::~QORFileReplacement() {
   if (!_stream) return;
+  if (ferror(_stream)) QORReportNotWritten(_target.c_str());
   fclose(_stream);
   if (!_temporary.empty()) unlink(_temporary.c_str());
 }

@@ -38,6 +38,9 @@ QOR_EXPORT int QORReplaceFile(const QORUnicodeString& path, const void* content,
 
 // Reports that a file can't be written, with the reason that the system gave last, and answers -1.
 QOR_EXPORT int QORReportNotWritten(const QORUnicodeString& path);
+// Reports why a file gave nothing, and answers -1: it can't be opened, with the reason of the system, or else
+// what `otherwise` says.
+QOR_EXPORT int QORReportNotRead(const QORUnicodeString& path, const char* otherwise);
 
 // New content for a file, existing or not, that takes its place all at once: whoever reads the file meets the
 // former content or the new one, also after a failure, which is reported. Without Commit nothing changes.

@@ -10,7 +10,7 @@ enum class QORReportKind { CheckTrue, CheckPointer, CheckFailure, Abend, Trace, 
 struct QORReport {
   QORReportKind kind;
   const char* text;        // failed condition, name of the null pointer, or the message itself
-  const char* sourceFile;  // from "Halvorn/" on, without extension; may be null
+  const char* sourceFile;  // from the top of the library's sources on, without extension; may be null
   int32_t line;
   const char* detail;  // message beside it, or the name of the trace; may be null
 };
@@ -25,5 +25,5 @@ QOR_EXPORT QORReportSink QORSetReportSink(QORReportSink sink);
 QOR_EXPORT void QORSendReport(const QORReport& report);
 
 // The source file as reports name it, in a buffer of the caller: "…/Halvorn/Halvorn.m/src/rep/QORRep.cpp"
-// gives "Halvorn/Halvorn.m/src/rep/QORRep".
+// gives "Halvorn/Halvorn.m/src/rep/QORRep", wherever the library was built.
 QOR_EXPORT const char* QORReportedSourceFile(const char* sourceFile, char* buffer, uint32_t size);

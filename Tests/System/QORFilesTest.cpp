@@ -1,12 +1,16 @@
 #include <algorithm>
+#include <csignal>
 #include <fcntl.h>
 #include <gtest/gtest.h>
 #include <stdlib.h>
+#include <sys/resource.h>
 #include <sys/stat.h>
 #include <unistd.h>
 
 #include "System/QORFiles.h"
 #include "System/QORMappedFile.h"
+#include "support/OwnProcess.h"
+#include "support/ReportCapture.h"
 #include "support/TemporaryDirectory.h"
 
 namespace {
@@ -66,6 +70,22 @@ TEST_F(QORFiles, AppendsAndReplaces) {
   EXPECT_EQ(QORListDirectory(QORUnicodeString(directory.Path()), names), 0);
   EXPECT_EQ(names, std::vector<QORUnicodeString>{"log"});
   EXPECT_LT(QORReplaceFile(Path("no/such/directory"), "new", 3), 0);
+}
+
+// Whether the disk is full at the first bytes or only at the last ones.
+TEST_F(QORFiles, WhatDoesntFitIsTold) {
+  ExpectInOwnProcess([this] {
+    std::signal(SIGXFSZ, SIG_IGN);
+    const rlimit room = {1000, 1000};
+    setrlimit(RLIMIT_FSIZE, &room);
+    for (const size_t size : {1001, 1000000}) {
+      ReportCapture reports;
+      EXPECT_LT(QORReplaceFile(Path("file"), std::string(size, 'a').data(), size), 0);
+      const auto told = reports.Take();
+      if (told.size() != 1 || told[0].detail != directory.Path("file") + ": File too large") return false;
+    }
+    return !std::filesystem::exists(directory.Path("file"));
+  });
 }
 
 TEST_F(QORFiles, OpensOnlyRegularFilesAndNoTraps) {

@@ -463,6 +463,12 @@ TEST(DriverBridge, DrawsIntoTextures) {
   second->GetSize(width, height);
   EXPECT_TRUE(width == 200 && height == 100);
   EXPECT_EQ(getCenter(second), Red);
+
+  const QORHolder<QORPixelImage> image(new QORPixelImage(80, 60, RGB));
+  const QORHolder<QORSupport> drawing(createSupport(&stage.GetSupport(), image.get(), nullptr));
+  drawing->Draw();
+  const unsigned char* const middle = image->GetPixelsToRead() + 3 * (30 * 80 + 40);
+  EXPECT_EQ(uint32_t{middle[0]} << 24 | middle[1] << 16 | middle[2] << 8 | 0xFF, Red);
 }
 
 TEST(DriverBridge, CutsPolygonsIntoTriangles) {

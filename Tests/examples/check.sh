@@ -10,6 +10,7 @@ export LSAN_OPTIONS=suppressions=$PWD/leaks.txt
 
 "$bin/assembly" .
 "$bin/assembly" . --open
+"$bin/howto"
 "$bin/stl" assembly.qmv assembly.stl
 "$bin/environments" --list >environments.tsv
 "$bin/materials" --list >materials.tsv

@@ -22,6 +22,11 @@ find Platform Halvorn -name '*.h' -o -name '*.cpp' | sort | xargs awk -F'[|`"/ ]
   }
   END { exit failed }' ARCHITECTURE.md
 
+# What the examples call can't grow old.
+for name in $(grep -o '`[^`]*`' HOWTO.md | grep -oE '\b[A-Z][A-Za-z0-9]{3,}\b' | sort -u); do
+  grep -rqw "$name" Examples || { echo "HOWTO.md: no example has $name"; exit 1; }
+done
+
 lost=$(find Platform Halvorn -name '*.h' | xargs awk -f Tests/house/lost-names.awk)
 [ -z "$lost" ] || { echo "$lost"; exit 1; }
 

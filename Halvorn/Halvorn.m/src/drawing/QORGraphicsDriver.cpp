@@ -11,6 +11,7 @@
 
 #include "System/QORCheck.h"
 #include "System/QORError.h"
+#include "System/QORFiles.h"
 #include "System/QORGetEnv.h"
 #include "System/QORMutex.h"
 #include "System/QORStackTrace.h"
@@ -312,7 +313,10 @@ unsigned DXGLGetAvailableInteropVersion() {
 
 QORSupport* createSupport(QORSupport* support, QORPixelImage* image, void* context, int flag) {
   QORFindEntry(QORSupport * (QORSupport*, QORPixelImage*, void*, int), "Driver_CreateSupport");
-  return entry ? entry(support, image, context, flag) : nullptr;
+  if (entry) return entry(support, image, context, flag);
+  CheckFailure__("There is no graphics driver", __FILE__, __LINE__,
+                 (QORGetLibraryDirectory() + "/lib" + DriverSelectLibrary() + ".so").c_str());
+  return nullptr;
 }
 QORSupport* createSupport(QORSupport* support, QORPixelImage* image, void* context) {
   return createSupport(support, image, context, 1);

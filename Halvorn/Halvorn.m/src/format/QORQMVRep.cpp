@@ -77,6 +77,9 @@ HRESULT QORQMVRep::SwitchTo(QORVizSemanticLevel level) {
   const bool staysFull =
       !isFull && _children.Size() != 0 && _currentLevel >= static_cast<int>(QORVizSemanticLevel::High);
   HRESULT result = staysFull ? S_FALSE : Load(!isFull);
+  if (FAILED(result) && !_store && !_url.empty() && !_isNamedByHost)
+    CheckFailure__("What a file names is opened once the host has named it, too: SetUrl", __FILE__, __LINE__,
+                   _url.c_str());
   if (SUCCEEDED(result) && isFull && _source)
     result = FailWithoutMemory(_url.c_str(), [this] { return _source->ReplaceProxies(); });
   static const bool dumps = QORGetEnv("QORLightSceneGraphDumpSwitch") != nullptr;

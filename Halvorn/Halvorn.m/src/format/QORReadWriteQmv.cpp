@@ -44,6 +44,8 @@ namespace {
 
 using File = QORMainQMVContainer;
 
+constexpr char OutOfMemory[] = "A file needs more memory than there is";
+
 // First versions with the composites of reps, and with data of the scene graph before its reps.
 constexpr int CompositesVersion = 210041910;
 constexpr int ExtendedDataVersion = 210042410;
@@ -141,13 +143,23 @@ int WriteScene(File& file, QORRep& root, QORQMVSetting& settings, QORSGExtendedD
   return isWritten ? File::Success : File::NoMemory;
 }
 
+// What the target itself doesn't tell.
+int Tell(int status) {
+  const char* const why = status == File::NoRoot           ? "There is no scene to write"
+                          : status == File::UnknownVersion ? "No file can be written in this version"
+                          : status == File::NoMemory       ? OutOfMemory
+                                                           : nullptr;
+  if (why) CheckFailure__(why, __FILE__, __LINE__);
+  return status;
+}
+
 template <class... Target>
 int Write(QORRep* root, QORVizTargetQMV target, QORQMVSetting& settings, const QORQmvHeader* header,
           QORSceneGraphImpl* sceneGraph, QORVizUVRStreamOptions* uvOptions, Target&... output) {
-  if (!root) return File::NoRoot;
-  if (!File::IsKnownVersion(GetTarget(target))) return File::UnknownVersion;
+  if (!root) return Tell(File::NoRoot);
+  if (!File::IsKnownVersion(GetTarget(target))) return Tell(File::UnknownVersion);
   QORForceQmvLibraryLoading();
-  return GuardMemory([&]() -> int {
+  return Tell(GuardMemory([&]() -> int {
     FullBodies bodies;
     File file(GetTarget(target));
     if (uvOptions && FAILED(uvOptions->Stream(*file.GetStreamer()))) return File::UnknownVersion;
@@ -157,7 +169,7 @@ int Write(QORRep* root, QORVizTargetQMV target, QORQMVSetting& settings, const Q
     if (sceneGraph) QORSGAnnotations::Write(file, *root, *sceneGraph);
     WriteHeader(file, header);
     return file.Save(output...);
-  });
+  }));
 }
 
 // Reading.
@@ -265,7 +277,7 @@ qmvFileStatus Read(const Source& source, int threadCount, const Extras& extras =
                                               "A file has a version that isn't known",
                                               "A file is damaged",
                                               "A file holds no scene",
-                                              "A file needs more memory than there is",
+                                              OutOfMemory,
                                               "A file has changed since it was opened"};
     CheckFailure__(Reasons[status], __FILE__, __LINE__, source.GetName());
     if (root) root->Destroy();

@@ -4,6 +4,7 @@
 #include <unordered_set>
 #include <vector>
 
+#include "System/QORCheck.h"
 #include "base/QORVisBaseEnv.h"
 #include "base/QORVisualizationScheduler.h"
 #include "geometry/QORBoundingElement.h"
@@ -78,6 +79,16 @@ QORRep* QORBagChildren::FindBranch(QORRep& rep, const QORRep& below) {
     }
   }
   return nullptr;
+}
+
+HRESULT QORBagChildren::Tell(HRESULT result, const QORRep& bag, QORRep* child) {
+  if (SUCCEEDED(result)) return result;
+  const char* const why = !child                                  ? "A bag is given no child"
+                          : child == &bag || IsBelow(bag, *child) ? "A rep can't lie below itself"
+                          : !child->IsA3DRep()                    ? "A 3D bag holds no reps of sheets"
+                                                                  : "A bag holds the same child only once";
+  CheckFailure__(why, __FILE__, __LINE__, child ? child->IsA() : nullptr);
+  return result;
 }
 
 void QORBagChildren::Empty(QORRep& bag, list<QORRep>& children) {

@@ -14,6 +14,8 @@ struct QORBagChildren {
   static bool IsBelow(const QORRep& bag, QORRep& rep) { return FindBranch(rep, bag) != nullptr; }
   // The child of the first one that is the other, or has it somewhere below; else null.
   static QORRep* FindBranch(QORRep& rep, const QORRep& below);
+  // Hands on what came of adding the child; why a bag refuses one is reported.
+  static HRESULT Tell(HRESULT result, const QORRep& bag, QORRep* child);
   static void Empty(QORRep& bag, list<QORRep>& children);
   // Whether others keep a bag that is destroyed: then its children live as long as it does.
   static bool IsHeld(const QORRep& bag);

@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "Math/QORMathPolyBuffers.h"
+#include "System/QORCheck.h"
 #include "System/QORUnicodeString.h"
 #include "adapters/VisSGAdapter.h"
 #include "base/QORSizeInBytes.h"
@@ -121,9 +122,18 @@ static unsigned GetBufferFlags(unsigned mode) {
   return mode;
 }
 
+// Who counts vertices in place of floats sees nothing, or a few odd triangles. The first one tells it.
+static void CheckUnits(int vertexFloats, const int* triangles, int triangleCount) {
+  QORCheckTrue(vertexFloats % 3 == 0, "vertices are counted in floats: three for each");
+  if (!triangles || triangleCount <= 0) return;
+  const bool areOffsets = triangles[0] % 3 == 0 && triangles[1] % 3 == 0 && triangles[2] % 3 == 0;
+  QORCheckTrue(areOffsets, "indices are offsets into the floats: 0, 3, 6 for the first three vertices");
+}
+
 void QOR3DFaceGP::Build(const Arrays& arrays, const int* triangles, int triangleCount, const int* strips,
                         int stripCount, const int* stripLengths, const int* fans, int fanCount,
                         const int* fanLengths) {
+  CheckUnits(arrays.vertexFloats, triangles, triangleCount);
   // A single normal lies with the indices.
   const bool oneNormal = arrays.normalFloats == 3;
   if (arrays.vertexFloats != 0 || (arrays.normalFloats != 0 && !oneNormal)) {

@@ -128,11 +128,11 @@ void QOR3DBagRep::UnStream(QORStreamer& streamer) {
 // Children.
 
 HRESULT QOR3DBagRep::AddChild(QORRep* child) {
-  if (!child || child == this || !child->IsA3DRep()) return E_INVALIDARG;
-  if (QORBagChildren::IsBelow(*this, *child)) return E_INVALIDARG;
+  const bool fits = child && child != this && child->IsA3DRep() && !QORBagChildren::IsBelow(*this, *child);
+  if (!fits) return QORBagChildren::Tell(E_INVALIDARG, *this, child);
   const VisSGEdgeEdit edit(*this);
   const HRESULT result = child->AddParent(this);
-  if (FAILED(result)) return result;
+  if (FAILED(result)) return QORBagChildren::Tell(result, *this, child);
   _children.AppendItem(child);
   SetInvalid();
   return result;
@@ -141,7 +141,7 @@ HRESULT QOR3DBagRep::AddChild(QORRep* child) {
 HRESULT QOR3DBagRep::AddChild(QORRep& child) {
   const HRESULT result = AddChildren(child);
   if (SUCCEEDED(result)) SetInvalid();
-  return result;
+  return QORBagChildren::Tell(result, *this, &child);
 }
 
 HRESULT QOR3DBagRep::AddChildren(QORRep& child) {

@@ -54,7 +54,7 @@ unsigned QORVid3DBagRep::GetSizeInBytes(int mode) {
 HRESULT QORVid3DBagRep::AddChild(QORRep& child) {
   const HRESULT result = AddChildren(child);
   if (SUCCEEDED(result)) SetInvalid();
-  return result;
+  return QORBagChildren::Tell(result, *this, &child);
 }
 
 HRESULT QORVid3DBagRep::AddChild(QORRep* child) {

@@ -4,6 +4,7 @@
 
 #include "Engine/IVisSG.h"
 #include "Engine/VisSceneGraphFactory.h"
+#include "System/QORCheck.h"
 #include "reps/QOR3DRep.h"
 
 VisPrimitiveGroupBuilder::VisPrimitiveGroupBuilder() {
@@ -53,9 +54,15 @@ void VisPrimitiveGroupBuilder::SetInstances(size_t count, Buffer buffer) {
 }
 
 QOR3DRep* VisPrimitiveGroupBuilder::CreateRep(unsigned drawType) {
+  QOR3DRep* const rep = _isSound ? MakeRep(drawType) : nullptr;
+  QORCheckPointer(rep, "a component of another type than floats, or an earlier step that failed");
+  return rep;
+}
+
+QOR3DRep* VisPrimitiveGroupBuilder::MakeRep(unsigned drawType) {
   VisSceneGraphFactory* factory = nullptr;
   VisSGPrimitiveDescription* made = nullptr;
-  if (!_isSound || FAILED(VisSceneGraphFactory::GetSceneGraphFactory(factory)) ||
+  if (FAILED(VisSceneGraphFactory::GetSceneGraphFactory(factory)) ||
       FAILED(factory->CreatePrimitiveDescription(&made)))
     return nullptr;
   const std::unique_ptr<VisSGPrimitiveDescription> description(made);

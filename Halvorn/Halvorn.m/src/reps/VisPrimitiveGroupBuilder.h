@@ -10,9 +10,12 @@ class QOR3DRep;
 
 // Makes a rep of one primitive through the factories of the render engine:
 //   VisPrimitiveGroupBuilder builder;
-//   builder.AddComponent(VisVertexComponent_Position, builder.MakeBuffer(points), count, 3,
-//   VisDataType_Float); QOR3DRep* const rep = builder.CreateRep(VisDrawType_Points);
-// After a step that failed there is no rep.
+//   const auto buffer = builder.MakeBuffer(points);
+//   builder.AddComponent(VisVertexComponent_Position, buffer, count, 3, VisDataType_Float);
+//   builder.SetAttribute(VisAttributeID_ElementKind, QORTypeVolume);
+//   QOR3DRep* const rep = builder.CreateRep(VisDrawType_Triangles);
+// Without a kind it is an overlay, which nothing hides or cuts. Components are floats, colours also 4 bytes.
+// After a step that failed there is no rep, and a report.
 class QOR_EXPORT VisPrimitiveGroupBuilder {
  public:
   using Buffer = QORHolder<VisRawBuffer>;
@@ -45,6 +48,7 @@ class QOR_EXPORT VisPrimitiveGroupBuilder {
     uint32_t value;
   };
 
+  QOR3DRep* MakeRep(unsigned drawType);
   Buffer CopyBytes(const void* bytes, size_t size, _VisRawBufferContentHint content);
   bool Note(HRESULT result) { return _isSound &= result >= 0; }
 

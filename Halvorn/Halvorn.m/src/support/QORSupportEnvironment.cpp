@@ -3,8 +3,10 @@
 #include <algorithm>
 #include <vector>
 
+#include "System/QORCheck.h"
 #include "base/QORVisBaseEnv.h"
 #include "drawing/QORGraphicsDriver.h"
+#include "environment/QORVisInfiniteEnvironmentFactory.h"
 #include "environment/QORVisInfiniteEnvironmentOverload.h"
 #include "environment/QORVisInfiniteEnvironmentStack.h"
 #include "environment/QORVisLightSourceManager.h"
@@ -25,6 +27,16 @@ bool HasShadowingLight(const QORSupport& support) {
   return std::ranges::any_of(lights, &QOR3DLightSourceRep::GetShadowFlag);
 }
 
+// For a name that nobody knows, an empty environment darkens the view.
+void ReportUnknown(const QORString& name) {
+  using Environments = QORVisInfiniteEnvironmentFactory;
+  const auto isNull = [](Environment* made) { return !QORHandler<Environment>::Adopt(made); };
+  if (name == "Default" || isNull(Environment::Create(name)) || !isNull(Environments::Create(name)) ||
+      !isNull(Environment::CreateFromSettings(name)))
+    return;
+  CheckFailure__("No environment has this name", __FILE__, __LINE__, name.CastToCharPtr());
+}
+
 // A ground across an axis only needs the lowest point of the scene.
 unsigned GetIntrospectionForGround(const Environment& environment) {
   if (!QORVisBaseEnv::IsAmbianceActivated(0)) return l_QORSupport::SceneBox;
@@ -42,6 +54,7 @@ unsigned GetIntrospectionForGround(const Environment& environment) {
 // Environments.
 
 void QORSupport::SetInfiniteEnvironment(const QORString& name) {
+  ReportUnknown(name);
   if (_environments) _environments->SetRoot(name);
   UpdateInfiniteEnvironment();
 }
@@ -52,6 +65,7 @@ void QORSupport::SetInfiniteEnvironment(QORVisInfiniteEnvironment* environment) 
 }
 
 void QORSupport::PushInfiniteEnvironment(const QORString& name) {
+  ReportUnknown(name);
   if (_environments) _environments->Push(name);
   UpdateInfiniteEnvironment();
 }

@@ -34,7 +34,7 @@ struct Images {
   std::map<std::pair<QORString, uint64_t>, QORTexturePixelImage*> named;
   uint64_t lastNumber = 0;
   list<QORTexturePixelImage> living;
-  // Files that hold no image. Each frame asks for them again.
+  // Files that hold no image, or are missing. Each frame asks for them again.
   std::map<QORString, FileState> unreadable;
 };
 
@@ -121,10 +121,12 @@ QORTexturePixelImage* QORTexturePixelImage::GetImage(const QORString& name, QORR
   if (name.IsEmpty()) return nullptr;
   if (QORTexturePixelImage* const known = GetImageFromList(name)) return known;
   Images& images = GetImages();
+  QORUnicodeString path = name.ConvertToUnicode();
+  QORExpandString(path);
   QORFileInfo info;
-  const bool isPlainPath = QORGetFileInfo(name.ConvertToUnicode(), info) == 0;  // others have variables
+  QORGetFileInfo(path, info);  // zeros when it is missing
   const FileState fileState(info.size, info.modificationTime);
-  if (isPlainPath) {
+  {
     const std::lock_guard lock(images.mutex);
     const auto failure = images.unreadable.find(name);
     if (failure != images.unreadable.end() && failure->second == fileState) return nullptr;
@@ -134,7 +136,7 @@ QORTexturePixelImage* QORTexturePixelImage::GetImage(const QORString& name, QORR
 
   const std::lock_guard lock(images.mutex);
   if (!image || !image->IsValid()) {
-    if (isPlainPath) images.unreadable.insert_or_assign(name, fileState);
+    images.unreadable.insert_or_assign(name, fileState);
     return nullptr;
   }
   if (state == QORReadOnly) image->LockAsReadOnly();

@@ -346,8 +346,10 @@ QORTexturePixelImage* CreateTextureFromDDSFile(const QORUnicodeString& path, int
   QORExpandString(expanded);
   const QORFileHolder file(QOROpenFile(expanded, "rb"));
   struct stat status;
-  if (!file || fstat(fileno(file.get()), &status) != 0) return nullptr;
-  return Read(file, status.st_size, isWritable);
+  QORTexturePixelImage* const texture =
+      file && fstat(fileno(file.get()), &status) == 0 ? Read(file, status.st_size, isWritable) : nullptr;
+  if (!texture) QORReportNotRead(expanded, "This is no picture that can be read");
+  return texture;
 }
 
 QORTexturePixelImage* CreateTextureFromDDSBuffer(const unsigned char* bytes, int count, int isWritable) {

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cstring>
 
+#include "Engine/VKLBasisHeader.h"
 #include "Engine/VKLBasisImage.h"
 #include "Image/QORPixelImageIO.h"
 #include "System/QORFiles.h"
@@ -198,7 +199,12 @@ Content VisTextureFactoryImpl::_LoadImageFromFile(const char* fileName, VKL::EUs
   VKL::vDDSImage dds;
   if (dds.load(fileName, true, false)) return TakeOver(dds);
   const Content content = _LoadBasisTextureFromFile(fileName, usage);
-  if (content.data || !std::strchr(fileName, '.')) return content;
+  // A texture of that kind has told why it isn't read.
+  if (content.data || VKL::vBasisHeader::HasSignature(fileName)) return content;
+  if (!std::strchr(fileName, '.')) {
+    QORReportNotRead(fileName, "The name of a picture tells its format by its extension");
+    return {};
+  }
   const QORHolder<QORPixelImage> image(QORPixelImage::CreateFromFileEx(fileName));
   return _LoadImage(image.get());
 }

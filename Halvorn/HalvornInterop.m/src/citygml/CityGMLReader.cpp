@@ -52,11 +52,15 @@ CityGMLReader::~CityGMLReader() {
 }
 
 HRESULT CityGMLReader::ReadDocument() {
+  bool isCity = false;
   while (Next()) {
-    if (_event == QORXMLPullReader::startOfElement) ReadNode(0);
+    if (_event != QORXMLPullReader::startOfElement) continue;
+    isCity = _xml.LocalName() == "CityModel";
+    ReadNode(0);
   }
   _document.elements[0].end = _document.elements.size();
-  return _failed ? E_FAIL : S_OK;
+  // A city may be empty, or lie within another document.
+  return _failed || (!isCity && _document.IsEmpty(0)) ? E_FAIL : S_OK;
 }
 
 bool CityGMLReader::Next() {

@@ -3,6 +3,7 @@
 #include <cfloat>
 #include <span>
 
+#include "System/QORFiles.h"
 #include "System/QORHolder.h"
 #include "System/QORNewOrThrow.h"
 #include "System/QORUuid.h"
@@ -114,7 +115,11 @@ HRESULT CityGMLImport(const QORUnicodeString& path, QORSceneGraphImpl* sceneGrap
   bool isBegun = false;
   const HRESULT result = FailWithoutMemory(path.CastToCharPtr(), [&]() -> HRESULT {
     CityGMLDocument document;
-    if (!sceneGraph || FAILED(CityGMLReader(path, document).ReadDocument())) return E_FAIL;
+    if (!sceneGraph) return E_FAIL;
+    if (FAILED(CityGMLReader(path, document).ReadDocument())) {
+      QORReportNotRead(path, "This is no city model, or a damaged one");
+      return E_FAIL;
+    }
     QOR3DBagRep* const root = QOROrThrow(QOR3DBagRep::CreateRep());
     isBegun = true;
     sceneGraph->AttachTo(root);

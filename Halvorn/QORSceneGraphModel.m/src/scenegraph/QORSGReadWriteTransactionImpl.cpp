@@ -35,6 +35,16 @@ QORVisSceneImpl* GetSceneOfActor(QORSceneGraphImpl& sceneGraph, const QORRep& re
   return rep.GetMetaObject()->IsAKindOf(QORVisActor::MetaObject()) ? sceneGraph.GetVisSceneImpl() : nullptr;
 }
 
+// For people, as " (add, a rep, QOR3DBagRep)".
+std::string Describe(const QORSGOperation& operation) {
+  static constexpr const char* Verbs[] = {"?", "add", "remove", "set"};
+  static constexpr const char* Objects[] = {"?",     "a scene graph", "a name", "metadata",
+                                            "a rep", "a primitive",   "?",      "a bounding element"};
+  const QORRep* const parent = operation.GetParentRep();
+  return std::string(" (") + Verbs[operation.GetVerb()] + ", " + Objects[operation.GetObjectType()] + ", " +
+         (parent ? parent->IsA() : "gone") + ")";
+}
+
 HRESULT EditGPs(const QORSGOperation& operation) {
   auto* const gp = static_cast<QORGraphicPrimitive*>(operation.GetObject());
   if (!gp || !QORSceneGraphImpl::IsAQOR3DCustomRep(operation.GetParentRep())) return E_FAIL;
@@ -159,7 +169,7 @@ HRESULT Editor::Commit() {
   SettleMoves();
   if (FAILED(result)) {
     g_Logger.Log(_SGLogger::Error, "Commit failed on the following operation: Verb:", operation.GetVerb(),
-                 " object type: ", operation.GetObjectType());
+                 " object type: ", operation.GetObjectType(), Describe(operation).c_str());
     return result;
   }
   _operations.Clear();

@@ -9,11 +9,13 @@
 #include <thread>
 #include <vector>
 
+#include "System/QORCheck.h"
 #include "System/QORFiles.h"
 #include "System/QORGetEnv.h"
 #include "System/QORMutex.h"
 #include "System/QORSysTimers.h"
 #include "format/QORReadWriteQmv.h"
+#include "graph/QORRep.h"
 #include "io/QORIOTimers.h"
 #include "scenegraph/SGLogPage.h"
 
@@ -116,6 +118,20 @@ void Dump(QORRep& rep, const QORUnicodeString& path) {
 }
 
 }  // namespace
+
+QORUnicodeString _SGLogger::AsText(double number) {
+  return Format(number, "%g").c_str();
+}
+
+QORUnicodeString _SGLogger::AsText(QORRep* rep) {
+  return rep ? rep->IsA() : "null";
+}
+
+void _SGLogger::Report(const Origin& origin, std::initializer_list<QORUnicodeString> parts) {
+  QORUnicodeString text;
+  for (const QORUnicodeString& part : parts) text += part;
+  CheckFailure__(text.CastToCharPtr(), origin.file, static_cast<int32_t>(origin.line));
+}
 
 bool _SGLogger::IsLoggingActive() const {
   return !GetState().target.IsEmpty();

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <initializer_list>
+
 #include "System/QORSysTypes.h"
 #include "System/QORUnicodeString.h"
 
@@ -7,7 +9,7 @@ class QORRep;
 
 // The log of the scene model: refused edits, lost entries, and timed groups around imports. The variable
 // SG_LOGS chooses the target: "[CONSOLE]" for the standard output, else the path of an HTML page that is
-// appended to; without it nothing is logged.
+// appended to; without it nothing is logged. Errors are also reported (System/QORReportSink.h), always.
 //
 // Each thread builds an entry of its own, from StartLog to EndLog. Groups are those of the process.
 class QOR_EXPORT _SGLogger {
@@ -40,6 +42,7 @@ class QOR_EXPORT _SGLogger {
 
   // A whole entry.
   void Log(Origin origin, const auto&... parts) {
+    if (origin.level >= Error) Report(origin, {AsText(parts)...});
     if (!IsLoggingActive()) return;
     StartLog(origin.level, origin.file, origin.line);
     (*this << ... << parts);
@@ -57,6 +60,12 @@ class QOR_EXPORT _SGLogger {
 
   void StartGroup(const QORUnicodeString& name, const QORUnicodeString& sourceFile, uint32_t line);
   void EndGroup(const QORUnicodeString& name);
+
+ private:
+  static QORUnicodeString AsText(const QORUnicodeString& text) { return text; }
+  static QORUnicodeString AsText(double number);
+  static QORUnicodeString AsText(QORRep* rep);
+  static void Report(const Origin& origin, std::initializer_list<QORUnicodeString> parts);
 };
 
 // Its state is made on first use and never destroyed: it serves while libraries load and unload.

@@ -75,9 +75,15 @@ class Package {
   std::vector<std::unique_ptr<char[]>> _bytes;
 };
 
-bool IsRead(const char* path, auto&& read) {
-  return SUCCEEDED(FailWithoutMemory(path, [&] { return read() ? S_OK : E_FAIL; }));
+// Without a path it lies in memory.
+bool IsRead(const char* path, const char* what, auto&& read) {
+  return SUCCEEDED(FailWithoutMemory(path, [&] {
+    if (read()) return S_OK;
+    path ? QORReportNotRead(path, what) : CheckFailure__(what, __FILE__, __LINE__, "in memory");
+    return E_FAIL;
+  }));
 }
+constexpr char NoPackage[] = "This is no exchange package";
 
 template <class Items>
 using Build = bool (Builder::*)(Items&);
@@ -129,17 +135,20 @@ bool Load(Build<Items> build, Items& items, const VisJSONValue& manifest,
 
 template <class Items>
 bool LoadText(Build<Items> build, Items& items, const std::string& text,
-              std::span<const StrovBlock> entries = {}, QORIStrovHandler* handler = nullptr) {
-  VisJSONValue manifest;
-  if (!VisJSONReader::Parse(text, manifest)) return false;
-  return IsUnitDocument(manifest) ? LoadUnits(text, entries, handler, items)
-                                  : Load(build, items, manifest, entries, handler);
+              std::span<const StrovBlock> entries = {}, QORIStrovHandler* handler = nullptr,
+              const char* path = nullptr) {
+  return IsRead(path, "This is no document that can be read", [&] {
+    VisJSONValue manifest;
+    if (!VisJSONReader::Parse(text, manifest)) return false;
+    return IsUnitDocument(manifest) ? LoadUnits(text, entries, handler, items)
+                                    : Load(build, items, manifest, entries, handler);
+  });
 }
 
 template <class Items>
 bool LoadFile(Build<Items> build, Items& items, const char* path) {
   const Package package(path);
-  return LoadText(build, items, package.manifest, package.entries);
+  return LoadText(build, items, package.manifest, package.entries, nullptr, path ? path : "");
 }
 
 std::vector<StrovBlock> ToBlocks(const QORStrovReader::Buffers& buffers) {
@@ -193,16 +202,13 @@ bool QORStrovReader::WithOutputs(auto&& open, QORVisAmbiance*& ambiance, QOR3DVi
 }
 
 bool QORStrovReader::Open(const char* path, QORRep*& root) {
-  return IsRead(path, [&] {
+  return IsRead(path ? path : "", NoPackage, [&] {
     Package package(path);
     const auto read = [&](QORStrovTemplate& document) {
       const std::string manifest = std::move(package.manifest);  // may be longer than all the rest
       return document.ReadFromText(manifest, package.entries);
     };
-    if (package.isZip ? ReadScene(read, root) : OpenC(path, root)) return true;
-    const bool isReadable = path && QORFileAccess(path, 4) == 0;
-    return CheckFailure__(isReadable ? "This is no exchange package" : "A package can't be read", __FILE__,
-                          __LINE__, path);
+    return package.isZip ? ReadScene(read, root) : OpenC(path, root);
   });
 }
 
@@ -216,12 +222,12 @@ bool QORStrovReader::OpenC(const char* path, QORRep*& root) {
 
 bool QORStrovReader::Open(const char* stream, uint64_t size, QORRep*& root) {
   const auto read = [&](QORStrovTemplate& document) { return document.ReadFromStream(stream, size); };
-  return IsRead(nullptr, [&] { return ReadScene(read, root); });
+  return IsRead(nullptr, NoPackage, [&] { return ReadScene(read, root); });
 }
 
 bool QORStrovReader::Open(const QORUnicodeString* names, const char* const* entries, const uint64_t* sizes,
                           uint32_t count, QORRep*& root) {
-  return IsRead(nullptr, [&] {
+  return IsRead(nullptr, NoPackage, [&] {
     std::vector<StrovBlock> blocks;
     for (uint32_t i = 0; i < count; ++i) blocks.push_back({names[i].ConvertToChar(), entries[i], sizes[i]});
     return ReadScene([&](QORStrovTemplate& document) { return document.ReadFromEntries(blocks); }, root);

@@ -23,6 +23,11 @@ IVisTexturePtr TextureOfFile(QORStrovTemplate::Bytes bytes, int usage) {
                                                     static_cast<VKL::EUsageFormat>(usage));
 }
 
+void ReportUnreadable(const QORStrovBinaryRecord& picture) {
+  CheckFailure__("A picture of a package is missing, or can't be read", __FILE__, __LINE__,
+                 picture.m_Uri.c_str());
+}
+
 }  // namespace
 
 IVisTexturePtr QORStrovTemplate::GetTexture(int index, bool keepAlpha) {
@@ -37,6 +42,7 @@ IVisTexturePtr QORStrovTemplate::GetTexture(int index, bool keepAlpha) {
   if (m_Handler) m_Handler->OnTextureLoading(notification);
   if (notification.texture) return place->second = notification.texture;
   place->second = notification.texture = MakeTexture(index, keepAlpha);
+  if (!place->second) ReportUnreadable(*binary);
   if (m_Handler) m_Handler->OnTextureLoaded(notification);
   return place->second;
 }
@@ -82,7 +88,12 @@ QORPixelImage* QORStrovTemplate::GetTexturePixelImage(int texture, bool keepAlph
   if (!TextureAt(texture)) return nullptr;
   const int image = m_Textures[texture].m_Image;
   const auto [place, isNew] = m_PixelImageCache.try_emplace({image, keepAlpha});
-  if (isNew) place->second = QORHolder<QORPixelImage>(DecodeImage(image, keepAlpha));
+  if (isNew) {
+    place->second = QORHolder<QORPixelImage>(DecodeImage(image, keepAlpha));
+    const QORStrovImageRecord* const record = place->second ? nullptr : ImageAt(image);
+    if (const QORStrovBinaryRecord* binary = record ? BinaryAt(record->m_Binary) : nullptr)
+      ReportUnreadable(*binary);
+  }
   return QORHold(place->second.get()).release();
 }
 

@@ -12,6 +12,7 @@
 #include "materialmodels/VisMaterialPerformanceTranslator.h"
 #include "textures/QORTexturePixelImage.h"
 #include "textures/QORVizDDS.h"
+#include "textures/QORVizFileExtension.h"
 #include "translation/TranslationContext.h"
 
 using namespace KLT;
@@ -70,8 +71,9 @@ struct Picture {
 };
 
 std::optional<Picture> ReadPicture(const std::string& path) {
-  QORHolder<QORPixelImage> image(QORPixelImage::CreateFromFile(path.c_str(), QORReadWrite, 0));
-  if (!image) image.reset(CreateTextureFromDDSFile(path.c_str(), 0));
+  const QORHolder<QORPixelImage> image(QORVizHasExtension(path.c_str(), ".dds")
+                                           ? CreateTextureFromDDSFile(path.c_str(), 0)
+                                           : QORPixelImage::CreateFromFile(path.c_str(), QORReadWrite, 0));
   if (!image) return {};
   Picture picture{image->GetFormat()};
   image->GetSize(picture.width, picture.height);

@@ -1,0 +1,385 @@
+// The answers of HOWTO.md, each tried on a model of three boxes:   howto
+#include <chrono>
+#include <cmath>
+#include <cstdio>
+#include <functional>
+#include <future>
+#include <string>
+
+#include "Image/QORPixelImage.h"
+#include "System/QORFiles.h"
+#include "System/QORHolder.h"
+#include "System/QORUnicodeString.h"
+#include "builders/VisSolids.h"
+#include "drawing/QORGraphicsDriver.h"
+#include "environment/QORVisRenderingQualityManager.h"
+#include "filters/QORVisClippingFilter.h"
+#include "filters/VisClipPlaneDesc.h"
+#include "format/QORReadWriteQmv.h"
+#include "picking/QORPickPathList.h"
+#include "picking/QORPickingRender.h"
+#include "primitives/QOR3DAnnotationTextGP.h"
+#include "reps/QOR3DAxisRep.h"
+#include "reps/QOR3DCustomRep.h"
+#include "reps/QOR3DFilterBagRep.h"
+#include "reps/QORVizBasePathElementRep.h"
+#include "scenegraph/QORSGReadWriteTransaction.h"
+#include "scenegraph/QORSceneGraph.h"
+#include "scenegraph/QORSceneGraphIndex.h"
+#include "scenegraph/QORSceneGraphMetaDataManager.h"
+#include "support/QORSupport.h"
+#include "viewpoint/QOR3DViewpoint.h"
+
+namespace {
+
+constexpr uint32_t Red = 0xCC2020FF, Blue = 0x2040CCFF;
+
+QOR3DRep* MakeBox(uint32_t color) {
+  QOR3DRep* const box = CreateVis3DCuboid({-25, -25, 0}, {50, 0, 0}, {0, 50, 0}, {0, 0, 50});
+  box->SetGraphicAttributeSet(QORGraphicAttributeSet::FromRGBA(color, QORTypeVolume));
+  box->SetInheritanceMode(QORInheritColor);
+  return box;
+}
+
+// A picture of a model, as an application's window would have it.
+struct Window {
+  explicit Window(QOR3DRep& model, int width = 320, int height = 240)
+      : model(model), width(width), height(height) {
+    auto* const description = new QORSupport(width, height, nullptr);
+    support = createSupport(description, nullptr, nullptr);
+    description->Release();
+    viewpoint =
+        new QOR3DViewpoint({200, -400, 300}, {-2, 4, -3}, {0, 0, 1}, 1, 10000, QORProjectionPerspective, 500);
+    viewpoint->SetMain3DViewpoint(1);
+    viewpoint->AddRep(&model);
+    support->AddViewpoint(viewpoint, QORSupport::AfterEquals);
+    Fit();
+  }
+  // The model stays with its scene graph.
+  ~Window() {
+    viewpoint->RemoveRep(&model);
+    support->Release();
+  }
+
+  void Fit() { viewpoint->Reframe(width, height, support->GetMMInSupportUnit(), support->GetRatioWH()); }
+  QORHolder<QORPixelImage> Draw() {
+    support->Draw();
+    return QORHolder<QORPixelImage>(support->GrabPixelImage(0, 0, width, height, nullptr, 0));
+  }
+  // Pixels in which red or blue prevails.
+  int Count(uint32_t color) {
+    const auto picture = Draw();
+    const unsigned char* pixel = picture->GetPixelsToRead();
+    int count = 0;
+    for (int i = 0; i < width * height; ++i, pixel += 4)
+      count += color == Red ? pixel[0] > 2 * pixel[2] : pixel[2] > 2 * pixel[0];
+    return count;
+  }
+  QORMathPoint2Df ToPixel(const QORMathPointf& point) {
+    QORMathPoint2Df pixel;
+    viewpoint->ComputePixelFromModel(point, pixel, width, height, support->GetMMInSupportUnit(),
+                                     support->GetRatioWH());
+    return pixel;
+  }
+
+  QOR3DRep& model;
+  int width, height;
+  QORSupport* support;
+  QOR3DViewpoint* viewpoint;
+};
+
+// Three places of one red box, named "part 0" to "part 2".
+struct Model {
+  Model() {
+    QOR3DBagRep* const bag = QOR3DBagRep::CreateRep();
+    graph.AttachTo(bag);
+    bag->Release();
+    QOR3DRep* const box = MakeBox(Red);
+    QORSGReadWriteTransaction* edit = nullptr;
+    graph.CreateReadWriteTransaction(edit);
+    for (int i = 0; i < 3; ++i) {
+      places[i] = QOR3DBagRep::CreateRep();
+      places[i]->SetMatrix(QOR4x4Matrix(QORMathVectorf(100.f * i, 0, 0)));
+      edit->MoveToRootRep();
+      edit->AppendChildRep(places[i]);
+      edit->MoveToRep(places[i]);
+      edit->SetRepIndexID(("part " + std::to_string(i)).c_str());
+      edit->SetRepMetadata("weight", i == 1 ? "5 kg" : "3 kg");
+      edit->AppendChildRep(box);
+    }
+    edit->Commit();
+    graph.CloseTransaction(edit);
+  }
+  QOR3DBagRep& Root() { return *static_cast<QOR3DBagRep*>(graph.GetRootRep()); }
+
+  QORSceneGraph graph;
+  QOR3DBagRep* places[3];
+};
+
+// ---- The view ----
+
+bool Fit() {
+  Model model;
+  Window window(model.Root());
+  const int whole = window.Count(Red);
+  // One part alone: its sphere, where its place puts it.
+  QOR3DBoundingSphere sphere = model.places[0]->GetBoundingElement();
+  window.viewpoint->Reframe(window.width, window.height, window.support->GetMMInSupportUnit(),
+                            window.support->GetRatioWH(), sphere);
+  return whole > 1000 && window.Count(Red) > 2 * whole;
+}
+
+// As with the mouse: to the right and down.
+bool Turn() {
+  Model model;
+  Window window(model.Root());
+  const auto before = window.Draw();
+  const float dx = 40, dy = 10;
+  window.viewpoint->SetGravityDirection({0, 0, 1});
+  window.viewpoint->SetGravityMode(QORGravityImmediate);
+  window.viewpoint->Rotate({0.01f * dy, 0.01f * dx, 0}, window.viewpoint->GetTarget());
+  return window.Draw()->GetPixelsHash() != before->GetPixelsHash();
+}
+
+// What lies at the target follows the mouse.
+bool Move() {
+  Model model;
+  Window window(model.Root());
+  QOR3DViewpoint& viewpoint = *window.viewpoint;
+  const QORMathPointf target = viewpoint.GetTarget();
+  const QORMathPoint2Df before = window.ToPixel(target);
+  const float dx = 30, dy = 20;
+  const float unit =
+      viewpoint.GetFocusDistance() * viewpoint.GetScaleFactor(window.width, window.height,
+                                                              window.support->GetMMInSupportUnit(),
+                                                              window.support->GetRatioWH());
+  viewpoint.SetEyePosition(viewpoint.GetEyePosition() +
+                           viewpoint.GetMatrix() * QORMathVector(-dx * unit, dy * unit, 0));
+  const QORMathPoint2Df after = window.ToPixel(target);
+  return std::abs(after.x - before.x - dx) < 1 && std::abs(after.y - before.y - dy) < 1;
+}
+
+bool Zoom() {
+  Model model;
+  Window window(model.Root());
+  const int before = window.Count(Red);
+  window.viewpoint->SetZoom(1.2f * window.viewpoint->GetZoom());
+  return window.Count(Red) > before;
+}
+
+bool LookFromAbove() {
+  Model model;
+  Window window(model.Root());
+  window.viewpoint->Set(window.viewpoint->GetTarget(), {0, 0, -1}, {0, 1, 0});
+  window.Fit();
+  const QORMathPoint2Df low = window.ToPixel({0, 0, 0}), high = window.ToPixel({0, 25, 0});
+  return std::abs(low.x - high.x) < 1 && high.y < low.y;
+}
+
+// A support of twice the size, whose picture is halved.
+bool SmoothEdges() {
+  Model model;
+  Window window(model.Root());
+  Window large(model.Root(), 2 * window.width, 2 * window.height);
+  const auto picture = large.Draw();
+  const QORHolder<QORPixelImage> smooth(picture->CreateZoomedImage(window.width, window.height, 1));
+  int width, height;
+  smooth->GetSize(width, height);
+  return width == window.width && height == window.height;
+}
+
+bool LeaveOutBackground() {
+  Model model;
+  Window window(model.Root());
+  window.support->Draw();
+  const QORHolder<QORPixelImage> depths(
+      window.support->GrabPixelZImage(0, 0, window.width, window.height, nullptr));
+  const float* const depth = depths->GetFloatingPixelsToRead();
+  return depth[0] == 1 && depth[window.width * window.height / 2 + window.width / 2] < 1;
+}
+
+bool FollowWindow() {
+  Model model;
+  Window window(model.Root());
+  window.support->SetWidthAndHeight(window.width = 200, window.height = 100);
+  return window.Count(Red) > 500;
+}
+
+// ---- The model ----
+
+// The nearest hit under the middle of the picture.
+QORPickPath* PickMiddle(Window& window, QORPickPathList& hits) {
+  const float x = window.width / 2.f, y = window.height / 2.f;
+  QORPickingRender pick(*window.support, x, y, 1, 1, hits);
+  pick.Draw(window.support->GetListOfViewpoint(), 0, 0);
+  hits.SortGraphicAttributeSet(QORPickNearest);
+  return hits.GetPathCount() > 0 ? hits.GetPickPathList()[0] : nullptr;
+}
+
+bool NameWhatWasClicked() {
+  Model model;
+  Window window(model.Root());
+  QORPickPathList hits;
+  QORPickPath* const hit = PickMiddle(window, hits);
+  QORUnicodeString name;
+  for (int i = 0; hit && i < hit->Size(); ++i) model.graph.GetIndex()->GetRepID((*hit)[i], name);
+  return name == "part 1";
+}
+
+bool HighlightIt() {
+  Model model;
+  Window window(model.Root());
+  const auto before = window.Draw();
+  QORPickPathList hits;
+  auto* const mark = new QORVizBasePathElementRep(PickMiddle(window, hits), 1);
+  mark->SetHighlightMode(1, 0);
+  window.viewpoint->AddRepForHighlight(mark);
+  const bool isSeen = window.Draw()->GetPixelsHash() != before->GetPixelsHash();
+  mark->Destroy();
+  return isSeen && window.Draw()->GetPixelsHash() == before->GetPixelsHash();
+}
+
+bool ColourOnePlace() {
+  Model model;
+  Window window(model.Root());
+  model.places[1]->SetColorRGBA(0x20, 0x40, 0xCC, 0xFF);
+  model.places[1]->SetInheritanceMode(QORInheritColor);
+  return window.Count(Blue) > 100 && window.Count(Red) > 100;
+}
+
+bool HideAndShow() {
+  Model model;
+  Window window(model.Root());
+  const int whole = window.Count(Red);
+  model.places[0]->SetShowMode(1, 0);
+  const int rest = window.Count(Red);
+  model.places[0]->SetShowMode(0, 0);
+  return rest < whole && window.Count(Red) == whole;
+}
+
+bool MovePart() {
+  Model model;
+  Window window(model.Root());
+  const auto before = window.Draw();
+  model.places[2]->SetMatrix(QOR4x4Matrix(QORMathVectorf(200, 0, 60)));
+  return window.Draw()->GetPixelsHash() != before->GetPixelsHash();
+}
+
+// One part by a filter, then the whole view by its support. Solids get caps.
+bool Cut() {
+  Model model;
+  float point[] = {0, 0, 0}, normal[] = {0, 1, 0};
+  const QORHolder<QORVisFilter> plane(
+      QORVisClippingFilter::Create(1, point, normal, nullptr, nullptr, VisClipPlaneDesc::Capped));
+  QOR3DFilterBagRep* const cut = QOR3DFilterBagRep::CreateRep();
+  cut->AddFilter(plane.get());
+  cut->AddChild(MakeBox(Blue));
+  model.Root().AddChild(cut);
+  Window window(model.Root());
+  const auto before = window.Draw();
+  window.support->AddClippingPlane(1, point, normal, 1);
+  return window.Draw()->GetPixelsHash() != before->GetPixelsHash();
+}
+
+bool Annotate() {
+  Model model;
+  Window window(model.Root());
+  const auto before = window.Draw();
+  const QORMathPointf place(0, 0, 60);
+  QOR3DCustomRep* const text =
+      QOR3DCustomRep::CreateRep(new QOR3DAnnotationTextGP(place, "Motor", BASECENTER, 0, 0, 0),
+                                QORGraphicAttributeSet::FromRGBA(0x000000FF, QORTypeOverlay));
+  text->SetBoundingElement(QOR3DBoundingSphere(place, 0, 10));  // 10 mm of the screen
+  model.Root().AddChild(text);
+  model.Root().AddChild(QOR3DAxisRep::CreateRep(QOR4x4Matrix(), 40, 8));
+  window.support->ActivateGridPlane(1, {0, 0, 1}, {1, 0, 0});
+  return window.Draw()->GetPixelsHash() != before->GetPixelsHash();
+}
+
+bool DropAnEdit() {
+  Model model;
+  QORSGReadWriteTransaction* edit = nullptr;
+  model.graph.CreateReadWriteTransaction(edit);
+  edit->MoveToRootRep();
+  edit->RemoveRep(model.places[0], 0);
+  edit->Rollback();
+  const bool isDropped = SUCCEEDED(edit->Commit()) && model.Root().GetChildren()->Size() == 3;
+  model.graph.CloseTransaction(edit);
+  return isDropped;
+}
+
+bool FindParts() {
+  Model model;
+  std::vector<QORRep*> parts;
+  model.graph.GetMetadataManager()->SimpleSelect(parts, "weight", "3 kg");
+  return parts.size() == 2 && model.graph.GetIndex()->GetRep("part 0") == model.places[0];
+}
+
+// The part hangs in both graphs; its name belongs to the first.
+bool SaveOnePart(const QORUnicodeString& path) {
+  Model model;
+  QORSceneGraph selection;
+  QOR3DBagRep* const bag = QOR3DBagRep::CreateRep();
+  selection.AttachTo(bag);
+  bag->Release();
+  bag->AddChild(model.places[1]);
+  selection.GetIndex()->AddRepToIndex(model.places[1], "part 1");
+  return SUCCEEDED(selection.SaveToQMV(path));
+}
+
+// The file is read beside the frames, and its scene is added between two of them.
+bool LoadBesideFrames(const QORUnicodeString& path) {
+  Model model;
+  Window window(model.Root());
+  auto loading = std::async(std::launch::async,
+                            [&] { return QORReadQmv(path.CastToCharPtr(), {}, QORQMVCompoundStorage); });
+  while (loading.wait_for(std::chrono::seconds(0)) != std::future_status::ready) window.support->Draw();
+  QORRep* const loaded = loading.get();
+  return loaded && SUCCEEDED(model.Root().AddChild(loaded));
+}
+
+bool DrawFaster() {
+  Model model;
+  Window window(model.Root());
+  const int before = window.Count(Red);
+  QORVisRenderingQualityManager::ForceActivateOptimizedRendering(*window.support, true);
+  window.support->SetViewMode(QORViewEdges, 0);
+  return std::abs(window.Count(Red) - before) < before / 4;
+}
+
+}  // namespace
+
+int main() {
+  const QORUnicodeString file =
+      QORGetTempDirectory() + "howto-" + std::to_string(QORGetProcessId()).c_str() + ".qmv";
+  const std::pair<const char*, std::function<bool()>> answers[] = {
+      {"fit all, or one part", Fit},
+      {"turn", Turn},
+      {"move", Move},
+      {"zoom", Zoom},
+      {"look from above", LookFromAbove},
+      {"follow the window", FollowWindow},
+      {"smooth edges", SmoothEdges},
+      {"leave out the background", LeaveOutBackground},
+      {"name what was clicked", NameWhatWasClicked},
+      {"highlight it", HighlightIt},
+      {"colour one place of a shared part", ColourOnePlace},
+      {"hide and show", HideAndShow},
+      {"move a part", MovePart},
+      {"cut", Cut},
+      {"axes, a grid and a text", Annotate},
+      {"drop an edit", DropAnEdit},
+      {"find parts by name and value", FindParts},
+      {"save one part", [&] { return SaveOnePart(file); }},
+      {"load beside frames", [&] { return LoadBesideFrames(file); }},
+      {"draw faster", DrawFaster},
+  };
+  int failures = 0;
+  for (const auto& [what, works] : answers) {
+    if (works()) continue;
+    std::fprintf(stderr, "howto: %s doesn't work\n", what);
+    ++failures;
+  }
+  QORDeleteFile(file);
+  return failures;
+}
