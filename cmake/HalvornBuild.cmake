@@ -17,7 +17,9 @@ set(CMAKE_RUNTIME_OUTPUT_DIRECTORY ${CMAKE_BINARY_DIR}/bin)
 add_library(HalvornOptions INTERFACE)
 # Results are compared exactly and NaN and infinity are data: no contraction, no fast maths.
 target_compile_options(HalvornOptions INTERFACE
-  -Wall -Wextra -Woverloaded-virtual -Wsuggest-override -ffp-contract=off -fno-semantic-interposition)
+  -Wall -Wextra -Woverloaded-virtual -Wsuggest-override -ffp-contract=off -fno-semantic-interposition
+  # Fully optimised, GCC 12 warns of variants and strings in its own headers.
+  $<$<CONFIG:Release>:-Wno-maybe-uninitialized$<SEMICOLON>-Wno-array-bounds>)
 
 # Libraries that one compiler checks find its runtime only in the program.
 if(NOT (CMAKE_CXX_COMPILER_ID STREQUAL "Clang" AND CMAKE_CXX_FLAGS MATCHES "-fsanitize"))

@@ -17,6 +17,7 @@
 #include <unordered_map>
 
 #include "Image/QORFreeTypeFile.h"
+#include "System/QORCheck.h"
 #include "System/QORLetterMarks.h"
 
 namespace {
@@ -72,9 +73,12 @@ Pattern Match(const char* family, int weight, bool italic) {
   FcResult result;
   Pattern found(FcFontMatch(nullptr, wanted.get(), &result));
   FcBool isOutline = FcFalse;
-  if (!found || FcPatternGetBool(found.get(), FC_OUTLINE, 0, &isOutline) != FcResultMatch || !isOutline)
-    return nullptr;
-  return found;
+  if (found && FcPatternGetBool(found.get(), FC_OUTLINE, 0, &isOutline) == FcResultMatch && isOutline)
+    return found;
+  static std::once_flag isTold;
+  std::call_once(isTold,
+                 [] { CheckFailure__("No font is installed: texts are missing", __FILE__, __LINE__); });
+  return nullptr;
 }
 
 constexpr int RoundToPixels(FT_Pos units26_6) {
