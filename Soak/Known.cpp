@@ -317,7 +317,6 @@ const std::vector<KnownDifference> knownDifferences = {
     {"worldScale", "unscaled", "it keeps its size in a scaled world"},
 
     // These wait to be mended. Whoever does it takes the line away.
-    {"cameraMoved", "label environment", "to mend: the ground keeps to the bounds that labels had before"},
     {"clicks", "planes.capped shape=patch", "to mend: clicks find caps of open skins"},
     {"handled", "by=highlighted decal", "to mend: decals cover it"},
     {"handled", "in=package", "to mend: packages merge parts"},

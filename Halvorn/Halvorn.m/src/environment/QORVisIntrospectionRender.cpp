@@ -43,6 +43,15 @@ int Render::EndDrawRepresentation(QORRep& rep, void*& data) {
   return 1;
 }
 
+void Render::ImmediateDraw3DAnnotationText(const float* position, const QORUnicodeString&, QORAnchorPoint,
+                                           float, int) {
+  ImmediateDraw3DMarker(position, 1, {});
+}
+
+void Render::ImmediateDraw3DImagePixel(const float* position, const QORPixelImage*, int, int, int) {
+  ImmediateDraw3DMarker(position, 1, {});
+}
+
 QORVisIntrospectionData* Render::UpdateData() {
   QORMathPoint min, max;
   QORMathPointf min3D, max3D;

@@ -26,6 +26,11 @@ class QOR_EXPORT QORVisIntrospectionRender : public QOR3DBoundingBoxRender {
   using QOR3DBoundingBoxRender::EndDrawRepresentation;
   int DrawRepresentation(QORRep& rep, int mode, void*& data) override;
   int EndDrawRepresentation(QORRep& rep, void*& data) override;
+  // What keeps its size on the screen counts by its place: no zoom moves the ground.
+  void ImmediateDraw3DAnnotationText(const float* position, const QORUnicodeString& text,
+                                     QORAnchorPoint anchor, float height, int option) override;
+  void ImmediateDraw3DImagePixel(const float* position, const QORPixelImage* image, int dx, int dy,
+                                 int alphaMode) override;
 
  private:
   const QORHandler<QORVisIntrospectionData> _data;
