@@ -11,6 +11,7 @@ namespace {
 
 struct Area : SoftMesh {
   void ShowOwn() {
+    isOnSheet = true;
     points = ownPoints.data();
     pointCount = ownPoints.size() / 3;
     face.packed = true;

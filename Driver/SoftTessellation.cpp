@@ -9,6 +9,7 @@
 #include <mutex>
 #include <random>
 
+#include "SoftContours.h"
 #include "System/QORCheck.h"
 
 namespace {
@@ -16,56 +17,61 @@ namespace {
 constexpr char TooManyCrossings[] =
     "An area whose outlines cross too often is not filled; neither are further ones.";
 
-bool IsFinite(const float* point) {
-  return std::isfinite(point[0]) && std::isfinite(point[1]);
-}
+using Edge = std::pair<uint32_t, uint32_t>;
 
 // Lines that are crossed by one across the area, on average: the tessellator looks through these whenever it
 // comes to a crossing.
-double CountNeighbours(const std::vector<float>& points, const std::vector<uint32_t>& next) {
+double CountNeighbours(const std::vector<float>& points, const std::vector<Edge>& edges) {
   double length = 0, left = INFINITY, right = -INFINITY;
-  for (size_t i = 0; i < next.size(); ++i) {
-    const double x = points[2 * i], step = std::abs(points[2 * size_t{next[i]}] - x);
-    if (!std::isfinite(step)) continue;
-    length += step;
+  for (const auto& [from, to] : edges) {
+    const double x = points[2 * size_t{from}];
+    length += std::abs(points[2 * size_t{to}] - x);
     left = std::min(left, x), right = std::max(right, x);
   }
   return right > left ? std::max(length / (right - left), 1.0) : 1;
 }
 
-// Whether so many lines cross that the tessellator would need more than about a second. A sample of the pairs
+// What the tessellator does because lines cross, about, unless it is less than matters. A sample of the pairs
 // tells; which ones depends on the points, so that nobody can spare them.
-bool IsTangled(const std::vector<float>& points, int contourCount, const int* counts) {
-  constexpr double MostSteps = 16e6, Expected = 50;
-  const size_t count = points.size() / 2;
-  const double pairs = 0.5 * static_cast<double>(count) * static_cast<double>(count);
-  if (pairs * static_cast<double>(count) <= MostSteps) return false;
-  std::vector<uint32_t> next(count);  // the other end of the line that begins at a point
-  uint32_t first = 0, hash = 0;
-  for (int i = 0; i < contourCount; first += counts[i++])
-    for (int k = 0; k < counts[i]; ++k) next[first + k] = first + (k + 1 == counts[i] ? 0 : k + 1);
-  const double neighbours = CountNeighbours(points, next), most = MostSteps / neighbours;
-  if (pairs <= most) return false;
-  for (const float value : points) hash = 31 * hash + std::bit_cast<uint32_t>(value);
+double CountCrossingSteps(const std::vector<float>& points, const SoftContours& area, double least) {
+  constexpr double Expected = 50;
+  std::vector<Edge> edges;
+  area.ForEachEdge([&](uint32_t from, uint32_t to) { edges.emplace_back(from, to); });
+  const auto count = static_cast<double>(edges.size()), pairs = 0.5 * count * count;
+  if (pairs * count <= least) return 0;
+  const double neighbours = CountNeighbours(points, edges), steps = pairs * neighbours;
+  if (steps <= least) return 0;
+  uint32_t hash = 0;
+  for (const auto& [from, to] : edges)
+    for (const size_t place : {2 * size_t{from}, 2 * size_t{from} + 1})
+      hash = 31 * hash + std::bit_cast<uint32_t>(points[place]);
 
-  const auto side = [&](uint32_t line, uint32_t point) {
-    const float *const a = &points[2 * line], *const b = &points[2 * next[line]],
-                       *const p = &points[2 * point];
+  const auto side = [&](const Edge& line, uint32_t point) {
+    const float *const a = &points[2 * size_t{line.first}], *const b = &points[2 * size_t{line.second}],
+                       *const p = &points[2 * size_t{point}];
     return (double{b[0]} - a[0]) * (double{p[1]} - a[1]) - (double{b[1]} - a[1]) * (double{p[0]} - a[0]);
   };
-  const auto parts = [&](uint32_t line, uint32_t other) {
-    return side(line, other) * side(line, next[other]) < 0;
+  const auto parts = [&](const Edge& line, const Edge& other) {
+    return side(line, other.first) * side(line, other.second) < 0;
   };
   std::minstd_rand random(hash);
   // No more than the tessellator itself does to find its lines.
-  const double samples = std::min(Expected * pairs / most, neighbours * static_cast<double>(count));
+  const double samples = std::min(Expected * steps / least, neighbours * count);
   double crossings = 0;
   for (double left = samples; left > 0; --left) {
-    const auto line = static_cast<uint32_t>(random() % count),
-               other = static_cast<uint32_t>(random() % count);
+    const Edge &line = edges[random() % edges.size()], &other = edges[random() % edges.size()];
     crossings += parts(line, other) && parts(other, line);
   }
-  return crossings * pairs > most * samples;
+  return crossings * steps / samples;
+}
+
+// Whether the tessellator would need more than about a second for its crossings.
+bool AreTangled(const std::vector<float>& points, const std::vector<SoftContours>& pieces) {
+  constexpr double MostSteps = 16e6;
+  double steps = 0;
+  for (const SoftContours& piece : pieces)
+    steps += CountCrossingSteps(points, piece, MostSteps / static_cast<double>(pieces.size()));
+  return steps > MostSteps;
 }
 
 }  // namespace
@@ -103,15 +109,23 @@ struct SoftTessellation::Callbacks {
 SoftTessellation::SoftTessellation(const float* points, int contourCount, const int* counts, Rule rule) {
   size_t total = 0;
   for (int i = 0; i < contourCount; ++i) total += counts[i];
+  if (total == 0) return;
   _points.assign(points, points + 2 * total);
-  if (IsTangled(_points, contourCount, counts)) {
+  std::vector<SoftContours> pieces;
+  pieces.emplace_back(_points, contourCount, counts);
+  if (rule == EvenOdd) pieces = pieces[0].CutToPieces(_points);
+  if (AreTangled(_points, pieces)) {
     static std::once_flag isReported;
     std::call_once(isReported, [] { CheckFailure__(TooManyCrossings, __FILE__, __LINE__); });
+    _points.resize(2 * total);
     return;
   }
-  const std::unique_ptr<GLUtesselator, void (*)(GLUtesselator*)> tessellator(gluNewTess(), gluDeleteTess);
-  if (!tessellator || total == 0) return;
+  for (const SoftContours& piece : pieces) Add(piece, rule);
+}
 
+void SoftTessellation::Add(const SoftContours& area, Rule rule) {
+  const std::unique_ptr<GLUtesselator, void (*)(GLUtesselator*)> tessellator(gluNewTess(), gluDeleteTess);
+  if (!tessellator) return;
   GLUtesselator* const tess = tessellator.get();
   using Function = void (*)();
   gluTessCallback(tess, GLU_TESS_BEGIN_DATA, reinterpret_cast<Function>(Callbacks::Begin));
@@ -121,13 +135,11 @@ SoftTessellation::SoftTessellation(const float* points, int contourCount, const 
                   rule == NonZero ? GLU_TESS_WINDING_NONZERO : GLU_TESS_WINDING_ODD);
   gluTessNormal(tess, 0, 0, 1);
   gluTessBeginPolygon(tess, this);
-  size_t number = 0;
-  for (int i = 0; i < contourCount; ++i) {
+  for (const SoftContours::Contour& contour : area.contours) {
     gluTessBeginContour(tess);
-    for (int j = 0; j < counts[i]; ++j, ++number) {
-      if (!IsFinite(points + 2 * number)) continue;  // the tessellator wouldn't survive it
-      GLdouble location[3] = {points[2 * number], points[2 * number + 1], 0};
-      gluTessVertex(tess, location, Callbacks::FromNumber(number + 1));
+    for (const size_t point : contour) {
+      GLdouble location[3] = {_points[2 * point], _points[2 * point + 1], 0};
+      gluTessVertex(tess, location, Callbacks::FromNumber(point + 1));
     }
     gluTessEndContour(tess);
   }

@@ -2,6 +2,8 @@
 
 #include <vector>
 
+struct SoftContours;
+
 // The area within closed contours, cut into triangles (kind 4), strips (5) and fans (6). Their indices start
 // at 1 and lie back to back. Points that are no numbers are left out. None, after a report, where so many
 // lines cross that it would take more than about a second.
@@ -12,7 +14,7 @@ class SoftTessellation {
   // Two floats a point, contour after contour.
   SoftTessellation(const float* points, int contourCount, const int* counts, Rule rule);
 
-  // The given points, then those where contours cross.
+  // The given points, then those where contours cross, or where large areas were cut.
   const std::vector<float>& GetPoints() const { return _points; }
   const std::vector<int>& GetKinds() const { return _kinds; }
   const std::vector<int>& GetLengths() const { return _lengths; }
@@ -20,6 +22,7 @@ class SoftTessellation {
 
  private:
   struct Callbacks;
+  void Add(const SoftContours& area, Rule rule);
 
   std::vector<float> _points;
   std::vector<int> _kinds, _lengths, _indices;

@@ -19,7 +19,8 @@ class SoftBands {
     SoftRaster::Vertex a, b, c;
     uint32_t color;  // or the number of its surface in the group
     uint32_t item;
-    bool hasShades;  // those of the surface
+    uint32_t hasShades : 1;  // those of the surface
+    uint32_t sheet : 31;     // its number in the group, 0 for none
     float nearer;
   };
   struct ShadedTriangle {
@@ -47,6 +48,7 @@ class SoftBands {
       _triangles.clear();
       _shadedTriangles.clear();
       _surfaces.clear();
+      _sheets.clear();
       _lines.clear();
       _symbols.clear();
       _pictures.clear();
@@ -55,6 +57,9 @@ class SoftBands {
       _raster = &raster;
     }
     const SoftSurface& GetSurface(uint32_t number) const { return _surfaces[number]; }
+    const SoftRaster::Plane* GetSheet(uint32_t number) const {
+      return number == 0 ? nullptr : &_sheets[number - 1];
+    }
     size_t GetTriangleCount() const { return _triangles.size() + _shadedTriangles.size(); }
     void Take(const SoftRaster::Vertex& a, const SoftRaster::Vertex& b, const SoftRaster::Vertex& c,
               const SoftRaster::Paint& paint) override {
@@ -62,14 +67,14 @@ class SoftBands {
       const auto [top, bottom] = std::minmax({a.GetRow(), b.GetRow(), c.GetRow()});
       if (paint.painter) {
         const auto& face = static_cast<const SoftGeometry::ShadedFace&>(*paint.painter);
-        const bool isSolid = face.GetShader().IsSolid();
+        const bool isSolid = face.GetShader().IsSolid() && !paint.plane;
         _hasSolid |= isSolid;
         Sort(isSolid ? Solid : Shaded, _shadedTriangles.size(), top, bottom);
         _shadedTriangles.push_back({a, b, c, face.GetCorners(), item});
       } else {
         Sort(Plain, _triangles.size(), top, bottom);
         _triangles.push_back({a, b, c, paint.shades ? Keep(paint.shades->GetSurface()) : paint.color, item,
-                              paint.shades != nullptr, paint.nearer});
+                              paint.shades != nullptr, paint.plane ? Keep(*paint.plane) : 0, paint.nearer});
       }
     }
     void Take(const SoftRaster::Vertex& a, const SoftRaster::Vertex& b, uint32_t color,
@@ -119,6 +124,11 @@ class SoftBands {
       return static_cast<uint32_t>(_surfaces.size() - 1);
     }
 
+    uint32_t Keep(const SoftRaster::Plane& sheet) {
+      if (_sheets.empty() || _sheets.back() != sheet) _sheets.push_back(sheet);
+      return static_cast<uint32_t>(_sheets.size());
+    }
+
     void Sort(Kind kind, size_t number, int top, int bottom) {
       const int height = _raster->GetBandHeight(), lastRow = _raster->GetHeight() - 1;
       const int last = std::clamp(bottom, 0, lastRow) / height;
@@ -130,6 +140,7 @@ class SoftBands {
     std::vector<Triangle> _triangles;
     std::vector<ShadedTriangle> _shadedTriangles;
     std::vector<SoftSurface> _surfaces;
+    std::vector<SoftRaster::Plane> _sheets;
     std::vector<Line> _lines;
     std::vector<Symbol> _symbols;
     std::vector<const SoftPicture*> _pictures;

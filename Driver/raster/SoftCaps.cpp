@@ -5,6 +5,7 @@
 #include <utility>
 
 #include "SoftBox.h"
+#include "SoftProjection.h"
 #include "threading/QORParallelFor.h"
 
 // Two corners in one place may differ by so much of their distance from the origin, and have to lie on one
@@ -411,17 +412,16 @@ void SoftCaps::Fill(const Cap& cap, std::span<const SoftPlane> planes) {
 }
 
 void SoftCaps::Fill(const Cap& cap, SoftRaster::Painter* painter) {
-  const auto [a, b, c, d] = cap.outline.wall.plane.Before(_fromPicture).equation;
-  const double zX = -a / c, zY = -b / c, zAtOrigin = -d / c;
-  if (!std::isfinite(zX + zY + zAtOrigin)) return;
+  const auto plane = SoftProjection::GetDepths(cap.outline.wall.plane.Before(_fromPicture));
+  if (!plane) return;
   const auto fill = [&](int row, int left, int right) {
-    const double start[] = {0, row + 0.5, zAtOrigin + zY * (row + 0.5)};
+    const double start[] = {0, row + 0.5, plane->z + plane->zY * (row + 0.5)};
     for (const SoftPlane& limit : _limits) {
-      const double height = limit.GetHeight(start), rise = limit.equation[0] + limit.equation[2] * zX;
+      const double height = limit.GetHeight(start), rise = limit.equation[0] + limit.equation[2] * plane->zX;
       if (rise == 0 && height < 0) return;
       if (rise != 0) (rise > 0 ? left : right) = SoftFirstPixel(-height / rise, left, right);
     }
-    if (left < right) _raster.FaceRun(row, left, right, start[2], zX, zY, cap.color, painter);
+    if (left < right) _raster.FaceRun(row, left, right, *plane, cap.color, painter);
   };
   // Where the faces don't turn alike, or leave gaps, every other stretch of a row is inside.
   const auto fillRows = [&](auto first, auto last) {

@@ -284,6 +284,7 @@ class SoftDrawQueue::Painter {
     _paint.shades = surface ? _shades : nullptr;
     _paint.color = triangle.color;
     _paint.nearer = triangle.nearer;
+    _paint.plane = group.GetSheet(triangle.sheet);
     _paint.number = static_cast<int32_t>(triangle.item + 1);
     return _paint;
   }
@@ -302,6 +303,7 @@ class SoftDrawQueue::Painter {
                          : geometry.BeginFace(*item.buffer, listed ? (*listed)->GetNormalReadOnly() : nullptr,
                                               isSmooth));
       _shadedPaint.painter = &*_face;
+      _shadedPaint.plane = geometry.GetSheet();
     }
     _face->Begin(triangle.corners);
     return _shadedPaint;

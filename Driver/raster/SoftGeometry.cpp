@@ -252,12 +252,24 @@ void SoftGeometry::DrawFace(const QORVizVertexBuffer& buffer, const SoftTriangle
 
 void SoftGeometry::DrawFace(const SoftMesh& mesh, const SoftShader* shader) {
   UseArrays(mesh.points, mesh.pointCount, mesh.normals, mesh.normalCount);
+  FindSheet(mesh);
   if (!AreVerticesHidden(false)) DrawTriangles(mesh.face, shader);
+  _sheet.reset();
   _points = nullptr;  // the next arrays may stand at the same place
+}
+
+// What lies on a sheet covers what came before, as on paper, but only if neither is nearer by a rounding.
+void SoftGeometry::FindSheet(const SoftMesh& mesh) {
+  SoftMatrix fromPicture;
+  if (mesh.isOnSheet && _raster.TestsDepth() && _projection.toPicture.GetInverse(fromPicture))
+    _sheet = SoftProjection::GetDepths(SoftPlane{{0, 0, 1, 0}}.Before(fromPicture));
+  else
+    _sheet.reset();
 }
 
 const float* SoftGeometry::BeginFace(const SoftMesh& mesh, bool isSmooth) {
   UseMesh(mesh);
+  FindSheet(mesh);
   return FindPaint(mesh.face.normal, isSmooth);
 }
 
@@ -271,7 +283,7 @@ void SoftGeometry::DrawFace(const float* points, size_t pointCount, const float*
 const float* SoftGeometry::FindPaint(const float* ownNormal, bool isSmooth) {
   const float* const normal = QORVizFaceVertices::GetOneNormal(ownNormal, GetNormals());
   _isSmooth = isSmooth;
-  _paint = {.color = _look.color, .nearer = _look.lineStyle.nearer};
+  _paint = {.color = _look.color, .nearer = _look.lineStyle.nearer, .plane = GetSheet()};
   _paintsEachTriangle = false;
   if (_look.isLit && normal)
     _paint.color = GetFlatColor(normal);
@@ -369,6 +381,13 @@ void SoftGeometry::DrawLine(const float* points, int count, int kind) {
     DrawIndexedLine(kind >= 2 ? count + 1 : count, [count](int i) { return i == count ? 0 : i; });
   }
   _points = nullptr;
+}
+
+bool SoftGeometry::AreClose(size_t a, size_t b) {
+  const Vertex &from = GetVertex(a), &to = GetVertex(b);
+  return !((from.codes | to.codes) & SoftProjection::NeedsCut) &&
+         std::abs(from.raster.x - to.raster.x) < SoftRaster::Subpixels &&
+         std::abs(from.raster.y - to.raster.y) < SoftRaster::Subpixels;
 }
 
 void SoftGeometry::DrawSegment(size_t a, size_t b) {

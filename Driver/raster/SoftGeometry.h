@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstddef>
+#include <optional>
 #include <span>
 #include <vector>
 
@@ -157,6 +158,8 @@ class SoftGeometry {
   void DrawFace(const SoftMesh& mesh, const SoftShader* shader = nullptr);
   void DrawFace(const float* points, size_t pointCount, const float* normals, size_t normalCount,
                 const QORViz3DFaceView& face, const SoftShader* shader = nullptr);
+  // That of the face at hand, if it lies on a sheet.
+  const SoftRaster::Plane* GetSheet() const { return _sheet ? &*_sheet : nullptr; }
   // The first three points.
   static QORViz3DFaceView GetTriangle();
   void DrawTriangle(const float* a, const float* b, const float* c);
@@ -164,6 +167,7 @@ class SoftGeometry {
   // the whole face, or null.
   const float* BeginFace(const QORVizVertexBuffer& buffer, const float* ownNormal, bool isSmooth) {
     UseBuffer(buffer);
+    _sheet.reset();
     return FindPaint(ownNormal, isSmooth);
   }
   const float* BeginFace(const SoftMesh& mesh, bool isSmooth);
@@ -238,6 +242,7 @@ class SoftGeometry {
   void DrawTriangles(const QORViz3DFaceView& face, const SoftShader* shader);
   const float* FindPaint(const float* ownNormal, bool isSmooth);
   std::span<const float> GetNormals() const { return {_normals, 3 * _normalCount}; }
+  void FindSheet(const SoftMesh& mesh);
   void GetNormal(size_t a, size_t b, size_t c, float* normal) const;
   uint32_t GetFlatColor(const float* normal) const {
     const float cosine = GetCosine(normal);
@@ -249,13 +254,20 @@ class SoftGeometry {
   template <class Index>
   void DrawIndexedLine(int count, Index index) {
     if (!_dashesRunOn) _look.lineStyle.phase = 0;
+    // Wide dashes have the direction of their segment, which of a very short one is but rounding.
+    const bool skipsPoints = _look.lineStyle.IsWide() && !_look.lineStyle.IsSolid();
     size_t previous = NoVertex;
     for (int i = 0; i < count; ++i) {
       const size_t next = index(i);
-      if (previous < _pointCount && next < _pointCount) DrawSegment(previous, next);
+      if (previous < _pointCount && next < _pointCount) {
+        if (skipsPoints && i + 2 < count && AreClose(previous, next)) continue;
+        DrawSegment(previous, next);
+      }
       previous = next;
     }
   }
+  // Less than a pixel.
+  bool AreClose(size_t a, size_t b);
   void DrawSegment(size_t a, size_t b);
   void DrawSide(size_t a, size_t b);
   void EmitLine(const SoftRaster::Vertex& a, const SoftRaster::Vertex& b);
@@ -303,6 +315,7 @@ class SoftGeometry {
   uint32_t _extentStamp = 0;
   // How the face at hand is painted; not yet known when each triangle has a normal of its own.
   SoftRaster::Paint _paint;
+  std::optional<SoftRaster::Plane> _sheet;  // in which it lies
   bool _paintsEachTriangle = false;
   bool _isSmooth = false;
 };

@@ -2,6 +2,7 @@
 
 #include <bit>
 #include <cmath>
+#include <optional>
 
 #include "SoftPlane.h"
 #include "SoftRaster.h"
@@ -34,6 +35,13 @@ struct SoftProjection {
     return static_cast<int32_t>(std::bit_cast<int64_t>(value + 0x1.8p52));
   }
   static int32_t ToSubpixels(double pixels) { return Round(pixels * SoftRaster::Subpixels); }
+
+  // The depths of a plane of the picture's space; none when it is seen from its side.
+  static std::optional<SoftRaster::Plane> GetDepths(const SoftPlane& plane) {
+    const auto [a, b, c, d] = plane.equation;
+    const SoftRaster::Plane depths{-d / c, -a / c, -b / c};
+    return std::isfinite(depths.z + depths.zX + depths.zY) ? std::optional(depths) : std::nullopt;
+  }
 
   // Answers the codes.
   uint32_t Project(const float* point, SoftRaster::Vertex& projected) const;

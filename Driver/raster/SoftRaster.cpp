@@ -74,6 +74,10 @@ struct Steps {
   int first, count;
 };
 
+float GetPush(const SoftRaster::Plane& plane, float steps) {
+  return static_cast<float>(steps * (std::max(std::fabs(plane.zX), std::fabs(plane.zY)) + LeastPush));
+}
+
 double GetLength(const SoftRaster::Vertex& a, const SoftRaster::Vertex& b) {
   return std::hypot(static_cast<double>(b.x) - a.x, static_cast<double>(b.y) - a.y) / SoftRaster::Subpixels;
 }
@@ -134,6 +138,9 @@ struct SoftRaster::Setup {
 
   template <class Visit>
   void ForEachRow(int x, Visit visit) const;
+  // Calls `visit` with each row, and the first and the last column in it.
+  template <class Visit>
+  void ForEachSpan(Visit visit) const;
   void BoundPush(int faceOffset, float nearer);
   float GetPush(int x, int y) const {
     float push = pushed;
@@ -423,6 +430,7 @@ void SoftRaster::Triangle(const Vertex& a, const Vertex& b, const Vertex& c, con
                           int faceOffset) {
   Setup s;
   if (!SetUp(a, b, c, rows, s) || (!paint.painter && !MayShow(s, a, b, c))) return;
+  if (paint.plane) return FillInPlane(s, paint, faceOffset);
   const double scale = static_cast<double>(Subpixels) / static_cast<double>(s.area);
   const int64_t x = int64_t{s.left} * Subpixels + Half, y = int64_t{s.top} * Subpixels + Half;
   const double fromX = static_cast<double>(x - a.x) / Subpixels,
@@ -530,26 +538,40 @@ void SoftRaster::FillSmall(const Setup& s, const Shade& shade) {
     s.ForEachRow(from, [&](int x, int y, Ints covered) { Put(x, y, covered, s, shade); });
 }
 
-template <class Shade>
-void SoftRaster::Fill(const Setup& s, const Shade& shade) {
+template <class Visit>
+inline void SoftRaster::Setup::ForEachSpan(Visit visit) const {
   // An edge bounds a row on the left where its function rises, else on the right. Level edges bound no row:
   // the box does.
-  const int64_t skipped = s.firstRow - s.top;
+  const int64_t skipped = firstRow - top;
   EdgeBound lefts[2] = {{0, 0, 1}, {0, 0, 1}};
-  EdgeBound rights[2] = {{s.right - s.left, 0, 1}, {s.right - s.left, 0, 1}};
+  EdgeBound rights[2] = {{right - left, 0, 1}, {right - left, 0, 1}};
   int leftCount = 0, rightCount = 0;
   for (int i = 0; i < 3; ++i) {
-    const int64_t edge = s.edge[i] + s.edgeY[i] * skipped;
-    if (s.edgeX[i] > 0) lefts[leftCount++] = EdgeBound(-edge, -s.edgeY[i], s.edgeX[i]);
-    if (s.edgeX[i] < 0) rights[rightCount++] = EdgeBound(edge + 1, s.edgeY[i], -s.edgeX[i]);
+    const int64_t first = edge[i] + edgeY[i] * skipped;
+    if (edgeX[i] > 0) lefts[leftCount++] = EdgeBound(-first, -edgeY[i], edgeX[i]);
+    if (edgeX[i] < 0) rights[rightCount++] = EdgeBound(first + 1, edgeY[i], -edgeX[i]);
   }
-  for (int y = s.firstRow; y < s.lastRow; ++y) {
-    const int64_t left = std::max({lefts[0].Get(), lefts[1].Get(), int64_t{0}});
-    const int64_t right = std::min({rights[0].Get(), rights[1].Get(), int64_t{s.right - s.left}});
-    if (left < right) Span(y, s.left + static_cast<int>(left), s.left + static_cast<int>(right), s, shade);
+  for (int y = firstRow; y < lastRow; ++y) {
+    const int64_t from = std::max({lefts[0].Get(), lefts[1].Get(), int64_t{0}});
+    const int64_t to = std::min({rights[0].Get(), rights[1].Get(), int64_t{right - left}});
+    if (from < to) visit(y, left + static_cast<int>(from), left + static_cast<int>(to));
     for (EdgeBound& bound : lefts) bound.Step();
     for (EdgeBound& bound : rights) bound.Step();
   }
+}
+
+template <class Shade>
+void SoftRaster::Fill(const Setup& s, const Shade& shade) {
+  s.ForEachSpan([&](int y, int left, int right) { Span(y, left, right, s, shade); });
+}
+
+void SoftRaster::FillInPlane(const Setup& s, const Paint& paint, int faceOffset) {
+  Setup run;
+  run.number = paint.number;
+  run.pushed = GetPush(*paint.plane, faceOffset - paint.nearer);
+  const uint32_t color = GetFlatColor(paint.color);
+  s.ForEachSpan(
+      [&](int y, int left, int right) { PlaneRun(run, y, left, right, *paint.plane, color, paint.painter); });
 }
 
 template <class Shade>
@@ -594,29 +616,32 @@ void SoftRaster::Span(int y, int left, int right, const Setup& s, Painter* paint
 }
 
 // Depths count from fixed columns, so that all runs in one plane give a pixel the same one.
-void SoftRaster::FaceRun(int y, int left, int right, double z, double zX, double zY, uint32_t color,
-                         Painter* painter) {
+void SoftRaster::PlaneRun(Setup& run, int y, int left, int right, const Plane& plane, uint32_t color,
+                          Painter* painter) {
+  constexpr int Block = 64;
+  run.top = y;
+  run.lastBlock = std::max(_width - Lanes, 0);
+  run.zX = static_cast<float>(plane.zX);
+  for (run.left = left / Block * Block; run.left < right; run.left += Block) {
+    run.z = static_cast<float>(plane.z + plane.zX * (run.left + 0.5) + plane.zY * (y + 0.5) + run.pushed);
+    const int first = std::max(left, run.left), last = std::min(right, run.left + Block);
+    painter ? Span(y, first, last, run, painter) : Span(y, first, last, run, FlatShade{color});
+  }
+}
+
+void SoftRaster::FaceRun(int y, int left, int right, const Plane& plane, uint32_t color, Painter* painter) {
   FinishWaiting();
   if (y < _clip.top || y >= _clip.bottom) return;
-  constexpr int Block = 64;
-  left = std::max(left, _clip.left), right = std::min(right, _clip.right);
-  Setup s;
-  s.top = y;
-  s.lastBlock = std::max(_width - Lanes, 0);
-  s.pushed = static_cast<float>(_faceOffset * (std::max(std::fabs(zX), std::fabs(zY)) + LeastPush));
-  s.zX = static_cast<float>(zX);
-  for (s.left = left / Block * Block; s.left < right; s.left += Block) {
-    s.z = static_cast<float>(z + zX * (s.left + 0.5) + s.pushed);
-    const int first = std::max(left, s.left), last = std::min(right, s.left + Block);
-    painter ? Span(y, first, last, s, painter) : Span(y, first, last, s, FlatShade{GetFlatColor(color)});
-  }
+  Setup run;
+  run.pushed = GetPush(plane, static_cast<float>(_faceOffset));
+  PlaneRun(run, y, std::max(left, _clip.left), std::min(right, _clip.right), plane, GetFlatColor(color),
+           painter);
 }
 
 void SoftRaster::LineStyle::Follow(const Vertex& a, const Vertex& b) {
   if (IsSolid() || (a.x == b.x && a.y == b.y && a.z == b.z)) return;
-  const int period = 16 * std::max(ratio, 1);
-  phase = IsWide() ? static_cast<int>(std::fmod(phase + std::round(GetLength(a, b)), period))
-                   : (phase + Steps(a, b).count - 1) % period;
+  const double length = IsWide() ? GetLength(a, b) : Steps(a, b).count - 1;
+  phase = static_cast<float>(std::fmod(phase + length, 16 * std::max(ratio, 1)));
 }
 
 void SoftRaster::Line(const Vertex& a, const Vertex& b, uint32_t color, const LineStyle& style, Rows rows) {
@@ -629,7 +654,7 @@ void SoftRaster::Line(const Vertex& a, const Vertex& b, uint32_t color, const Li
   const int first = steps.first;
   const int step = toMain < fromMain ? -1 : 1;
   const bool isSolid = style.IsSolid();
-  const int ratio = std::max(style.ratio, 1), phase = style.phase;
+  const int ratio = std::max(style.ratio, 1), phase = static_cast<int>(style.phase);
 
   // What is stepped from counts from the clip, whatever the rows are.
   const int mainLow = isSteep ? _clip.top : _clip.left, mainHigh = isSteep ? _clip.bottom : _clip.right;
@@ -764,9 +789,9 @@ void SoftRaster::WideLine(const Vertex& a, const Vertex& b, uint32_t color, cons
     limit(a.x, alongX, (_clip.left - radius) * Subpixels, (_clip.right + radius) * Subpixels);
     limit(a.y, alongY, (_clip.top - radius) * Subpixels, (_clip.bottom + radius) * Subpixels);
     const int ratio = std::max(style.ratio, 1);
-    for (double at = first; at < last;) {
-      const int part = static_cast<int>(style.phase + at) / ratio;
-      const double next = std::min<double>((part + 1) * ratio - style.phase, last);
+    int part = static_cast<int>(style.phase + first) / ratio;
+    for (double at = first; at < last; ++part) {
+      const double next = std::min((part + 1.0) * ratio - style.phase, last);
       if (style.pattern >> (part & 15) & 1) drawBar(at, next);
       at = next;
     }

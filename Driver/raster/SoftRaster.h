@@ -63,6 +63,12 @@ class SoftRaster {
     ~Painter() = default;
   };
 
+  // Depths at the upper left corner of the picture, and their growth along both axes.
+  struct Plane {
+    double z, zX, zY;
+    bool operator==(const Plane&) const = default;
+  };
+
   // Red in the lowest byte, alpha in the highest. With shades the pixels take one of these colours, which
   // have the same alpha.
   struct Paint {
@@ -71,6 +77,8 @@ class SoftRaster {
     Painter* painter = nullptr;  // takes the place of both
     int32_t number = 0;          // while triangles come in any order
     float nearer = 0;            // by how much of a step
+    // For what lies in one plane with others: all of them give a pixel the same depth.
+    const Plane* plane = nullptr;
   };
 
   // 16 pixels on (1) or off, from the lowest bit up, each `ratio` pixels long. The phase runs on from line to
@@ -85,7 +93,7 @@ class SoftRaster {
     int width = 1;
     uint16_t pattern = 0xFFFF;
     int ratio = 1;
-    int phase = 0;
+    float phase = 0;
     float nearer = 0;  // as in a paint
     // Whether it looks at the depths around each pixel, which nobody writes meanwhile. An outline also shows
     // where what hides it ends beside it, as a surface does that turns away there.
@@ -171,6 +179,7 @@ class SoftRaster {
     _cutter = cutter;
   }
 
+  bool TestsDepth() const { return _test != DepthTest::None; }
   void SetDepthTest(DepthTest test, bool write) {
     if (test == _test && write == _writeDepth) return;
     FinishWaiting();
@@ -255,16 +264,16 @@ class SoftRaster {
     FinishWaiting();
     Run(x, y, count, z, color, {0, _height});
   }
-  // A run of a face, by its depth at the left border of the picture and the growth along both axes. The
-  // painter takes the place of the colour.
-  void FaceRun(int y, int left, int right, double z, double zX, double zY, uint32_t color,
-               Painter* painter = nullptr);
+  // A run of a face. The painter takes the place of the colour.
+  void FaceRun(int y, int left, int right, const Plane& plane, uint32_t color, Painter* painter = nullptr);
 
  private:
   struct Setup;
 
   template <class Shade>
   void Fill(const Setup& setup, const Shade& shade);
+  void FillInPlane(const Setup& setup, const Paint& paint, int faceOffset);
+  void PlaneRun(Setup& run, int y, int left, int right, const Plane& plane, uint32_t color, Painter* painter);
   template <class Shade>
   void FillSmall(const Setup& setup, const Shade& shade);
   template <class Shade>

@@ -106,3 +106,37 @@ TEST(PointCloud, GetsToThePictureOfAllItsPointsByItsOwnMessages) {
     }
   }
 }
+
+TEST(PointCloud, TheColorsThatItHasLeaveItAsItIs) {
+  TerrainEngine engine({{-1.3, -1.3, -1}, 2.6, 5, 64});  // most of which is shown by coarse levels
+  CloudStage stage(QORProjectionPerspective);
+  CloudHost host(stage.GetSupport());
+  Cloud* const cloud = Cloud::CreateRep(engine, true);
+  stage.Add(cloud);
+  host.Add(*cloud);
+  const auto show = [&](HRESULT result, HRESULT expected) {
+    EXPECT_EQ(result, expected);
+    host.Draw();
+    EXPECT_TRUE(host.Settle());
+    stage.Grab();
+    return stage.GetPixels();
+  };
+  const auto setRange = [&](float min, float max) {
+    return cloud->SetEffect(
+        cloud->BuildEffect(Cloud::ScalarFieldEffect{"Height", oocpc::visu::TypeNative, min, max}));
+  };
+  const auto setMode = [&](Cloud::Rendering mode) {
+    return cloud->SetRenderingEffect(mode, "Height", oocpc::visu::TypeNative);
+  };
+  const std::vector<uint32_t> own = show(setMode(Cloud::ColorRendering), S_OK);
+  EXPECT_GT(CountLit(own), 5000u);
+  EXPECT_EQ(show(setMode(Cloud::ColorRendering), S_FALSE), own);
+
+  const std::vector<uint32_t> heights = show(setRange(0, 1), S_OK);
+  EXPECT_EQ(show(setRange(0, 1), S_FALSE), heights);
+  EXPECT_EQ(show(setMode(Cloud::ScalarFieldRendering), S_FALSE), heights);
+  const std::vector<uint32_t> middle = show(setRange(0.4f, 0.6f), S_OK);
+  EXPECT_GT(CountDifferences(middle, heights), 5000u);
+  cloud->SetParameterFloat("u_ScalarMinValue", 0);
+  EXPECT_EQ(show(cloud->SetParameterFloat("u_ScalarMaxValue", 1), S_OK), heights);
+}

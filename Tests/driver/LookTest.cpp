@@ -178,6 +178,26 @@ TEST(Look, DashesBeginAnewWithEachSegmentOfAnIndexedLine) {
   EXPECT_EQ(different, 0);
 }
 
+TEST(Look, WideDashesKeepTheirLengthHoweverManyPointsTheLineHas) {
+  const auto count = [](int pointCount) {
+    std::vector<float> points;
+    for (int i = 0; i < pointCount; ++i) {
+      const float x = 3.6f * static_cast<float>(i) / static_cast<float>(pointCount - 1) - 1.8f;
+      points.insert(points.end(), {x, 0.1f * x, 0});
+    }
+    QORGraphicAttributeSet look = LineLook(Yellow);
+    look.SetLineType(3);
+    look.SetThickness(5);
+    Stage stage;
+    stage.Add(MakeRep(new QOR3DLineGP(points.data(), pointCount, QORCopyPoints, QORLineOpen), look));
+    stage.Draw();
+    return static_cast<double>(std::ranges::count(stage.GetPixels(), Yellow));
+  };
+  const double expected = count(2);
+  EXPECT_GT(expected, 300);
+  for (const int points : {400, 5000}) EXPECT_NEAR(count(points), expected, expected / 50) << points;
+}
+
 TEST(Look, LinesTakeTheThicknessAndTypeThatABagImposes) {
   QORGraphicAttributeSet imposed = LineLook(Yellow);
   imposed.SetThickness(5);

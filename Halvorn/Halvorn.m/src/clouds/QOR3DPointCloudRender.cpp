@@ -274,7 +274,8 @@ HRESULT QOR3DPointCloudRender::OutOfCore(uint32_t node, const BlockData& data) {
   if (!_render || !_effect) return S_FALSE;
   if (!_drawnNodes.insert(node).second) return S_OK;
   auto found = _levels.find(node);
-  if (found != _levels.end() && found->second.isDirty && _buildsLevels) {
+  // Without new data the old ones are better than nothing.
+  if (found != _levels.end() && found->second.isDirty && _buildsLevels && data.points) {
     _levels.erase(found);
     found = _levels.end();
   }
@@ -354,9 +355,7 @@ QORMathPoint QOR3DPointCloudRender::GetOrigin() const {
 
 bool QOR3DPointCloudRender::SetEffect(QORPointCloudEffect* effect) {
   if (!effect) return false;
-  if (_effect && _effect->HasSameTechnique(*effect) &&
-      _effect->GetRequestedData() == effect->GetRequestedData())
-    return false;
+  if (_effect && _effect->ShowsTheSame(*effect)) return false;
   _effect.reset(effect);
   _inCoreLayout = effect->GetRequestedDataLayout();
   effect->SetTransformation(true, _origin);

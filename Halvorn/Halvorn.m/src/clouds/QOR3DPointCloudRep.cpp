@@ -62,23 +62,30 @@ QOR3DPointCloudRep* QOR3DPointCloudRep::CreateRep(OOCPointCloudVisuProxy& proxy,
 
 HRESULT QOR3DPointCloudRep::SetRenderingEffect(Rendering mode, const char* dataName, oocpc::visu::Type type) {
   const std::string name = dataName ? dataName : "";
+  // A mode alone says nothing of palettes and ranges: those that are there stay.
+  const auto set = [this](Effect* effect) {
+    std::unique_ptr<Effect> owned(effect);
+    const Effect* const current = GetEffect();
+    const bool isCurrent = effect && current && current->IsOfSameKind(*effect);
+    return isCurrent ? HRESULT{S_FALSE} : SetEffect(owned.release());
+  };
   switch (mode) {
     case ColorRendering:
-      return SetEffect(BuildEffect(ColorEffect{_dynamicHillshade}));
+      return set(BuildEffect(ColorEffect{_dynamicHillshade}));
     case ScalarFieldRendering:
-      return SetEffect(BuildEffect(ScalarFieldEffect{name, type, -Largest, Largest, _dynamicHillshade}));
+      return set(BuildEffect(ScalarFieldEffect{name, type, -Largest, Largest, _dynamicHillshade}));
     case PaletteRendering:
-      return SetEffect(BuildEffect(PaletteEffect{name, type, _dynamicHillshade, false, {}}));
+      return set(BuildEffect(PaletteEffect{name, type, _dynamicHillshade, false, {}}));
     case CollisionRendering:
-      return SetEffect(BuildEffect(CollisionEffect{dataName ? dataName : "Collision", -Largest, 0, true}));
+      return set(BuildEffect(CollisionEffect{dataName ? dataName : "Collision", -Largest, 0, true}));
     case HillshadeRendering:
-      return SetEffect(BuildEffect(HillshadeEffect()));
+      return set(BuildEffect(HillshadeEffect()));
     case DynamicHillshadeRendering:
-      return SetEffect(BuildEffect(DynamicHillshadeEffect()));
+      return set(BuildEffect(DynamicHillshadeEffect()));
     case ClassificationRendering:
-      return SetEffect(BuildEffect(ClassificationEffect()));
+      return set(BuildEffect(ClassificationEffect()));
     case HideAndColorRendering:
-      return SetEffect(BuildEffect(HideAndColorEffect()));
+      return set(BuildEffect(HideAndColorEffect()));
   }
   return E_NOTIMPL;
 }
@@ -148,13 +155,11 @@ Effect* QOR3DPointCloudRep::BuildEffect(const HideAndColorEffect&) {
 HRESULT QOR3DPointCloudRep::SetEffect(QORPointCloudEffect* effect) {
   std::unique_ptr<QORPointCloudEffect> owned(effect);
   if (!_impl || !effect) return E_FAIL;
-  const bool isTaken = _impl->SetEffect(effect);
-  if (isTaken) {
-    static_cast<void>(owned.release());
-    ApplyEffectMaterial();
-  }
+  if (!_impl->SetEffect(effect)) return S_FALSE;
+  static_cast<void>(owned.release());
+  ApplyEffectMaterial();
   if (!_impl->GetPointCloudProxy().IsLODPending()) _impl->DirtifyLOD();
-  return isTaken ? S_OK : S_FALSE;
+  return S_OK;
 }
 
 void QOR3DPointCloudRep::ApplyEffectMaterial() {
@@ -175,7 +180,7 @@ QORPointCloudEffect* QOR3DPointCloudRep::GetEffect() const {
 
 HRESULT QOR3DPointCloudRep::SetParameterFloat(const char* name, float value) {
   QORPointCloudEffect* const effect = GetEffect();
-  return effect ? effect->SetParameter(value, name, QORPointCloudEffect::PointShader) : E_FAIL;
+  return effect ? effect->SetParameter(value, name, effect->GetShadersWith(name)) : E_FAIL;
 }
 
 void QOR3DPointCloudRep::SetGraphicMaterial(QORGraphicMaterial* material) {

@@ -73,9 +73,12 @@ class QOR_EXPORT QOR3DPointCloudRep : public QOR3DRep {
   // One without points, as files bring clouds back.
   static QOR3DPointCloudRep* CreateRep();
 
-  // S_FALSE when it is the current one; E_FAIL for effects that the cloud doesn't have.
+  // Both answer S_FALSE, and change nothing, when it is the current one; E_FAIL for effects that the cloud
+  // doesn't have. A mode alone brings no range of values, so that a scalar field shows one grey, and no
+  // palette: give these by an effect that is built here, or later by SetParameterFloat and
+  // QORModify3DPointCloudRep::AddPaletteElement.
   HRESULT SetRenderingEffect(Rendering mode, const char* dataName, oocpc::visu::Type type);
-  // Takes it over, in any case.
+  // Takes it over, in any case. One with another palette or range is another one.
   virtual HRESULT SetEffect(QORPointCloudEffect* effect);
   // The caller owns them; null where there is none.
   virtual QORPointCloudEffect* BuildEffect(const ColorEffect& description);
@@ -88,6 +91,8 @@ class QOR_EXPORT QOR3DPointCloudRep : public QOR3DRep {
   virtual QORPointCloudEffect* BuildEffect(const HideAndColorEffect& description);
   // For the next rendering effect.
   virtual void ToggleDynamicHillshade(bool on) { _dynamicHillshade = on; }
+  // Of the current effect: "u_ScalarMinValue" and "u_ScalarMaxValue" are the range of a scalar field. Names
+  // that it doesn't know are kept, and show nothing.
   HRESULT SetParameterFloat(const char* name, float value);
   void SetGraphicMaterial(QORGraphicMaterial* material) override;
   // A material from above colours the points.

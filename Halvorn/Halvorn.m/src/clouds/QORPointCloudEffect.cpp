@@ -37,6 +37,10 @@ void QORPointCloudEffect::Table::Update() {
   if (texture) texture->Update(image.get(), 1, false, false);
 }
 
+bool QORPointCloudEffect::Table::HasSameRows(const Table& other, int count) const {
+  return std::equal(GetRow(0), GetRow(count), other.GetRow(0));
+}
+
 // Materials.
 
 QORPointCloudEffect::QORPointCloudEffect()
@@ -85,11 +89,32 @@ bool QORPointCloudEffect::HasSameTechnique(const QORPointCloudEffect& other) con
   return own && others && std::strcmp(own, others) == 0;
 }
 
+bool QORPointCloudEffect::ShowsTheSame(const QORPointCloudEffect& other) const {
+  const auto includes = [](const Parameters& own, const Parameters& others) {
+    return std::ranges::all_of(others, [&](const auto& parameter) {
+      const auto found = own.find(parameter.first);
+      return found != own.end() && found->second == parameter.second;
+    });
+  };
+  return IsOfSameKind(other) && _queryCount == other._queryCount && _paletteSize == other._paletteSize &&
+         _queries.HasSameRows(other._queries, _queryCount) &&
+         _palette.HasSameRows(other._palette, _paletteSize) &&
+         includes(_pointParameters, other._pointParameters) &&
+         includes(_impostorParameters, other._impostorParameters);
+}
+
 HRESULT QORPointCloudEffect::SetParameter(const char* data, eLayout layout, const char* name,
                                           eShaderType shader) {
-  float v[4] = {};
-  if (!data || layout < Float || layout > Color) return E_FAIL;
-  std::memcpy(v, data, (layout - Float + 1) * sizeof(float));
+  std::array<float, 4> values = {};
+  if (!data || !name || layout < Float || layout > Color) return E_FAIL;
+  std::memcpy(values.data(), data, (layout - Float + 1) * sizeof(float));
+  if (shader & PointShader) _pointParameters.insert_or_assign(name, values);
+  if (shader & ImpostorShader) _impostorParameters.insert_or_assign(name, values);
+  return Tell(values, layout, name, shader);
+}
+
+HRESULT QORPointCloudEffect::Tell(const std::array<float, 4>& v, eLayout layout, const char* name,
+                                  eShaderType shader) {
   HRESULT result = E_FAIL;
   const auto set = [&](QORGraphicMaterial* material) {
     if (!material) return;
@@ -106,7 +131,7 @@ HRESULT QORPointCloudEffect::SetParameter(const char* data, eLayout layout, cons
 }
 
 void QORPointCloudEffect::TellMaterials(const char* name, float value) {
-  SetParameter(value, name, BothShaders);
+  Tell({value}, Float, name, BothShaders);
 }
 
 // Sizes.
@@ -114,7 +139,7 @@ void QORPointCloudEffect::TellMaterials(const char* name, float value) {
 void QORPointCloudEffect::SetSize(float& size, float value, const char* name, eShaderType shader) {
   if (value == size) return;
   size = value;
-  SetParameter(value, name, shader);
+  Tell({value}, Float, name, shader);
 }
 
 void QORPointCloudEffect::SetMinPointSize(float size) {
@@ -212,11 +237,11 @@ void QORPointCloudEffect::FrustumQuery(const Planes& planes) {
   QORMathVector shift;
   if (_isTransformed) _transformation.GetTranslation(shift);
   for (int i = 0; i < 6; ++i) {
-    float plane[4];
-    std::ranges::copy(planes[i], plane);
+    std::array<float, 4> plane;
+    std::ranges::copy(planes[i], plane.begin());
     plane[3] = static_cast<float>(plane[1] * shift.y + plane[0] * shift.x + plane[2] * shift.z + plane[3]);
     const std::string name = "u_Frustum" + std::to_string(i + 1);
-    SetParameter(reinterpret_cast<const char*>(plane), Color, name.c_str(), BothShaders);
+    Tell(plane, Color, name.c_str(), BothShaders);
   }
 }
 

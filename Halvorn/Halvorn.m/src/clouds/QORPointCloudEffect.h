@@ -1,6 +1,9 @@
 #pragma once
 
+#include <array>
+#include <functional>
 #include <initializer_list>
+#include <map>
 #include <string>
 #include <vector>
 
@@ -43,12 +46,23 @@ class QOR_EXPORT QORPointCloudEffect {
   QORUnicodeString GetRORIZLegacyImpostorEffect() const { return _legacyImpostorFile; }
   void SetTechnique(const char* technique);
   bool HasSameTechnique(const QORPointCloudEffect& other) const;
+  // The technique and its data, whatever the colours are.
+  bool IsOfSameKind(const QORPointCloudEffect& other) const {
+    return HasSameTechnique(other) && _requestedData == other._requestedData;
+  }
+  // And with the palette, the volumes and the parameters that the other one brings along.
+  bool ShowsTheSame(const QORPointCloudEffect& other) const;
   QORGraphicMaterial* GetMaterial() const { return _material.get(); }
   QORGraphicMaterial* GetImpostorMaterial() const { return _impostorMaterial.get(); }
   // The data are the floats of the layout.
   HRESULT SetParameter(const char* data, eLayout layout, const char* name, eShaderType shader);
   HRESULT SetParameter(float value, const char* name, eShaderType shader) {
     return SetParameter(reinterpret_cast<const char*>(&value), Float, name, shader);
+  }
+
+  // The material of the points, and the other one if it was given a value of this name, too.
+  eShaderType GetShadersWith(const char* name) const {
+    return name && _impostorParameters.contains(name) ? BothShaders : PointShader;
   }
 
   // In pixels: near the eye and far away, or in a parallel view. The impostors have their own.
@@ -107,6 +121,7 @@ class QOR_EXPORT QORPointCloudEffect {
     Table(int width, int height);
     float* GetRow(int row) const;
     void Update();
+    bool HasSameRows(const Table& other, int count) const;
 
     const int width;
     const std::unique_ptr<QORPixelImage, FreeImage> image;
@@ -115,6 +130,7 @@ class QOR_EXPORT QORPointCloudEffect {
 
   void SetSize(float& size, float value, const char* name, eShaderType shader);
   void TellMaterials(const char* name, float value);
+  HRESULT Tell(const std::array<float, 4>& values, eLayout layout, const char* name, eShaderType shader);
   bool AddQuery(int identifier, float kind, std::span<const float> first, std::span<const float> second);
 
   unsigned _layout = 0;
@@ -122,6 +138,9 @@ class QOR_EXPORT QORPointCloudEffect {
   Sizes _points{1.5f, 4, 2}, _impostors{2, 4, 2};
   int _projectionConic = 1;
   float _pixelAreaThreshold = 50;
+  // Those that a host has set, of either material.
+  using Parameters = std::map<std::string, std::array<float, 4>, std::less<>>;
+  Parameters _pointParameters, _impostorParameters;
   std::vector<std::string> _requestedData;
   std::vector<oocpc::visu::MetaData> _requestedLayout;
   unsigned char _highlightTrap = 0;

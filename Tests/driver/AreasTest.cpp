@@ -1,0 +1,120 @@
+// Areas of drawings: how they lie over one another in space, and how large ones become triangles.
+
+#include <cmath>
+#include <ctime>
+#include <gtest/gtest.h>
+#include <memory>
+
+#include "drawing/QORGraphicsDriver.h"
+#include "geometry/QOR3x3Matrix.h"
+#include "primitives/QORGPTypes.h"
+#include "support/Stage.h"
+#include "support/l_QORSupport.h"
+#include "twod/QOR2DBagRep.h"
+#include "twod/QOR2DCustomRep.h"
+#include "twod/QOR2DRectangleGP.h"
+#include "twod/QOR2DTo3DRep.h"
+
+namespace {
+
+constexpr uint32_t Blue = 0x2040C0FF, Yellow = 0xFFFF00FF;
+
+QOR2DCustomRep* AddArea(QOR2DBagRep& bag, float size, uint32_t color) {
+  auto* const rep =
+      QOR2DCustomRep::CreateRep(new QOR2DRectangleGP(QORFilled, -size, -size, size, size), FaceLook(color));
+  rep->SetBoundingElement(QOR2DBoundingBox(-size, size, -size, size));
+  bag.AddChild(*rep);
+  return rep;
+}
+
+// Turned, so that nothing lies along an axis.
+struct Outline {
+  void Add(std::initializer_list<std::pair<double, double>> corners) {
+    constexpr double Cos = 0.8, Sin = 0.6;
+    for (const auto& [x, y] : corners)
+      points.push_back(static_cast<float>(x * Cos - y * Sin)),
+          points.push_back(static_cast<float>(x * Sin + y * Cos));
+  }
+  void AddBox(double left, double bottom, double right, double top) {
+    Add({{left, bottom}, {right, bottom}, {right, top}, {left, top}});
+    counts.push_back(4);
+  }
+
+  std::vector<float> points;
+  std::vector<int> counts;
+};
+
+struct Triangles {
+  explicit Triangles(const Outline& outline) {
+    float* const given = const_cast<float*>(outline.points.data());
+    float* all = given;
+    int count, *sizes, *kinds, *indices;
+    TesselationOpt(&all, static_cast<int>(outline.counts.size()), outline.counts.data(), &count, &sizes,
+                   &kinds, &indices, 0, &pointCount);
+    const int* next = indices;
+    for (int i = 0; i < count; next += sizes[i++])
+      for (int last = 2; last < sizes[i]; last += kinds[i] == 4 ? 3 : 1) {
+        const auto get = [&](int corner, int axis) { return double{all[2 * (next[corner] - 1) + axis]}; };
+        const int first = kinds[i] == 6 ? 0 : last - 2;
+        area += std::abs((get(last - 1, 0) - get(first, 0)) * (get(last, 1) - get(first, 1)) -
+                         (get(last, 0) - get(first, 0)) * (get(last - 1, 1) - get(first, 1))) /
+                2;
+      }
+    if (all != given) std::free(all);
+    for (int* const array : {sizes, kinds, indices}) std::free(array);
+  }
+
+  double area = 0;
+  long long pointCount = 0;
+};
+
+}  // namespace
+
+TEST(Areas, OnASheetInSpaceCoverWhatCameBeforeThem) {
+  for (const auto projection : {QORProjectionParallel, QORProjectionPerspective})
+    for (const bool hasEngine : {false, true}) {
+      Stage stage(projection);
+      stage.GetSupport().GetLetter().ForceActivateOptimizedRendering(hasEngine);
+      QOR2DBagRep *const plan = QOR2DBagRep::CreateRep(), *const group = QOR2DBagRep::CreateRep();
+      group->SetMatrix(QOR3x3Matrix(QORMathVector2Df(0.3f, 0.4f), QORMathVector2Df(-0.4f, 0.3f),
+                                    QORMathPoint2Df(0.2f, 0)));
+      QOR2DCustomRep* const floor = AddArea(*plan, 1.2f, Blue);
+      AddArea(*group, 1, Yellow);
+      plan->AddChild(*group);
+      stage.Add(QOR2DTo3DRep::CreateRep(plan, {0.1f, 0, 0}, {1, 0, 0}, {0, 1, 0}, 0));
+      for (const QORMathDirectionf& sight :
+           {QORMathDirectionf(0.3f, 0.5f, -0.8f), QORMathDirectionf(-0.7f, 0.2f, -0.5f),
+            QORMathDirectionf(0.1f, 0.9f, -0.4f)}) {
+        stage.GetViewpoint().Set(QORMathPoint() - QORMathVector(sight) * 10, sight, {0, 0, 1});
+        const auto count = [&](int isFloorHidden) {
+          floor->SetShowMode(isFloorHidden, 0);
+          stage.Draw();
+          return std::ranges::count(stage.GetPixels(), Yellow);
+        };
+        const auto alone = count(1);
+        EXPECT_GT(alone, 500);
+        EXPECT_EQ(count(0), alone) << sight.x << ' ' << hasEngine;
+      }
+    }
+}
+
+TEST(Areas, WithThousandsOfCornersBecomeTrianglesInAMoment) {
+  constexpr int Count = 20000;
+  constexpr double Size = 1000, Step = Size / Count;
+  Outline slots, comb;
+  slots.AddBox(0, 0, Size, Size);
+  for (int i = 0; i < Count; ++i) {
+    const double x = i * Step;
+    slots.AddBox(x + Step / 4, 100, x + Step * 3 / 4, 900);
+    comb.Add({{x, 100}, {x, 900}, {x + Step / 2, 900}, {x + Step / 2, 100}});
+  }
+  comb.Add({{Size, 100}, {Size, 50}, {0, 50}});
+  comb.counts.push_back(static_cast<int>(comb.points.size() / 2));
+  for (const auto& [outline, area] : {std::pair(&slots, Size * Size * 0.6), std::pair(&comb, Size * 450)}) {
+    const std::clock_t start = std::clock();
+    const Triangles triangles(*outline);
+    EXPECT_LT((std::clock() - start) / CLOCKS_PER_SEC, 4);
+    EXPECT_NEAR(triangles.area / area, 1, 1e-3);
+    EXPECT_LT(triangles.pointCount, static_cast<long long>(outline->points.size()));
+  }
+}
