@@ -161,7 +161,7 @@ void SoftBlockParts::Draw(uint32_t run, SoftGeometry& geometry) const {
       geometry.SetModel(GetModel(*part));
     last = part;
     if (geometry.IsHidden(*part->vertices, false)) continue;
-    _look->Set(part->attributes, geometry);
+    _look->Set(part->attributes, _look->imposed, geometry);
     geometry.DrawFace(*part->vertices, part->triangles);
   }
 }

@@ -361,7 +361,7 @@ void SoftDrawRender::DrawDL(QORDisplayList& displayList, QORVizElementType type)
 // While nothing but a colour is imposed, and nothing closed by caps, or drawn pixel by pixel.
 int SoftDrawRender::TakeRecords(int index, const int* opcodes, void* const* values) {
   const QORImposedLook& imposed = GetImposedLook();
-  if (imposed.kinds & ~QORInheritColor || imposed.attributes.GetLowlightMode() ||
+  if (!SoftRecords::IsPlain(imposed) ||
       (SoftPartLook::IsOfLines(_elementType) ? _block != nullptr : _caps.HasWalls() || _caps.IsGathering()) ||
       _primitives.HasInstances() || !_queue.TakesParts() || _geometrySuppressed ||
       GetSupport()->GetInterruptDraw())
@@ -385,6 +385,7 @@ int SoftDrawRender::TakeRecords(int index, const int* opcodes, void* const* valu
     taken = _records.Take(opcodes, values, count, look, _models.back());
     last = _records.GetLastAttributes();
     if (taken != 0 && _records.GetLastVertexBuffer()) SetCurrentVertexBuffer(_records.GetLastVertexBuffer());
+    if (taken != 0 && _records.GetLastImposedLook()) SetImposedLook(*_records.GetLastImposedLook());
   }
   // What comes next counts on the last ones.
   if (taken != 0) SetCurrentAttribute(last.GetFirstWord(), last.GetSecondWord());

@@ -36,15 +36,35 @@ const QOR3DEdgeGP& ToEdge(const void* value) {
   return *static_cast<const QOR3DEdgeGP*>(value);
 }
 
+const QORImposedLook& ToImposedLook(const void* value) {
+  return *static_cast<const QORImposedLook*>(value);
+}
+
 bool IsLine(int opcode) {
-  return opcode == QORDLOpcode::Edge3D || opcode == QORDLOpcode::Line3D;
+  return opcode == QORDLOpcode::Edge3D || opcode == QORDLOpcode::VizEdge3D || opcode == QORDLOpcode::Line3D;
+}
+
+// These hold a buffer.
+bool IsFaceGP(int opcode) {
+  return opcode == QORDLOpcode::Face3D || opcode == QORDLOpcode::PlanarFace3D;
+}
+
+const QORViz3DFace& ToVizFace(const void* value) {
+  return *static_cast<const QORViz3DFace*>(value);
+}
+
+// These may lie over the buffer that was set last.
+const QORVizVertexBuffer* GetVertices(const QORViz3DFace& face, const QORVizVertexBuffer* last) {
+  const QORVizVertexBuffer* const own = face.HasVertexBuffer() ? face.GetVertexBuffer() : nullptr;
+  return own ? own : last;
 }
 
 // Null for what has none.
 const QORVizVertexBuffer* GetVertices(int opcode, const void* value) {
-  return opcode == QORDLOpcode::Face3D   ? ToFace(value).GetVertexBuffer()
-         : opcode == QORDLOpcode::Edge3D ? ToEdge(value).GetVertexBuffer()
-                                         : nullptr;
+  return IsFaceGP(opcode)                      ? ToFace(value).GetVertexBuffer()
+         : opcode == QORDLOpcode::Edge3D       ? ToEdge(value).GetVertexBuffer()
+         : opcode == QORDLOpcode::VertexBuffer ? static_cast<const QORVizVertexBuffer*>(value)
+                                               : nullptr;
 }
 
 bool HaveSameLines(const QORGraphicAttributeSet& a, const QORGraphicAttributeSet& b) {
@@ -53,9 +73,10 @@ bool HaveSameLines(const QORGraphicAttributeSet& a, const QORGraphicAttributeSet
 
 }  // namespace
 
-void SoftPartLook::Set(const QORGraphicAttributeSet& attributes, SoftGeometry& geometry) const {
+void SoftPartLook::Set(const QORGraphicAttributeSet& attributes, const QORImposedLook& imposedOnPart,
+                       SoftGeometry& geometry) const {
   SoftLook own = look;
-  render->GetOwnColor(imposed.Apply(attributes), own.color);
+  render->GetOwnColor(imposedOnPart.Apply(attributes), own.color);
   own.color[3] *= own.alphaFactor;
   if (HasLines())
     SoftState::SetLineColor(own, type, geometry);
@@ -63,28 +84,28 @@ void SoftPartLook::Set(const QORGraphicAttributeSet& attributes, SoftGeometry& g
     SoftShading::SetPlainSurface(own, type, geometry);
 }
 
-// Follows the matrices of a run.
+// Follows the matrices of a run, from the outermost one down.
 class SoftRecords::Reader {
  public:
-  Reader(const SoftRecords& records, uint32_t model) : _records(records), _outer(model) {}
+  Reader(const SoftRecords& records, uint32_t number) {
+    size_t depth = 1;
+    for (uint32_t i = number; records._models[i].matrix; i = records._models[i].outer) ++depth;
+    _models.reserve(depth + 2);
+    _models.resize(depth);
+    for (; records._models[number].matrix; number = records._models[number].outer)
+      _models[--depth] = SoftMatrix(*records._models[number].matrix);
+    _models[0] = records._roots[records._models[number].outer];
+    for (size_t i = 1; i < _models.size(); ++i) _models[i] = _models[i] * _models[i - 1];
+  }
 
   void Push(const void* matrix) {
-    _inner.push_back(SoftMatrix(*static_cast<const QOR4x4Matrix*>(matrix)) * GetModel());
+    _models.push_back(SoftMatrix(*static_cast<const QOR4x4Matrix*>(matrix)) * GetModel());
   }
-  void Pop() {
-    if (_inner.empty())
-      _outer = _records._models[_outer].outer;
-    else
-      _inner.pop_back();
-  }
-  const SoftMatrix& GetModel() const {
-    return _inner.empty() ? _records._models[_outer].matrix : _inner.back();
-  }
+  void Pop() { _models.pop_back(); }
+  const SoftMatrix& GetModel() const { return _models.back(); }
 
  private:
-  const SoftRecords& _records;
-  uint32_t _outer;
-  std::vector<SoftMatrix> _inner;
+  std::vector<SoftMatrix> _models;
 };
 
 // Up to where as many matrices were popped as pushed. What begins before a matrix that stays open ends there,
@@ -111,10 +132,13 @@ int SoftRecords::Measure(const int* opcodes, void* const* values, int count, con
         if (isBelowMatrix) end = i + 1;
         continue;
       case QORDLOpcode::Face3D:
+      case QORDLOpcode::PlanarFace3D:
+      case QORDLOpcode::VizFace3D:
       case QORDLOpcode::Edge3D:
+      case QORDLOpcode::VizEdge3D:
       case QORDLOpcode::Line3D:
         if (look.HasLines() != IsLine(opcodes[i])) break;
-        if (!isBelowMatrix && depth == 0) end = i;
+        if (!isBelowMatrix && depth == 0 && opcodes[i] == QORDLOpcode::Face3D) end = i;
         ++partCount;
         continue;
       case QORDLOpcode::Attribute: {
@@ -124,6 +148,9 @@ int SoftRecords::Measure(const int* opcodes, void* const* values, int count, con
           continue;
         break;
       }
+      case QORDLOpcode::ImposedLook:
+        if (IsPlain(ToImposedLook(values[i]))) continue;
+        break;
       case QORDLOpcode::AttributeColor:
       case QORDLOpcode::VertexBuffer:
       case QORDLOpcode::Inside:
@@ -153,7 +180,7 @@ uint32_t SoftRecords::GetModel() {
   while (_levels[known].model == None) --known;
   for (; known + 1 != _levels.size(); ++known) {
     const uint32_t outer = _levels[known].model;
-    _models.push_back({SoftMatrix(*_levels[known + 1].matrix) * _models[outer].matrix, outer});
+    _models.push_back({_levels[known + 1].matrix, outer});
     _levels[known + 1].model = static_cast<uint32_t>(_models.size() - 1);
   }
   return _levels.back().model;
@@ -164,10 +191,13 @@ int SoftRecords::Take(const int* opcodes, void* const* values, int count, const 
   const int end = Measure(opcodes, values, count, look);
   if (end == 0) return 0;
   _lastVertexBuffer = nullptr;
+  _lastImposedLook = nullptr;
   _looks.push_back(look);
-  _models.push_back({model, None});
+  _roots.push_back(model);
+  _models.push_back({nullptr, static_cast<uint32_t>(_roots.size() - 1)});
   _levels.assign(1, {nullptr, static_cast<uint32_t>(_models.size() - 1)});
   QORGraphicAttributeSet attributes = look.look.attributes;
+  const QORVizVertexBuffer* buffer = look.render->GetCurrentVertexBuffer();
   Run run{};
   const int mostParts = look.HasLines() ? LinesPerRun : PartsPerRun;
   int partCount = mostParts;
@@ -181,8 +211,8 @@ int SoftRecords::Take(const int* opcodes, void* const* values, int count, const 
   const auto beginNextRun = [&](int first) {
     if (partCount < mostParts) return;
     finish(first);
-    run = {opcodes + first, values + first, 0, GetModel(), static_cast<uint32_t>(_looks.size() - 1),
-           attributes};
+    run = {opcodes + first, values + first,   0,     GetModel(), static_cast<uint32_t>(_looks.size() - 1),
+           attributes,      _lastImposedLook, buffer};
     partCount = 0;
   };
   for (int i = 0; i < end; ++i) {
@@ -195,13 +225,19 @@ int SoftRecords::Take(const int* opcodes, void* const* values, int count, const 
         _levels.pop_back();
         break;
       case QORDLOpcode::Face3D:
+      case QORDLOpcode::PlanarFace3D:
+      case QORDLOpcode::VizFace3D:
       case QORDLOpcode::Edge3D:
+      case QORDLOpcode::VizEdge3D:
       case QORDLOpcode::Line3D:
         beginNextRun(i);
         ++partCount;
         break;
       case QORDLOpcode::VertexBuffer:
-        _lastVertexBuffer = static_cast<QORVizVertexBuffer*>(values[i]);
+        buffer = _lastVertexBuffer = static_cast<QORVizVertexBuffer*>(values[i]);
+        break;
+      case QORDLOpcode::ImposedLook:
+        _lastImposedLook = &ToImposedLook(values[i]);
         break;
       case QORDLOpcode::Attribute:
         attributes = {QORDLValue::ToUnsigned(values[i]), QORDLValue::ToUnsigned(values[i - 1])};
@@ -216,6 +252,7 @@ int SoftRecords::Take(const int* opcodes, void* const* values, int count, const 
 void SoftRecords::Forget() {
   _runs.clear();
   _models.clear();
+  _roots.clear();
   _looks.clear();
   _open.clear();
 }
@@ -223,11 +260,16 @@ void SoftRecords::Forget() {
 float SoftRecords::GetDistance(uint32_t number, const SoftGeometry& geometry) const {
   const Run& run = _runs[number];
   Reader reader(*this, run.model);
+  const QORVizVertexBuffer* last = run.buffer;
   for (int i = 0; i < run.count; ++i) {
     if (run.opcodes[i] == QORDLOpcode::PushMatrix) reader.Push(run.values[i]);
     if (run.opcodes[i] == QORDLOpcode::PopMatrix) reader.Pop();
-    if (run.opcodes[i] != QORDLOpcode::Face3D) continue;
-    const QORVizVertexBuffer* const buffer = ToFace(run.values[i]).GetVertexBuffer();
+    if (run.opcodes[i] == QORDLOpcode::VertexBuffer)
+      last = static_cast<const QORVizVertexBuffer*>(run.values[i]);
+    const bool isVizFace = run.opcodes[i] == QORDLOpcode::VizFace3D;
+    if (!isVizFace && !IsFaceGP(run.opcodes[i])) continue;
+    const QORVizVertexBuffer* const buffer =
+        isVizFace ? GetVertices(ToVizFace(run.values[i]), last) : ToFace(run.values[i]).GetVertexBuffer();
     if (buffer && buffer->GetNumberOfVertices() != 0)
       return geometry.GetDistance(reader.GetModel(), buffer->GetVerticesReadOnly());
   }
@@ -242,7 +284,7 @@ void SoftRecords::FetchRun(const Run& run) {
       if (const QORVizVertexBuffer* const buffer = GetVertices(run.opcodes[i], run.values[i])) visit(*buffer);
   };
   for (int i = 0; i < run.count; ++i) {
-    if (run.opcodes[i] == QORDLOpcode::Face3D || IsLine(run.opcodes[i]) ||
+    if (IsFaceGP(run.opcodes[i]) || run.opcodes[i] == QORDLOpcode::VizFace3D || IsLine(run.opcodes[i]) ||
         run.opcodes[i] == QORDLOpcode::PushMatrix)
       Fetch(run.values[i], ObjectSize);
   }
@@ -257,6 +299,8 @@ void SoftRecords::Draw(uint32_t number, SoftGeometry& geometry) const {
   geometry.SetLook(look.geometryLook);
   Reader reader(*this, run.model);
   QORGraphicAttributeSet attributes = run.attributes;
+  const QORImposedLook* imposed = run.imposed ? run.imposed : &look.imposed;
+  const QORVizVertexBuffer* last = run.buffer;
   bool isModelSet = false, isLookSet = false;
   const QORVizVertexBuffer* tested = nullptr;  // under this model
   bool isHidden = false;
@@ -266,7 +310,7 @@ void SoftRecords::Draw(uint32_t number, SoftGeometry& geometry) const {
     if (buffer && std::exchange(tested, buffer) != buffer)
       isHidden = geometry.IsHidden(*buffer, look.HasLines());
     if (buffer && isHidden) return false;
-    if (!std::exchange(isLookSet, true)) look.Set(attributes, geometry);
+    if (!std::exchange(isLookSet, true)) look.Set(attributes, *imposed, geometry);
     return true;
   };
   for (int i = 0; i < run.count; ++i) {
@@ -284,6 +328,28 @@ void SoftRecords::Draw(uint32_t number, SoftGeometry& geometry) const {
         attributes = {QORDLValue::ToUnsigned(value), QORDLValue::ToUnsigned(run.values[i - 1])};
         isLookSet = false;
         break;
+      case QORDLOpcode::ImposedLook:
+        imposed = &ToImposedLook(value);
+        isLookSet = false;
+        break;
+      case QORDLOpcode::VertexBuffer:
+        last = static_cast<const QORVizVertexBuffer*>(value);
+        break;
+      case QORDLOpcode::VizFace3D: {
+        const QORViz3DFace& face = ToVizFace(value);
+        const QORVizVertexBuffer* const buffer = GetVertices(face, last);
+        QORViz3DFaceView view;
+        if (buffer && setUp(buffer) && face.GetView(view)) geometry.DrawFace(*buffer, view);
+        break;
+      }
+      case QORDLOpcode::VizEdge3D: {
+        const QORViz3DEdge& edge = *static_cast<const QORViz3DEdge*>(value);
+        if (!last || edge.IsSeam() || !setUp(last)) break;
+        const SoftEdgeIndices indices(edge);
+        geometry.DrawLine(*last, indices.count, indices);
+        break;
+      }
+      case QORDLOpcode::PlanarFace3D:
       case QORDLOpcode::Face3D: {
         const QOR3DFaceGP& gp = ToFace(value);
         const QORVizVertexBuffer* const buffer = gp.GetVertexBuffer();

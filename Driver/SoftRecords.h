@@ -18,7 +18,8 @@ struct SoftPartLook {
   static constexpr bool IsOfLines(int type) { return type == QORVizEdges || type == QORVizOutlines; }
   bool HasLines() const { return IsOfLines(type); }
   // For a part with these attributes.
-  void Set(const QORGraphicAttributeSet& attributes, SoftGeometry& geometry) const;
+  void Set(const QORGraphicAttributeSet& attributes, const QORImposedLook& imposedOnPart,
+           SoftGeometry& geometry) const;
 
   const QORDrawRender* render;
   QORVizElementType type;
@@ -45,6 +46,11 @@ class SoftRecords final : public SoftParts {
     return attributes.Has(QORGraphicAttributeSet::Highlighted) ||
            attributes.Has(QORGraphicAttributeSet::Lowlighted);
   }
+  const QORImposedLook* GetLastImposedLook() const { return _lastImposedLook; }  // null for the one before
+  // Nothing but a colour.
+  static bool IsPlain(const QORImposedLook& imposed) {
+    return !(imposed.kinds & ~QORInheritColor) && !imposed.attributes.GetLowlightMode();
+  }
   // When the queue has finished.
   void Forget();
 
@@ -52,9 +58,10 @@ class SoftRecords final : public SoftParts {
   void Draw(uint32_t run, SoftGeometry& geometry) const override;
 
  private:
+  // Multiplied by whoever draws the run, so that the main thread waits for no matrix.
   struct Model {
-    SoftMatrix matrix;
-    uint32_t outer;  // the one around it
+    const QOR4x4Matrix* matrix;  // null for that of the render
+    uint32_t outer;              // the one around it, or the number of a root
   };
   struct Level {
     const QOR4x4Matrix* matrix;
@@ -66,6 +73,8 @@ class SoftRecords final : public SoftParts {
     int count;
     uint32_t model, look;
     QORGraphicAttributeSet attributes;  // before the first record
+    const QORImposedLook* imposed;      // likewise; null for that of the look
+    const QORVizVertexBuffer* buffer;   // likewise
   };
   class Reader;
 
@@ -76,6 +85,7 @@ class SoftRecords final : public SoftParts {
   SoftDrawQueue& _queue;
   std::vector<Run> _runs;
   std::vector<Model> _models;
+  std::vector<SoftMatrix> _roots;
   std::vector<SoftPartLook> _looks;
   std::vector<Level> _levels;  // those open while records are taken
   // The matrices that are open at the first record that isn't plain, the innermost first, and the end of
@@ -84,4 +94,5 @@ class SoftRecords final : public SoftParts {
   const int* _end = nullptr;
   QORGraphicAttributeSet _lastAttributes;
   QORVizVertexBuffer* _lastVertexBuffer = nullptr;
+  const QORImposedLook* _lastImposedLook = nullptr;
 };

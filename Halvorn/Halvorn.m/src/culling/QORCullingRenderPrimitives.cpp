@@ -168,6 +168,7 @@ void QORCullingRender::Draw3DBufferedFace(QOR3DFaceGP& gp, int index) {
 
 void QORCullingRender::Draw3DPlanarFace(QOR3DPlanarFaceGP& gp) {
   SetCurrentVertexBuffer(gp.GetVertexBuffer());
+  if (!QORIsExactly<QOR3DPlanarFaceGP>(gp)) SetApart(gp);
   RecordFace(&gp, Code::PlanarFace3D + GetTextureDimension(2), gp.GetSphereCenter());
 }
 
