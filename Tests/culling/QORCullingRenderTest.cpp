@@ -11,6 +11,7 @@
 #include "culling/QORPooledDisplayList.h"
 #include "drawing/QORDrawRender.h"
 #include "filters/QORVisClippingFilter.h"
+#include "filters/QORVisClippingSphereFilter.h"
 #include "filters/l_QORVisClippingSectionsFilter.h"
 #include "filters/l_QORVisClippingSphereFilter.h"
 #include "geometry/QOR4x4Matrix.h"
@@ -174,6 +175,27 @@ TEST_F(CullingTest, WhatIsOutOfViewLeavesNoTrace) {
   EXPECT_EQ(2, Count(seen, QORVizVolumes, Code::PushMatrix));
   EXPECT_EQ(2, Count(seen, QORVizVolumes, Code::PopMatrix));
   EXPECT_EQ(0, Count(seen, QORVizSkins, Code::PushMatrix));
+}
+
+// Which cuts spare what is painted over everything, only the driver knows.
+TEST_F(CullingTest, WhatIsCutAwayLeavesNoTrace) {
+  const float point[] = {0, 0, 0}, normal[] = {1, 0, 0};
+  const QORHolder<QORVisFilter> planes(QORVisClippingFilter::Create(1, point, normal, nullptr, nullptr, 0));
+  const QORHolder<QORVisClippingSphereFilter> spheres(QORVisClippingSphereFilter::Create(0));
+  spheres->AddClippingSphere({7, 0, 0}, 5);
+  for (QORVisFilter* const filter : {planes.get(), static_cast<QORVisFilter*>(spheres.get())}) {
+    QOR3DFilterBagRep* const bag = QOR3DFilterBagRep::CreateRep();
+    bag->AddFilter(filter);
+    bag->SetMatrix(QOR4x4Matrix(QORMathVectorf(-3, 0, 0)));
+    for (const float x : {-5.f, 5.f})
+      for (const auto& look : {Volume, Free}) bag->AddChild(*Place(MakeRep(look), x, 0, 0));
+    viewpoint->AddRep(bag);
+    QORDisplayList& list = Cull();
+    EXPECT_EQ(1, Count(list, QORVizVolumes, Code::Face3D));
+    EXPECT_EQ(2, Count(list, QORVizVolumes, Code::PushMatrix));
+    EXPECT_EQ(2, Count(list, QORVizDefaultElements, Code::Face3D));
+    viewpoint->RemoveRep(bag);
+  }
 }
 
 TEST_F(CullingTest, AScissorLeavesOutWhatLiesBesideIt) {

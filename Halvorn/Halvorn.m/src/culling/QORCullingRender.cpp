@@ -352,7 +352,9 @@ int QORCullingRender::InitDrawRepresentation(QORRep& rep) {
 int QORCullingRender::ExitDrawRepresentation(QORRep& rep, int mode, void*& data) {
   if (_marksRayTraced) MarkRayTracing(rep, true);
   SetCurrentRep(&rep);
-  return QORRepRender::DrawRepresentation(rep, mode, data) && !IsInterrupted();
+  if (!QORRepRender::DrawRepresentation(rep, mode, data) || IsInterrupted()) return 0;
+  if (!_keptSpaces.empty()) _cutSide = FindCutSide(rep);
+  return 1;
 }
 
 int QORCullingRender::DrawRepresentation(QORRep& rep, int mode, void*& data) {
@@ -403,6 +405,7 @@ int QORCullingRender::InitEndDrawRepresentation(QORRep& rep, void*& data) {
   if (_marksRayTraced) MarkRayTracing(rep, false);
   const int result = QORRepRender::EndDrawRepresentation(rep, data);
   SetCurrentRep(nullptr);
+  ForgetCutSide();
   return result;
 }
 

@@ -5,6 +5,7 @@
 
 #include "System/QORMutex.h"
 #include "filters/VisClipPlaneDesc.h"
+#include "geometry/QOR3DViewport.h"
 #include "graph/QORSupportTypes.h"
 #include "graph/QORVizElementType.h"
 #include "render/QORRepRender.h"
@@ -16,6 +17,7 @@ class QOR3DCustomRep;
 class QOR3DRep;
 class QORCullingDelegateRender;
 class QORDisplayList;
+struct QORExtent;
 enum QORShownOnPath : int;
 struct QORDLSolid;
 
@@ -82,11 +84,23 @@ struct QORCullingRenderState {
     QOR4x4Matrix placement;
   };
   std::vector<ClippingFilter> _clippingFilters;
-  int _activeClippings = 0;      // of all kinds
-  int _cappingClippings = 0;     // those of them that close the solids they cut
-  QORDLSolid* _solid = nullptr;  // that the current rep is, once such cuts meet a face of it
-  unsigned _listsWithRep = 0;    // a bit for each list that knows where the current rep begins
-  unsigned _listsInSolid = 0;    // and for each that counts what comes next as a part of it
+  // Convex spaces around what cuts leave, in the outermost frame.
+  struct KeptSpace {
+    struct Plane {
+      QORMathPoint point;
+      QORMathVector outwards;
+    };
+    const void* letter;  // null for planes
+    bool sparesUncut;
+    std::vector<Plane> planes;
+  };
+  std::vector<KeptSpace> _keptSpaces;
+  QORBallSide _cutSide = QORBallSide::Inside;  // of all these, where the current rep lies
+  int _activeClippings = 0;                    // of all kinds
+  int _cappingClippings = 0;                   // those of them that close the solids they cut
+  QORDLSolid* _solid = nullptr;                // that the current rep is, once such cuts meet a face of it
+  unsigned _listsWithRep = 0;                  // a bit for each list that knows where the current rep begins
+  unsigned _listsInSolid = 0;                  // and for each that counts what comes next as a part of it
   bool _skinsBoundSolid = false;
   std::vector<void*> _sections;       // in force
   bool _elementSectionsOpen = false;  // the innermost ones stand around the next transparent primitive
@@ -478,6 +492,16 @@ class QOR_EXPORT QORCullingRender : public QORRepRender, protected QORCullingRen
   void BeginFilterAgain(const ClippingFilter& filter);
   void EndFilter(const ClippingFilter& filter);
   void RecordClipping(void* value, int opcode);
+  void KeepSpace(const void* letter, bool sparesUncut, std::vector<KeptSpace::Plane> planes);
+  void KeepSpace(const void* letter, bool sparesUncut, const QORExtent& box);
+  void ForgetSpace(const void* letter);
+  void ForgetCutSide();
+  QORBallSide FindCutSide(const QOR3DBoundingSphere& sphere) const;
+  QORBallSide FindCutSide(QORRep& rep) const;
+  // Whether nothing of the current rep is left. What is painted over everything may be spared.
+  bool IsCutAway() const {
+    return _cutSide == QORBallSide::Outside && _currentElementType < QORViz2DModeElements && !_furtive;
+  }
   void CountClipping(int step, bool caps);
   void BeginElementSections();
   void EndElementSections();

@@ -2,17 +2,22 @@
 
 #include <algorithm>
 #include <atomic>
+#include <cmath>
 #include <ranges>
+#include <utility>
 
+#include "bounds/QORExtent.h"
 #include "clouds/QOR3DBlockCloudRep.h"
 #include "culling/QORCullingRender.h"
 #include "culling/QORDisplayList.h"
 #include "filters/QORCuts.h"
+#include "filters/QORVisClippingVolume.h"
 #include "filters/QORVisFilter.h"
 #include "filters/l_QORVisClippingSectionsFilter.h"
 #include "filters/l_QORVisClippingSphereFilter.h"
 #include "filters/l_QORVisClippingVolumesFilter.h"
 #include "filters/l_QORVisCurveClippingFilter.h"
+#include "reps/QOR3DRep.h"
 #include "support/QORSupport.h"
 
 using Code = QORDLOpcode;
@@ -68,6 +73,10 @@ void QORCullingRender::AddClippingPlanes(float* planes) {
   VisClipPlaneDesc& added = _planeHistory.emplace_back(*reinterpret_cast<VisClipPlaneDesc*>(planes));
   std::ranges::fill(added.runIds, -1);
   if (Cuts(added)) ApplyPlanes(added);
+  std::vector<KeptSpace::Plane> kept;
+  for (int i = 0; i < std::clamp(added.count, 0, added.MaxPlanes); ++i)
+    kept.push_back({QORMathPoint(QORMathPointf(added.points[i])), -QORMathVector(added.normals[i])});
+  KeepSpace(nullptr, added.flags[0] & VisClipPlaneDesc::SparesUncut, std::move(kept));
 }
 
 bool QORCullingRender::Cuts(const VisClipPlaneDesc& planes) const {
@@ -103,6 +112,7 @@ void QORCullingRender::RemoveClippingPlanes(float*) {
   if (!_displayList || _planeHistory.empty()) return;
   if (Cuts(_planeHistory.back())) EndTopPlanes();
   _planeHistory.pop_back();
+  ForgetSpace(nullptr);
 }
 
 void QORCullingRender::EndTopPlanes() {
@@ -128,15 +138,27 @@ void QORCullingRender::AddClippingSections(l_QORVisClippingSectionsFilter* filte
 }
 
 void QORCullingRender::AddClippingVolumes(l_QORVisClippingVolumesFilter* filter) {
-  if (filter)
-    AddFilter(filter, Code::ClippingVolumes, Code::EndClippingVolumes,
-              filter->GetClippingDescFlags() & QORCuts::SparesUncut);
+  if (!filter) return;
+  const bool sparesUncut = filter->GetClippingDescFlags() & QORCuts::SparesUncut;
+  AddFilter(filter, Code::ClippingVolumes, Code::EndClippingVolumes, sparesUncut);
+  if (filter->GetClippingDirectionMode() != l_QORVisClippingVolumesFilter::KeepsInside) return;
+  QORExtent box;
+  for (unsigned i = 0; const QORVisClippingVolume* const volume = filter->GetVolume(i); ++i)
+    for (const QORMathPoint& point : std::span(volume->GetVertices(), volume->GetVerticesCount()))
+      box.Add(point);
+  KeepSpace(filter, sparesUncut, box);
 }
 
 void QORCullingRender::AddClippingSpheres(l_QORVisClippingSphereFilter* filter) {
-  if (filter)
-    AddFilter(filter, Code::ClippingSpheres, Code::EndClippingSpheres,
-              filter->GetClippingDescFlags() & QORCuts::SparesUncut);
+  if (!filter) return;
+  const bool sparesUncut = filter->GetClippingDescFlags() & QORCuts::SparesUncut;
+  AddFilter(filter, Code::ClippingSpheres, Code::EndClippingSpheres, sparesUncut);
+  QORExtent box;
+  QORMathPoint center;
+  float radius;
+  for (unsigned i = 0; filter->GetClippingSphereInfo(i, center, radius); ++i)
+    box.Add(QORExtent::Around(center, {radius, radius, radius}));
+  KeepSpace(filter, sparesUncut, box);
 }
 
 void QORCullingRender::AddCurveClipping(l_QORVisCurveClippingFilter* filter) {
@@ -159,6 +181,7 @@ void QORCullingRender::RemoveFilter(const void* letter) {
   if (!_displayList || last == _clippingFilters.rend()) return;
   if (Cuts(*last)) EndFilter(*last);
   _clippingFilters.erase(std::next(last).base());
+  ForgetSpace(letter);
 }
 
 void QORCullingRender::BeginFilter(const ClippingFilter& filter) {
@@ -227,6 +250,72 @@ void QORCullingRender::SetUncutMode(int on) {
   for (const ClippingFilter& filter : filters) {
     if (Cuts(filter)) BeginFilterAgain(filter);
   }
+  ForgetCutSide();
+}
+
+// Whoever looks at one storey of a tower waits for no other: what the cuts leave nothing of isn't recorded.
+
+// The planes are those of the current frame.
+void QORCullingRender::KeepSpace(const void* letter, bool sparesUncut, std::vector<KeptSpace::Plane> planes) {
+  if (!_displayList) return;
+  if (const QOR4x4Matrix* const top = GetTopMatrix()) {
+    const double* const m = top->GetElements();
+    const QORMathVector u(m), v(m + 4), w(m + 8);
+    const double side = u * (v ^ w) < 0 ? -1 : 1;
+    for (auto& [point, outwards] : planes) {
+      point = *top * point;
+      outwards = ((v ^ w) * outwards.x + (w ^ u) * outwards.y + (u ^ v) * outwards.z) * side;
+    }
+  }
+  for (KeptSpace::Plane& plane : planes) plane.outwards = plane.outwards * (1 / plane.outwards.Norm());
+  std::erase_if(planes, [](const KeptSpace::Plane& plane) { return !std::isfinite(plane.outwards.Norm()); });
+  _keptSpaces.push_back({letter, sparesUncut, std::move(planes)});
+  ForgetCutSide();
+}
+
+void QORCullingRender::KeepSpace(const void* letter, bool sparesUncut, const QORExtent& box) {
+  if (!box.IsFinite()) return;
+  KeepSpace(letter, sparesUncut,
+            {{box.min, {-1, 0, 0}},
+             {box.min, {0, -1, 0}},
+             {box.min, {0, 0, -1}},
+             {box.max, {1, 0, 0}},
+             {box.max, {0, 1, 0}},
+             {box.max, {0, 0, 1}}});
+}
+
+void QORCullingRender::ForgetSpace(const void* letter) {
+  const auto last = std::ranges::find(_keptSpaces | std::views::reverse, letter, &KeptSpace::letter);
+  if (last != _keptSpaces.rend()) _keptSpaces.erase(std::next(last).base());
+  ForgetCutSide();
+}
+
+void QORCullingRender::ForgetCutSide() {
+  _cutSide = _keptSpaces.empty() ? QORBallSide::Inside : QORBallSide::Between;
+}
+
+QORBallSide QORCullingRender::FindCutSide(const QOR3DBoundingSphere& sphere) const {
+  double radius;
+  const QORMathPoint center = MapToOuterFrame(sphere, radius);
+  const double rounding = 1e-6 * (radius + std::abs(center.x) + std::abs(center.y) + std::abs(center.z));
+  QORBallSide side = QORBallSide::Inside;
+  for (const KeptSpace& space : _keptSpaces) {
+    if (_isUncut && space.sparesUncut) continue;
+    for (const auto& [point, outwards] : space.planes) {
+      const double distance = (center - point) * outwards;
+      if (distance > radius + rounding) return QORBallSide::Outside;
+      if (!(distance < -radius - rounding)) side = QORBallSide::Between;
+    }
+  }
+  return side;
+}
+
+// Of one that holds nothing but primitives.
+QORBallSide QORCullingRender::FindCutSide(QORRep& rep) const {
+  if (!rep.IsA3DRep() || rep.GetChildren()) return QORBallSide::Between;
+  const QOR3DBoundingSphere& sphere = static_cast<QOR3DRep&>(rep).GetBoundsFor(*this);
+  const bool isKnown = !sphere.IsEmpty() && !sphere.IsInfinite() && !sphere.IsContain();
+  return isKnown && sphere.GetRadiusMM() == 0 ? FindCutSide(sphere) : QORBallSide::Between;
 }
 
 void QORCullingRender::RecordClipping(void* value, int opcode) {

@@ -113,6 +113,7 @@ bool QORCullingRender::TakesPlainReps() const {
 
 void QORCullingRender::DrawPlainReps(const list<QORRep>& reps, int inside) {
   const int outer = std::exchange(_plainLeft, MayShare() ? AloneAtFirst : INT_MAX);
+  ForgetCutSide();
   DrawPlainRange(reps, 0, INT_MAX, inside);
   _plainLeft = outer;
 }
@@ -166,6 +167,11 @@ bool QORCullingRender::DrawPlain(QORRep& rep, int inside) {
   // Engines draw some of them.
   if (_ignoreCompiledRep && FilterRepresentation(rep)) return true;
   SetCurrentRep(&rep);
+  const QORBallSide outerCutSide = _cutSide;
+  if (outerCutSide == QORBallSide::Between) {
+    EnterMatrices();
+    _cutSide = FindCutSide(sphere);
+  }
   if (hasOutlines) static_cast<QOROutlineCullingRender&>(*this).BeginRep(rep);
   const bool isShaded = (_viewMode & (QORViewFaces | QORViewOutlines)) == QORViewFaces;
   if (isBag) {
@@ -192,6 +198,7 @@ bool QORCullingRender::DrawPlain(QORRep& rep, int inside) {
     DrawPlainPart(static_cast<QOR3DCustomRep&>(part));
   }
   if (hasOutlines) static_cast<QOROutlineCullingRender&>(*this).EndRep();
+  _cutSide = outerCutSide;
   SetCurrentRep(nullptr);
   if (_ignoreCompiledRep) EndFilterRepresentation(rep);
   return true;
@@ -245,7 +252,7 @@ void QORCullingRender::DrawPlainPart(const QOR3DCustomRep& part) {
     if (i + Ahead < slots.size()) __builtin_prefetch(slots[i + Ahead].gp);
     const QORGraphicAttributeSet attributes = slots[i].attributes;
     QORGraphicPrimitive& gp = *slots[i].gp;
-    if (!IsDrawable(attributes, static_cast<int>(i)) || attributes.GetShowMode()) continue;
+    if (!IsDrawable(attributes, static_cast<int>(i)) || attributes.GetShowMode() || IsCutAway()) continue;
     // Of faces and edges, only transparent ones ask where they are.
     const bool isShape = QORIsExactly<QOR3DFaceGP>(gp) || QORIsExactly<QOR3DEdgeGP>(gp);
     if (!isShape || _currentElementType == QORVizTransparentElements) EnterMatrices();
@@ -366,6 +373,7 @@ void QORCullingRender::HelpWith(SharedRange& range, const QORCullingRender& main
   _currentElementType = main._currentElementType;
   _currentVertexBuffer = main._currentVertexBuffer;
   _inside = main._inside;
+  _cutSide = main._cutSide;
   _normalColumn = nullptr;
   SetCurrentRep(nullptr);
   _range = &range;

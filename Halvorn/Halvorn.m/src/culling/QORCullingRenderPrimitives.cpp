@@ -47,7 +47,7 @@ void QORCullingRender::PushDepth(const float* center) {
 }
 
 void QORCullingRender::Record(const void* gp, int opcode, const float* center) {
-  if (!Records()) return;
+  if (!Records() || IsCutAway()) return;
   PushDepth(center);
   if (_cappingClippings > 0) return RecordCapped(gp, opcode);
   _displayList->AddGeometry(_currentElementType, const_cast<void*>(gp), opcode);
@@ -68,7 +68,7 @@ const float* QORCullingRender::RecordNormalColumn() {
 }
 
 void QORCullingRender::RecordFace(const void* gp, int opcode, const float* center) {
-  if (!Records()) return;
+  if (!Records() || IsCutAway()) return;
   if (_outlineMode) RecordNormalColumn();
   Record(gp, opcode, center);
   const int type = _currentElementType;
@@ -116,7 +116,7 @@ void QORCullingRender::Draw3DMarker(QOR3DMarkerGP& gp) {
 }
 
 void QORCullingRender::Draw3DLine(QOR3DLineGP& gp) {
-  if (Has(NoLineicElements)) return;
+  if (Has(NoLineicElements) || IsCutAway()) return;
   SetApart(gp);
   Record(&gp, Code::Line3D);
 }
@@ -130,14 +130,14 @@ void QORCullingRender::Draw3DBufferedIndexedLine(QOR3DIndexedLineGPVBO& gp) {
 }
 
 void QORCullingRender::Draw3DEdge(QOR3DEdgeGP& gp) {
-  if (Has(NoLineicElements)) return;
+  if (Has(NoLineicElements) || IsCutAway()) return;
   SetCurrentVertexBuffer(gp.GetVertexBuffer());
   if (!QORIsExactly<QOR3DEdgeGP>(gp)) SetApart(gp);
   Record(&gp, Code::Edge3D);
 }
 
 void QORCullingRender::Draw3DEdges(QOR3DEdgeGP** gps, int count, int) {
-  if (Has(NoLineicElements) || !Records()) return;
+  if (Has(NoLineicElements) || !Records() || IsCutAway()) return;
   SetCurrentVertexBuffer(nullptr);
   PushDepth(nullptr);
   for (int i = 0; i < count; ++i) SetApart(*gps[i]);
@@ -151,6 +151,7 @@ void QORCullingRender::Draw3DBufferedEdge(QOR3DEdgeGP& gp) {
 }
 
 void QORCullingRender::Draw3DFace(QOR3DFaceGP& gp) {
+  if (IsCutAway()) return;
   SetCurrentVertexBuffer(gp.GetVertexBuffer());
   const bool feedsShader = _currentMaterial && _currentVertexBuffer &&
                            _currentVertexBuffer->GetTexturesReadOnly() &&
@@ -167,6 +168,7 @@ void QORCullingRender::Draw3DBufferedFace(QOR3DFaceGP& gp, int index) {
 }
 
 void QORCullingRender::Draw3DPlanarFace(QOR3DPlanarFaceGP& gp) {
+  if (IsCutAway()) return;
   SetCurrentVertexBuffer(gp.GetVertexBuffer());
   if (!QORIsExactly<QOR3DPlanarFaceGP>(gp)) SetApart(gp);
   RecordFace(&gp, Code::PlanarFace3D + GetTextureDimension(2), gp.GetSphereCenter());
@@ -226,6 +228,8 @@ void QORCullingRender::DrawLightSource(QOR3DLightSourceGP& gp) {
 
 // Its edges are recorded as such, and need no search for outlines.
 void QORCullingRender::Draw3DCanonicalRep(QOR3DCanonicalRep& rep) {
+  // It has nothing but faces and edges.
+  if (_cutSide == QORBallSide::Outside && _elementTypeMode == 0 && !Draws2DMode() && !_furtive) return;
   if (IsVDrawInfoEnabled() && GetGPUStorageManager() && rep.GetDrawInformation())
     return vImplDrawableUtils::RenderDrawInformation(*this, rep);
   const int wasOn = ViewMode(QORViewOutlines);
