@@ -335,21 +335,26 @@ SoftShading::Shader SoftShading::MakeShader(const Vertices& vertices) const {
 void SoftShading::Coat::LightSurface(const SoftTriangle& triangle, int x, int y, int count,
                                      uint32_t* colors) const {
   const auto& [a, b, c] = triangle.corners;
-  if (std::equal(a.normal, a.normal + 3, b.normal) && std::equal(a.normal, a.normal + 3, c.normal) &&
-      _lighting.IsEvenOn(*_surface)) {
+  const bool isFlat =
+      std::equal(a.normal, a.normal + 3, b.normal) && std::equal(a.normal, a.normal + 3, c.normal);
+  if (isFlat && _lighting.IsEvenOn(*_surface)) {
     Floats point = {};
     for (int i = 0; i < 3; ++i) point[i] = static_cast<float>(_sight.toEye.Get(a.point, i));
     const Floats normal = _sight.GetNormal(a), toEye = _sight.GetWayToEye(point);
     std::fill_n(colors, count,
-                _lighting.Shade(*_surface, point, Dot(normal, toEye) < 0 ? -normal : normal, toEye));
+                _lighting.Shade(*_surface, point, Dot(normal, toEye) < 0 ? -normal : normal, toEye,
+                                _lighting.FindLights(point, point, 1, nullptr)));
     return;
   }
   const SoftTriangle::Run points = _sight.GetPoints(triangle, x, y),
                           normals = _sight.GetNormals(triangle, x, y);
+  const Floats even = normals.At(0).value;
+  const auto lights =
+      _lighting.FindLights(points.At(0).value, points.At(count - 1).value, 1, isFlat ? &even : nullptr);
   for (int i = 0; i < count; ++i) {
     const Floats point = points.At(i).value, toEye = _sight.GetWayToEye(point);
-    colors[i] =
-        _lighting.Shade(*_surface, point, SoftSight::GetSeenNormal(normals.At(i).value, toEye), toEye);
+    colors[i] = _lighting.Shade(*_surface, point, SoftSight::GetSeenNormal(normals.At(i).value, toEye), toEye,
+                                lights);
   }
 }
 

@@ -7,16 +7,67 @@
 
 using namespace SoftLanes;
 
-float SoftLighting::Light::Reach(Floats point, Floats& toLight) const {
+namespace {
+
+float GetLargest(Floats color) {
+  return std::max({color[0], color[1], color[2]});
+}
+
+// By how much a distance weakens a light.
+float GetLoss(const SoftLighting::Place& place, float distance) {
+  return std::max(Dot(place.attenuation, Floats{1, distance, distance * distance, 0}), 1e-6f);
+}
+
+// Whether a ball lies beside the cone of a spot.
+bool IsBeside(const SoftLighting::Light& light, Floats center, float radius) {
+  const float cosine = light.place->outerCosine;
+  if (cosine < -1) return false;
+  const Floats way = center - light.place->position;
+  const float along = -Dot(way, light.direction),
+              across = std::sqrt(std::max(Dot(way, way) - along * along, 0.f));
+  return cosine * across - std::sqrt(1 - cosine * cosine) * along > radius;
+}
+
+}  // namespace
+
+float SoftLighting::Light::Reach(Floats point, Floats normal, Floats& toLight) const {
   toLight = direction;
-  if (!place) return 1;
+  if (!place) return Dot(normal, direction) > 0;
   const Floats way = place->position - point;
-  const float square = Dot(way, way);
-  toLight = Normalize(way);
+  if (!(Dot(normal, way) > 0)) return 0;
+  const float distance = std::sqrt(Dot(way, way));
+  toLight = way / distance;
   const float spot = (Dot(toLight, direction) - place->outerCosine) /
                      std::max(place->innerCosine - place->outerCosine, 1e-6f);
-  return std::clamp(spot, 0.f, 1.f) /
-         std::max(Dot(place->attenuation, Floats{1, std::sqrt(square), square, 0}), 1e-6f);
+  return std::clamp(spot, 0.f, 1.f) / GetLoss(*place, distance);
+}
+
+auto SoftLighting::FindLights(Floats first, Floats last, float gloss, const Floats* normal) const
+    -> std::span<const Light* const> {
+  constexpr size_t Few = 8;  // not worth a choice
+  // What all that are left out may add up to.
+  const float most = lights.size() <= Few ? 0 : tone.IsNeutral() ? 0x1p-10f : 0x1p-12f / tone.GetExposure();
+  const Floats center = (first + last) / 2, half = last - center;
+  const float radius = std::sqrt(Dot(half, half));
+  thread_local std::vector<const Light*> found;
+  found.clear();
+  float missing = 0;
+  for (const Light& light : lights) {
+    if (most > 0 && light.place) {
+      const Floats& position = light.place->position;
+      if (normal && !(Dot(*normal, position - first) > 0 || Dot(*normal, position - last) > 0)) continue;
+      const Floats way = position - center;
+      const float distance = std::max(std::sqrt(Dot(way, way)) - radius, 0.f),
+                  share = GetLargest(light.color + light.specular * gloss) / GetLoss(*light.place, distance);
+      if (missing + share <= most) {
+        missing += share;
+        continue;
+      }
+      if (IsBeside(light, center, radius)) continue;
+    }
+    found.push_back(&light);
+  }
+  return found;
 }
 
 void SoftLighting::SetAmbient(Floats light) {
@@ -33,13 +84,14 @@ Floats SoftLighting::GetDiffuse(Floats point, Floats normal, float ambientFactor
   Floats sum = sky ? sky.GetDiffuse(normal) * factor : ambient * ambientFactor;
   for (const Light& light : lights) {
     Floats toLight;
-    const float share = light.Reach(point, toLight);
+    const float share = light.Reach(point, normal, toLight);
     sum += light.color * (share * factor * std::max(Dot(normal, toLight), 0.f));
   }
   return sum;
 }
 
-uint32_t SoftLighting::Shade(const SoftSurface& surface, Floats point, Floats normal, Floats toEye) const {
+uint32_t SoftLighting::Shade(const SoftSurface& surface, Floats point, Floats normal, Floats toEye,
+                             std::span<const Light* const> shining) const {
   const bool isGlossy = surface.shininess > 0;
   Floats diffuse = sky ? sky.GetDiffuse(normal) : Floats{}, gloss = {};
   // A Phong lobe is about as wide as that of GGX with this roughness. It mirrors little, or its colour would
@@ -47,13 +99,13 @@ uint32_t SoftLighting::Shade(const SoftSurface& surface, Floats point, Floats no
   constexpr float Mirroring = 0.2f;
   if (sky && isGlossy)
     gloss = sky.GetReflection(normal, toEye, std::pow(2 / (surface.shininess + 2), 0.25f)) * Mirroring;
-  for (const Light& light : lights) {
+  for (const Light* const light : shining) {
     Floats toLight;
-    const float share = light.Reach(point, toLight), cosine = Dot(normal, toLight);
-    if (!(cosine > 0)) continue;
-    diffuse += light.color * (share * cosine);
+    const float share = light->Reach(point, normal, toLight);
+    if (!(share > 0)) continue;
+    diffuse += light->color * (share * Dot(normal, toLight));
     if (isGlossy)
-      gloss += light.specular *
+      gloss += light->specular *
                (share * std::pow(std::max(Dot(normal, Normalize(toLight + toEye)), 0.f), surface.shininess));
   }
   const auto get = [this](const float(&own)[3]) {

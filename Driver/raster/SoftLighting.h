@@ -1,6 +1,7 @@
 #pragma once
 
 #include <optional>
+#include <span>
 #include <vector>
 
 #include "SoftLanes.h"
@@ -38,8 +39,9 @@ struct SoftLighting {
     float outerCosine = -2, innerCosine = -1;
   };
   struct Light {
-    // The share of it that arrives at a point, and the direction from there towards it.
-    float Reach(SoftLanes::Floats point, SoftLanes::Floats& toLight) const;
+    // The share of it that arrives at a point, and the direction from there towards it; 0 where the surface
+    // looks away.
+    float Reach(SoftLanes::Floats point, SoftLanes::Floats normal, SoftLanes::Floats& toLight) const;
 
     SoftLanes::Floats direction;  // against that in which it shines, of length 1
     SoftLanes::Floats color, specular;
@@ -50,14 +52,19 @@ struct SoftLighting {
   void SetAmbient(SoftLanes::Floats light);
   // Whether the colour of a legacy surface depends on nothing but its angle to the sight.
   bool IsPlain() const { return hasHeadlight && !sky && tone.IsNeutral(); }
+  // The lights that can change the picture on the way from one point to another: few of those of a spacious
+  // building. What lies there mirrors them `gloss` times at most, and faces along `normal`, where that is
+  // one. They stay until the next call on the same thread.
+  std::span<const Light* const> FindLights(SoftLanes::Floats first, SoftLanes::Floats last, float gloss,
+                                           const SoftLanes::Floats* normal) const;
   // Whether a flat face of it has one colour.
   bool IsEvenOn(const SoftSurface& surface) const;
   // What a matt surface gets of the ambient light and of the others, by these factors.
   SoftLanes::Floats GetDiffuse(SoftLanes::Floats point, SoftLanes::Floats normal, float ambientFactor,
                                float factor) const;
-  // The colour of a legacy surface, whose own values hold no light.
+  // The colour of a legacy surface, whose own values hold no light, under these lights.
   uint32_t Shade(const SoftSurface& surface, SoftLanes::Floats point, SoftLanes::Floats normal,
-                 SoftLanes::Floats toEye) const;
+                 SoftLanes::Floats toEye, std::span<const Light* const> shining) const;
 
   SoftLanes::Floats ambient = {};
   SoftSkyLight sky;  // takes its place

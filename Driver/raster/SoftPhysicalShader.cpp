@@ -43,6 +43,12 @@ float GetLobe(float width, float toLight, float toEye, float toHalf) {
   return square / (spread * spread) * 0.5f / (shadowing(toLight, toEye) + shadowing(toEye, toLight));
 }
 
+// With the cosine that it is seen by.
+float GetHighestLobe(float roughness) {
+  const float width = roughness * roughness;
+  return 0.25f / (width * width);
+}
+
 // A mirror in even light has no shape, so reflections show the ambient light as a bright sky over a dark
 // ground. Rough surfaces see the mean, which is 1.
 float GetSurroundings(float height, float roughness) {
@@ -86,7 +92,8 @@ SoftPhysicalShader::SoftPhysicalShader(const SoftPhysicalMaterial& material, con
       _color(material.usesAttributeColor ? SoftGamma::DecodePixel(color) : color),
       _alpha(alpha) {}
 
-inline Floats SoftPhysicalShader::Light(const Pixel& pixel, Floats factor) const {
+inline Floats SoftPhysicalShader::Light(const Pixel& pixel, Floats factor,
+                                        std::span<const SoftLighting::Light* const> lights) const {
   if (!_lighting.isOn) return (pixel.diffuse + pixel.headOn) * factor;
   const float toEye = std::max(Dot(pixel.normal, pixel.toEye), 1e-3f);
   const float height = 2 * toEye * pixel.normal[1] - pixel.toEye[1];  // of the mirrored sight
@@ -96,14 +103,15 @@ inline Floats SoftPhysicalShader::Light(const Pixel& pixel, Floats factor) const
                    : _lighting.ambient *
                          (pixel.diffuse + pixel.GetMirrored() * GetSurroundings(height, pixel.roughness));
   const float roughness = std::max(pixel.roughness, LeastRoughness);
-  for (const SoftLighting::Light& light : _lighting.lights) {
+  for (const SoftLighting::Light* const light : lights) {
     Floats direction;
-    const float share = light.Reach(pixel.point, direction), toLight = Dot(pixel.normal, direction);
-    if (!(toLight > 0)) continue;
+    const float share = light->Reach(pixel.point, pixel.normal, direction);
+    if (!(share > 0)) continue;
+    const float toLight = Dot(pixel.normal, direction);
     const Floats half = Normalize(direction + pixel.toEye);
     const float lobe = GetLobe(roughness * roughness, toLight, toEye, Saturate(Dot(pixel.normal, half)));
-    sum += (light.color * pixel.diffuse +
-            light.specular * pixel.GetReflected(Saturate(Dot(half, pixel.toEye)), pixel.grazing) * lobe) *
+    sum += (light->color * pixel.diffuse +
+            light->specular * pixel.GetReflected(Saturate(Dot(half, pixel.toEye)), pixel.grazing) * lobe) *
            (share * toLight);
   }
   return sum * factor;
@@ -125,6 +133,12 @@ void SoftPhysicalShader::Shade(const SoftTriangle& triangle, int x, int y, int c
   const bool hasBaseTexture = find(BaseColor);
   const SoftTriangle::Run points = _sight.GetPoints(triangle, x, y),
                           normals = _sight.GetNormals(triangle, x, y);
+  float gloss = 0;
+  for (int i = 0; i < count; ++i) {
+    const float mirrored = std::max(values[Metallic][i][0], GetLargest(values[Reflectance][i]));
+    gloss = std::max(gloss, mirrored * GetHighestLobe(std::max(values[Roughness][i][0], LeastRoughness)));
+  }
+  const auto lights = _lighting.FindLights(points.At(0).value, points.At(count - 1).value, gloss, nullptr);
 
   for (int i = 0; i < count; ++i) {
     const auto get = [&](int channel) { return Saturate(values[channel][i][0]); };
@@ -149,7 +163,7 @@ void SoftPhysicalShader::Shade(const SoftTriangle& triangle, int x, int y, int c
         _alpha == SoftAlpha::Blends ? get(Transparency) * (1 - metallic) * GetClarity(base) : 0;
     pixel.diffuse = base * (1 - metallic - clear) * (1 - GetLargest(reflectance));
 
-    Floats light = Light(pixel, lightMap ? lightMap[i] : Ones) + values[Emission][i];
+    Floats light = Light(pixel, lightMap ? lightMap[i] : Ones, lights) + values[Emission][i];
     // A highlight hides what lies behind it.
     const float solid =
         clear > 0 ? Saturate(std::max(1 - clear * (1 - GetLargest(pixel.GetMirrored())), GetLargest(light)))

@@ -23,7 +23,8 @@ class SoftPhysicalShader {
  private:
   struct Pixel;
 
-  SoftLanes::Floats Light(const Pixel& pixel, SoftLanes::Floats factor) const;
+  SoftLanes::Floats Light(const Pixel& pixel, SoftLanes::Floats factor,
+                          std::span<const SoftLighting::Light* const> lights) const;
 
   const SoftPhysicalMaterial& _material;
   const SoftLighting& _lighting;

@@ -14,6 +14,7 @@ class SoftTone {
 
   // Whether it does nothing but encode.
   bool IsNeutral() const { return _exposure == 1 && _curve == QORVisToneMappingData::None && _gamma == 0; }
+  float GetExposure() const { return _exposure; }
   SoftLanes::Floats Show(SoftLanes::Floats light) const;
   // Legacy colours are lit as they stand while the tone is neutral, and else in linear light. These two lead
   // there and back.

@@ -1,0 +1,34 @@
+#include <gtest/gtest.h>
+
+#include "raster/SoftLighting.h"
+
+using SoftLanes::Floats;
+
+// The lights of a building only cost where they shine.
+TEST(SoftLighting, KnowsWhichLightsShineOnAPlace) {
+  constexpr Floats Up = {0, 0, 1, 0}, White = {1, 1, 1, 0};
+  SoftLighting lighting;
+  const auto add = [&](float x, float y, float z, float outerCosine = -2) {
+    const SoftLighting::Place place{Floats{x, y, z, 0}, Floats{1, 0.3f, 0.3f, 0}, outerCosine, 1};
+    lighting.lights.push_back({Up, White, White, place});
+  };
+  add(0, 0, 3);
+  add(0, 0, -3);
+  add(8, 0, 3, 0.9f);
+  for (int i = 0; i < 100; ++i) add(2000, static_cast<float>(i), 0);
+  lighting.lights.push_back({Up, White, White});
+
+  // From one x to another.
+  const auto find = [&](float first, float last, const Floats* normal = nullptr) {
+    std::vector<ptrdiff_t> found;
+    for (const auto* const light :
+         lighting.FindLights(Floats{first, 0, 0, 0}, Floats{last, 0, 0, 0}, 1, normal))
+      found.push_back(light - lighting.lights.data());
+    return found;
+  };
+  using Numbers = std::vector<ptrdiff_t>;
+  EXPECT_EQ(find(-1, 1), Numbers({0, 1, 103}));
+  EXPECT_EQ(find(6, 10), Numbers({0, 1, 2, 103}));
+  EXPECT_EQ(find(-1, 1, &Up), Numbers({0, 103}));
+  EXPECT_GT(find(2000, 2000).size(), 50u);
+}
