@@ -5,25 +5,11 @@
 
 #include "threading/QORParallelFor.h"
 
-void QORBoxTree::Build(const std::vector<Box>& boxes) {
-  if (boxes.empty()) return;
-  std::vector<Middle> middles(boxes.size());
-  for (unsigned i = 0; i < boxes.size(); ++i) {
-    const auto& [low, high] = boxes[i].limits;
-    middles[i].item = i;
-    for (int axis = 0; axis < 3; ++axis) middles[i].at[axis] = low[axis] / 2 + high[axis] / 2;
-    _bounds.Add(boxes[i]);
-  }
-  Split(middles);
-
-  std::vector<Box> leaves((middles.size() + LeafSize - 1) / LeafSize);
-  std::vector<unsigned> items(middles.size());
-  for (size_t i = 0; i < middles.size(); ++i) {
-    items[i] = _items[middles[i].item];
-    leaves[i / LeafSize].Add(boxes[middles[i].item]);
-  }
-  _items = std::move(items);
-  AddLevels(std::move(leaves));
+void QORBoxTree::ForBlocks(size_t count, const std::function<void(size_t, size_t)>& task) {
+  constexpr size_t Block = 1 << 14;  // whole leaves and nodes
+  if (count <= Block) return task(0, count);
+  QORParallelFor((count + Block - 1) / Block,
+                 [&](size_t i) { task(i * Block, std::min((i + 1) * Block, count)); });
 }
 
 // In halves, across the longest side, where boxes of the tree will end.
@@ -83,11 +69,13 @@ void QORBoxTree::AddLevels(std::vector<Box> boxes) {
   for (;;) {
     std::vector<Node> nodes((boxes.size() + Node::Size - 1) / Node::Size);
     std::vector<Box> above(nodes.size());
-    for (unsigned i = 0; i < nodes.size() * Node::Size; ++i) {
-      const Box box = i < boxes.size() ? boxes[i] : Box();
-      nodes[i / Node::Size].Set(i % Node::Size, box);
-      if (i < boxes.size()) above[i / Node::Size].Add(box);
-    }
+    ForBlocks(nodes.size() * Node::Size, [&](size_t first, size_t last) {
+      for (size_t i = first; i < last; ++i) {
+        const Box box = i < boxes.size() ? boxes[i] : Box();
+        nodes[i / Node::Size].Set(static_cast<unsigned>(i % Node::Size), box);
+        if (i < boxes.size()) above[i / Node::Size].Add(box);
+      }
+    });
     _levels.push_back(std::move(nodes));
     _counts.push_back(boxes.size());
     if (above.size() == 1) return;

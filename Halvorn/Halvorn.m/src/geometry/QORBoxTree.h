@@ -2,7 +2,10 @@
 
 #include <algorithm>
 #include <cstdint>
+#include <functional>
 #include <limits>
+#include <memory>
+#include <mutex>
 #include <span>
 #include <utility>
 #include <vector>
@@ -50,12 +53,30 @@ class QOR_EXPORT QORBoxTree {
     Floats limits[2][3][Size / Lanes];
   };
 
-  // `getBox` answers the finite box of an item.
+  // `getBox` answers the finite box of an item, twice, and on any processor.
   template <class GetBox>
   QORBoxTree(std::vector<unsigned> items, GetBox getBox) : _items(std::move(items)) {
-    std::vector<Box> boxes(_items.size());
-    std::ranges::transform(_items, boxes.begin(), getBox);
-    Build(boxes);
+    if (_items.empty()) return;
+    const auto middles = std::make_unique_for_overwrite<Middle[]>(_items.size());
+    std::mutex mutex;
+    ForBlocks(_items.size(), [&](size_t first, size_t last) {
+      Box bounds;
+      for (size_t i = first; i < last; ++i) {
+        const Box box = getBox(_items[i]);
+        middles[i].item = _items[i];
+        for (int axis = 0; axis < 3; ++axis)
+          middles[i].at[axis] = box.limits[0][axis] / 2 + box.limits[1][axis] / 2;
+        bounds.Add(box);
+      }
+      const std::lock_guard guard(mutex);
+      _bounds.Add(bounds);
+    });
+    Split({middles.get(), _items.size()});
+    std::vector<Box> leaves((_items.size() + LeafSize - 1) / LeafSize);
+    ForBlocks(_items.size(), [&](size_t first, size_t last) {
+      for (size_t i = first; i < last; ++i) leaves[i / LeafSize].Add(getBox(_items[i] = middles[i].item));
+    });
+    AddLevels(std::move(leaves));
   }
 
   // Around everything.
@@ -83,10 +104,11 @@ class QOR_EXPORT QORBoxTree {
   static constexpr unsigned LeafSize = 4;
   struct Middle {
     float at[3];
-    unsigned item;  // its place in the list of items
+    unsigned item;
   };
 
-  void Build(const std::vector<Box>& boxes);
+  // Calls `task` for ranges below `count`, on all processors where that pays.
+  static void ForBlocks(size_t count, const std::function<void(size_t first, size_t last)>& task);
   static void Split(std::span<Middle> middles);
   // Puts so many in front of all others.
   static void BringLowest(std::span<Middle> middles, size_t count, int axis);

@@ -24,22 +24,25 @@ class QORPickTrees {
 
   constexpr QORPickTrees() = default;
 
-  // Null in the first pick that asks, which may meet the owner in many places. The next one gets what `make`
-  // answers, which may be null for good, and which lasts as long as the vertices in the buffers that `make`
-  // notes; others get null meanwhile.
-  Held Find(const void* owner, auto&& make) {
+  // Null in the first picks that ask, as many as cost about what `make` does; each may meet the owner in many
+  // places. The next one gets what `make` answers, which may be null for good, and which lasts as long as the
+  // vertices in the buffers that `make` notes; others get null meanwhile.
+  Held Find(const void* owner, unsigned firstPicks, auto&& make) {
     Content& content = GetContent();
     const unsigned pick = QORPickNumber.load(std::memory_order_relaxed);
     {
       const std::shared_lock lock(content.mutex);
       const auto found = content.entries.find(owner);
-      if (found != content.entries.end() && (found->second.isKnown || found->second.firstPick == pick))
+      if (found != content.entries.end() && (found->second.isKnown || found->second.lastPick == pick))
         return found->second.tree;
     }
     {
       const std::lock_guard lock(content.mutex);
-      const auto [entry, isNew] = content.entries.try_emplace(owner, Entry{pick});
-      if (isNew || std::exchange(entry->second.isKnown, true)) return entry->second.tree;
+      Entry& entry = content.entries[owner];
+      if (entry.isKnown || (entry.pickCount != 0 && entry.lastPick == pick)) return entry.tree;
+      entry.lastPick = pick;
+      if (++entry.pickCount <= firstPicks) return nullptr;
+      entry.isKnown = true;
     }
     Buffers buffers;
     const Held tree = make(buffers);
@@ -79,8 +82,8 @@ class QORPickTrees {
 
  private:
   struct Entry {
-    unsigned firstPick;
-    bool isKnown = false;  // a later one has asked
+    unsigned lastPick = 0, pickCount = 0;
+    bool isKnown = false;  // so many have asked
     Held tree{};
     Buffers buffers{};
   };

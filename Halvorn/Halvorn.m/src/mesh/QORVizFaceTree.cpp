@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <array>
+#include <atomic>
 #include <cmath>
 #include <utility>
 
@@ -40,8 +41,11 @@ void QORVizFaceTree::BeginPick() {
 std::shared_ptr<const QORVizFaceTree> QORVizFaceTree::Find(const View& face,
                                                            const QORVizVertexBuffer& buffer) {
   if (!IsWorthwhile(face) || buffer.IsInEdition()) return nullptr;
+  // Trees of small faces are made in no time. Of a large one that moves under the cursor, it never pays.
+  constexpr unsigned IndicesPerPick = 3 << 14, MostPicks = 16;
+  const unsigned firstPicks = std::clamp(face.GetIndexCount() / IndicesPerPick, 1u, MostPicks);
   const void* const owner = GetOwner(face);
-  auto tree = trees.Find(owner, [&](auto& buffers) {
+  auto tree = trees.Find(owner, firstPicks, [&](auto& buffers) {
     buffers.push_back(&buffer);
     auto made = std::make_shared<const QORVizFaceTree>(face, buffer);
     return made->_boxes ? made : nullptr;
@@ -63,6 +67,7 @@ void QORVizFaceTree::Forget(const QORVizVertexBuffer& buffer) {
 QORVizFaceTree::QORVizFaceTree(const View& face, const QORVizVertexBuffer& buffer)
     : _vertices(buffer.GetVerticesReadOnly()), _stripCount(face.count[View::Strips]) {
   std::vector<unsigned> triangles;
+  triangles.reserve(face.count[View::Triangles]);
   unsigned place = 0;
   _sectionStarts[View::Triangles] = 0;
   for (unsigned i = 0; i < face.count[View::Triangles]; ++i, place += 3) triangles.push_back(place + 2);
@@ -82,14 +87,18 @@ QORVizFaceTree::QORVizFaceTree(const View& face, const QORVizVertexBuffer& buffe
     return corner % 3 == 0 && corner < floats &&
            std::all_of(_vertices + corner, _vertices + corner + 3, [](float x) { return std::isfinite(x); });
   };
-  if (!std::ranges::all_of(
-          triangles, [&](unsigned number) { return std::ranges::all_of(GetCorners(face, number), isFit); }))
-    return;
+  std::atomic<bool> isWhole = true;
   _boxes.emplace(std::move(triangles), [&](unsigned number) {
     QORBoxTree::Box box;
-    for (const size_t corner : GetCorners(face, number)) box.Add(_vertices + corner);
+    for (const size_t corner : GetCorners(face, number)) {
+      if (isFit(corner))
+        box.Add(_vertices + corner);
+      else
+        isWhole.store(false, std::memory_order_relaxed);
+    }
     return box;
   });
+  if (!isWhole) _boxes.reset();
 }
 
 std::span<const unsigned> QORVizFaceTree::Select(std::span<const unsigned> numbers,

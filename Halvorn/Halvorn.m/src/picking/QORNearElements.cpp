@@ -116,7 +116,8 @@ void QORNearElements::Find(QORRender& render, const void* owner, int count,
                            const std::function<Element(int)>& getElement) {
   auto* const pick = render.IsAPickingRender() ? dynamic_cast<QORPickingRender*>(&render) : nullptr;
   if (!pick) return;
-  const auto elements = lists.Find(owner, [&](auto& buffers) { return Build(count, getElement, buffers); });
+  const auto elements =
+      lists.Find(owner, 1, [&](auto& buffers) { return Build(count, getElement, buffers); });
   if (elements && elements->count != count) return lists.Forget(owner);
   if (!elements || !pick->FindElements(elements->boxes, _near)) return;
   _areAllNear = false;
