@@ -65,28 +65,33 @@ bool SoftPrimitives::SetVertices(VisVerticesDescription& description) {
 
 void SoftPrimitives::ForgetVertices() {
   _vertices = std::make_shared<Vertices>();
+  _run = {};
   _face = nullptr;
 }
 
-bool SoftPrimitives::ReadIndices(unsigned drawType, VisIndicesDescription* indices) {
-  VisIndexRun run;
+bool SoftPrimitives::ReadIndices(VisIndicesDescription* indices) {
+  _run = {};
   _indices.clear();
   _lengths.clear();
   _face = nullptr;
-  if (!run.Read(indices, _vertices->positions.count)) return false;
-  _indices.reserve(run.count);
-  run.ForEachStrip(drawType, [&](unsigned first, unsigned length) {
-    _lengths.push_back(length);
-    for (unsigned i = 0; i < length; ++i) _indices.push_back(run[first + i]);
+  return _run.Read(indices, _vertices->positions.count);
+}
+
+void SoftPrimitives::CopyIndices(unsigned drawType, std::vector<uint32_t>& indices,
+                                 std::vector<unsigned>& lengths) const {
+  indices.reserve(_run.count);
+  _run.ForEachStrip(drawType, [&](unsigned first, unsigned length) {
+    lengths.push_back(length);
+    for (unsigned i = 0; i < length; ++i) indices.push_back(_run[first + i]);
   });
-  return true;
 }
 
 // Index sets.
 
 void SoftPrimitives::Draw(unsigned drawType, VisIndicesDescription* indices, const SoftMatrix& model,
                           const Look& look) {
-  if (!ReadIndices(drawType, indices)) return;
+  if (!ReadIndices(indices)) return;
+  if (!(drawType & VisDrawTypeMask_Triangles)) CopyIndices(drawType, _indices, _lengths);
   if (!HasInstances()) return DrawOnce(drawType, look, nullptr);
   ForEachInstance(model, look.effect, look.showsEffectColors,
                   [&](const SoftVertexColors::Colors& colors) { DrawOnce(drawType, look, colors); });
@@ -135,24 +140,34 @@ void SoftPrimitives::DrawOnce(unsigned drawType, const Look& look,
 // It may wait in many places.
 struct SoftPrimitives::Face : SoftMesh {
   std::shared_ptr<const Vertices> vertices;
+  QORHolder<VisRawBuffer> indices;  // that are read where they lie, or else copied
   std::vector<uint32_t> corners;
   std::vector<unsigned> lengths;
 };
 
+// Most meshes have a list of indices that a face can take as it is, and millions of them.
 std::shared_ptr<SoftPrimitives::Face> SoftPrimitives::MakeFace(unsigned drawType) {
   using View = QORViz3DFaceView;
   const View::Section section = drawType == VisDrawType_Triangles ? View::Triangles
                                 : drawType & Fans                 ? View::Fans
                                                                   : View::Strips;
   const auto made = std::make_shared<Face>();
-  made->vertices = _vertices, made->corners = _indices, made->lengths = _lengths;
+  made->vertices = _vertices;
   made->points = _vertices->points, made->pointCount = _vertices->positions.count;
   made->normals = _vertices->directions, made->normalCount = _vertices->normals.count;
   made->isBorrowed = true;
   made->face.packed = true;
-  made->face.indices[section] = made->corners.data();
+  const bool isAligned = _run.width != 0 && reinterpret_cast<uintptr_t>(_run.bytes) % _run.width == 0;
+  if (section == View::Triangles && isAligned) {
+    made->indices = QORHold(_run.buffer.get());
+    made->face.indices[section] = _run.bytes;
+    made->face.indexType = _run.width / 2;
+  } else {
+    CopyIndices(drawType, made->corners, made->lengths);
+    made->face.indices[section] = made->corners.data();
+  }
   made->face.count[section] =
-      static_cast<unsigned>(section == View::Triangles ? _indices.size() / 3 : _lengths.size());
+      section == View::Triangles ? _run.count / 3 : static_cast<unsigned>(made->lengths.size());
   made->face.lengths[section] = made->lengths.data();
   return made;
 }

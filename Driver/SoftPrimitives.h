@@ -58,7 +58,9 @@ class SoftPrimitives {
   void Draw(unsigned drawType, VisIndicesDescription* indices, const SoftMatrix& model, const Look& look);
 
  private:
-  bool ReadIndices(unsigned drawType, VisIndicesDescription* indices);
+  bool ReadIndices(VisIndicesDescription* indices);
+  // With the lengths of the strips that they make.
+  void CopyIndices(unsigned drawType, std::vector<uint32_t>& indices, std::vector<unsigned>& lengths) const;
   void DrawOnce(unsigned drawType, const Look& look, const SoftVertexColors::Colors& instanceColors);
   void DrawFaces(unsigned drawType, const Look& look, const SoftVertexColors::Colors& instanceColors);
   void DrawLines(unsigned drawType, const Look& look);
@@ -87,9 +89,10 @@ class SoftPrimitives {
   SoftSprites& _sprites;
 
   std::shared_ptr<const Vertices> _vertices = std::make_shared<Vertices>();
-  std::vector<uint32_t> _indices;
-  std::vector<unsigned> _lengths;     // of the strips that they make
-  std::shared_ptr<const Face> _face;  // of these, once it is needed
+  VisIndexRun _run;
+  std::vector<uint32_t> _indices;  // of lines and points
+  std::vector<unsigned> _lengths;
+  std::shared_ptr<const Face> _face;  // of the same run, once it is needed
 
   SoftInstances _instances;
   std::vector<SoftSymbol::Runs> _squares;  // by their width
