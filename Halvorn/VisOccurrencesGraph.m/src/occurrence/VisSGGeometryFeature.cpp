@@ -28,10 +28,13 @@ auto VisSGGeometryHandler::_CreateFeature(QORRep& rep, Node* father, bool, bool)
   const Node* const first = nodes ? nodes->FirstOccurrence() : nullptr;
   const auto* const known =
       first && !first->IsMarkedForDeletion() ? first->Own<VisSGGeometryFeature>() : nullptr;
-  if (!known) return Enumerate(rep);
+  return known && known->_late == 0 ? Copy(*known) : Enumerate(rep);
+}
+
+VisSGGeometryFeature* VisSGGeometryHandler::Copy(const VisSGGeometryFeature& known) {
   VisSGGeometryFeature* const feature = VisSGGeometryFeature::Create(GetObserver());
   VisSGGeomMaterialEnumerator enumerator(GetObserver(), feature->_materials);
-  for (const uint32_t id : known->_materials)
+  for (const uint32_t id : known._materials)
     enumerator.EnumerateMaterialsCallback(
         GetObserver().GetMaterialUpdateSubscriber()->GetMaterialApplication(id));
   return feature;
@@ -43,6 +46,39 @@ bool VisSGGeometryHandler::Refresh(Node& node) {
   Feature* const fresh = Enumerate(*node.GetSGNode());
   EraseFeature(node);
   return node.AddFeature(fresh);
+}
+
+bool VisSGGeometryHandler::Replace(Node& node, Feature* fresh) {
+  const auto& former = *node.Own<VisSGGeometryFeature>();
+  const std::vector<uint32_t> ids = former._materials;
+  const bool upToDate = former.AreTCUpToDate();
+  EraseFeature(node);
+  if (!node.AddFeature(fresh)) return true;
+  auto& feature = *node.Own<VisSGGeometryFeature>();
+  feature.SetTCUpToDate(upToDate);
+  return feature.NeedRebuild(ids);
+}
+
+void VisSGGeometryHandler::CatchUp() {
+  const QORRep* rep = nullptr;
+  const VisSGGeometryFeature* known = nullptr;
+  for (size_t i = 0; i < _late.size(); ++i) {
+    if (!_late[i]) continue;
+    Node& node = *_late[i]->GetHost();
+    if (node.IsMarkedForDeletion()) {
+      _late[i]->_late = 0;
+      continue;
+    }
+    // The places of a part follow one another.
+    const bool isSame = known && rep == node.GetSGNode();
+    rep = node.GetSGNode();
+    VisSGGeometryFeature* const fresh = isSame ? Copy(*known) : Enumerate(*node.GetSGNode());
+    Flags flags = VisSGFeature_Geometry;
+    flags.SetGeomMaterialUpdate();
+    if (Replace(node, fresh) && node.IsObservable()) GetObserver().SendUpdateNotification(node, flags);
+    known = fresh;
+  }
+  _late.clear();
 }
 
 VisSGGeometryFeature* VisSGGeometryHandler::Enumerate(QORRep& rep) {
@@ -57,7 +93,9 @@ VisSGGeometryFeature* VisSGGeometryHandler::Enumerate(QORRep& rep) {
 }
 
 void VisSGGeometryHandler::DestroyFeature(Feature& feature) {
-  for (const uint32_t id : static_cast<VisSGGeometryFeature&>(feature)._materials)
+  auto& geometry = static_cast<VisSGGeometryFeature&>(feature);
+  if (geometry._late != 0) _late[geometry._late - 1] = nullptr;
+  for (const uint32_t id : geometry._materials)
     GetObserver().GetMaterialUpdateSubscriber()->ReleaseMat(GetObserver(), id);
   VisSGHandlerOf::DestroyFeature(feature);
 }
@@ -77,17 +115,20 @@ void VisSGGeometryHandler::UpdateFeature_Recurse(uint32_t update, Node& node) {
   flags.SetGeomUpdate(update == VisSGGeometry_Changed || update == VisSGGeometry_Shape);
   flags.SetGeomMaterialUpdate(update == VisSGGeometry_Materials);
   flags.SetGeomTCUpdate(update == VisSGGeometry_TCInvalid || update == VisSGGeometry_Materials);
-  if (const auto* const former = node.Own<VisSGGeometryFeature>()) {
+  if (auto* const former = node.Own<VisSGGeometryFeature>()) {
     const bool upToDate =
         update == VisSGGeometry_TCValid || (former->AreTCUpToDate() && !flags.HasGeomTCUpdate());
     // Primitives come and go with their materials.
     if (update != VisSGGeometry_TCValid && update != VisSGGeometry_TCInvalid &&
         update != VisSGGeometry_Shape) {
-      const std::vector<uint32_t> ids = former->_materials;
-      Refresh(node);
-      if (node.Own<VisSGGeometryFeature>()->NeedRebuild(ids)) flags.SetGeomMaterialUpdate();
+      if (!GetObserver().NotificationsAreAsynchronous()) {
+        if (Replace(node, Enumerate(*node.GetSGNode()))) flags.SetGeomMaterialUpdate();
+      } else if (former->_late == 0) {
+        _late.push_back(former);
+        former->_late = _late.size();
+      }
     }
-    node.Own<VisSGGeometryFeature>()->SetTCUpToDate(upToDate);
+    if (auto* const current = node.Own<VisSGGeometryFeature>()) current->SetTCUpToDate(upToDate);
   }
   if (node.IsObservable()) GetObserver().SendUpdateNotification(node, flags);
 }

@@ -21,6 +21,7 @@ class VisSGGeometryFeature : public VisSGFeatureOf<VisSGGeometryFeature, VisSGFe
   static constexpr uint64_t TCUpToDate = 1 << 5;
 
   std::vector<uint32_t> _materials;
+  size_t _late = 0;  // its place in the list of the handler, from 1 on
 };
 
 // The parameter of a change is a VisSGGeometryUpdate.
@@ -30,6 +31,7 @@ class QOR_EXPORT VisSGGeometryHandler : public VisSGHandlerOf<VisSGGeometryFeatu
       : VisSGHandlerOf(observer, OnlyObserved | OnlyTerminal) {}
 
   void UpdateFeature(const VisSGOccurrenceUpdateData& change, QORRep& rep) override;
+  void CatchUp() override;
   uint64_t GetFeatureSize(const Feature& feature) const override;
 
  private:
@@ -37,5 +39,12 @@ class QOR_EXPORT VisSGGeometryHandler : public VisSGHandlerOf<VisSGGeometryFeatu
   void DestroyFeature(Feature& feature) override;
   bool Refresh(Node& node) override;
   VisSGGeometryFeature* Enumerate(QORRep& rep);
+  VisSGGeometryFeature* Copy(const VisSGGeometryFeature& known);
+  // Answers whether the materials are others now.
+  bool Replace(Node& node, Feature* fresh);
   void UpdateFeature_Recurse(uint32_t update, Node& node);
+
+  // A host that dresses each face of a body would have all of them read again for each, in every place. Where
+  // the notifier hears later, they are read when it asks.
+  std::vector<VisSGGeometryFeature*> _late;
 };

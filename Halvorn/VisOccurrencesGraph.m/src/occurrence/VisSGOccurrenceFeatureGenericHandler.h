@@ -20,6 +20,8 @@ class QOR_EXPORT VisSGOccurrenceFeatureGenericHandler : public VisSGOperationCon
   Feature* CreateFeature(QORRep& rep, Node* father, bool observed, bool terminal);
   virtual void UpdateFeature(const VisSGOccurrenceUpdateData& change, QORRep& rep);
   virtual void EraseFeature(Node& node);
+  // Does what it has put off until the client asks.
+  virtual void CatchUp() {}
   virtual uint64_t GetFeatureSize(const Feature& feature) const = 0;
   virtual uint64_t GetHandlerSize() const { return sizeof *this; }
 

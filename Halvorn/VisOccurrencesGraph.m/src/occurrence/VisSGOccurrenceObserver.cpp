@@ -382,6 +382,9 @@ void Observer::UpdatePostProcess(const VisSGPostProcessFlags& types) {
   Node* const root = GetRootNode();
   if (!root) return;
   const Busy busy(*this);
+  for (const auto& handler : _handlers) {
+    if (handler) handler->CatchUp();
+  }
   for (const auto& handler : _postProcesses) {
     if (!handler || !root->IsPostProcDirty(types & handler->GetPPShift())) continue;
     const bool reorders = _drawOrder && handler->GetPPShift() == VisSGPostProcess_Compile;
