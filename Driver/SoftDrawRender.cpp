@@ -354,42 +354,65 @@ void SoftDrawRender::DrawDL(QORDisplayList& displayList, QORVizElementType type)
   _fetched = 0;
   _record = nullptr;
   SetSolid(nullptr);
-  _block = _takesRecords && _presentation ? _presentation->FindBlock(displayList) : nullptr;
+  _blockParts = _takesRecords && _presentation ? FindBlockParts(displayList, type) : nullptr;
   QORDrawRender::DrawDL(displayList, type);
 }
 
+SoftBlockParts* SoftDrawRender::FindBlockParts(QORDisplayList& displayList, QORVizElementType type) const {
+  SoftEngineBlock* const block = _presentation->FindBlock(displayList);
+  if (!block) return nullptr;
+  auto found = block->parts.find(type);
+  if (found == block->parts.end())
+    found = block->parts
+                .try_emplace(type, displayList.GetTypes(type, 0), displayList.GetList(type, 0),
+                             displayList.GetNbElem(type), type)
+                .first;
+  found->second.Rewind(_models.back());
+  return &found->second;
+}
+
 // While nothing but a colour is imposed, and nothing closed by caps, or drawn pixel by pixel.
-int SoftDrawRender::TakeRecords(int index, const int* opcodes, void* const* values) {
-  const QORImposedLook& imposed = GetImposedLook();
-  if (!SoftRecords::IsPlain(imposed) ||
-      (SoftPartLook::IsOfLines(_elementType) ? _block != nullptr : _caps.HasWalls() || _caps.IsGathering()) ||
+bool SoftDrawRender::TakesParts() {
+  const bool hasLines = SoftPartLook::IsOfLines(_elementType);
+  if (!SoftRecords::IsPlain(GetImposedLook()) || (!hasLines && (_caps.HasWalls() || _caps.IsGathering())) ||
       _primitives.HasInstances() || !_queue.TakesParts() || _geometrySuppressed ||
       GetSupport()->GetInterruptDraw())
-    return 0;
+    return false;
   Prepare();
-  if (_look.isHighlighted || !_shading.HasPlainMaterial() || _shading.HasShaders() || _geometry.IsOutlined())
-    return 0;
+  return !_look.isHighlighted && _shading.HasPlainMaterial() && !_shading.HasShaders() &&
+         !_geometry.IsOutlined();
+}
+
+int SoftDrawRender::TakeRecords(int index, const int* opcodes, void* const* values) {
+  if (!TakesParts()) return 0;
   const auto type = static_cast<QORVizElementType>(_elementType);
-  const SoftPartLook look{this, type, _look, _geometry.GetLook(), imposed};
-  const int count = _recordCount - index;
-  QORGraphicAttributeSet last;
-  int taken;
-  if (_block) {
-    SoftBlockParts& parts =
-        _block->parts.try_emplace({type, index}, opcodes, values, count, _models.back(), _look.attributes)
-            .first->second;
-    taken = parts.GetRecordCount();
-    last = parts.GetLastAttributes();
-    if (taken != 0) parts.Show(look, _queue);
-  } else {
-    taken = _records.Take(opcodes, values, count, look, _models.back());
-    last = _records.GetLastAttributes();
-    if (taken != 0 && _records.GetLastVertexBuffer()) SetCurrentVertexBuffer(_records.GetLastVertexBuffer());
-    if (taken != 0 && _records.GetLastImposedLook()) SetImposedLook(*_records.GetLastImposedLook());
-  }
+  const SoftPartLook look{this, type, _look, _geometry.GetLook(), GetImposedLook()};
+  const int taken = _records.Take(opcodes, values, _recordCount - index, look, _models.back());
+  if (taken == 0) return 0;
   // What comes next counts on the last ones.
-  if (taken != 0) SetCurrentAttribute(last.GetFirstWord(), last.GetSecondWord());
+  if (_records.GetLastVertexBuffer()) SetCurrentVertexBuffer(_records.GetLastVertexBuffer());
+  if (_records.GetLastImposedLook()) SetImposedLook(*_records.GetLastImposedLook());
+  const QORGraphicAttributeSet& last = _records.GetLastAttributes();
+  SetCurrentAttribute(last.GetFirstWord(), last.GetSecondWord());
   return taken;
+}
+
+int SoftDrawRender::TakeBlockParts(int index) {
+  const SoftBlockParts::Passage* const passage = _blockParts->FindPassage(index);
+  if (!passage) return 0;
+  // The records set these before the first part; whoever was drawn last may have looked otherwise.
+  if (const QORImposedLook* const first = _blockParts->GetFirstImposedLook(*passage)) SetImposedLook(*first);
+  const QORGraphicAttributeSet& first = _blockParts->GetFirstAttributes(*passage);
+  SetCurrentAttribute(first.GetFirstWord(), first.GetSecondWord());
+  if (!TakesParts()) return 0;
+  const auto type = static_cast<QORVizElementType>(_elementType);
+  _blockParts->Show(*passage, {this, type, _look, _geometry.GetLook(), GetImposedLook()}, _geometry, _queue);
+  _modelChanged = true;
+  if (passage->lastVertexBuffer) SetCurrentVertexBuffer(passage->lastVertexBuffer);
+  if (passage->lastAssembly) SetVertexAssembly(*passage->lastAssembly);
+  if (passage->lastImposedLook) SetImposedLook(*passage->lastImposedLook);
+  SetCurrentAttribute(passage->lastAttributes.GetFirstWord(), passage->lastAttributes.GetSecondWord());
+  return passage->recordCount;
 }
 
 void SoftDrawRender::FinishWaiting() {
@@ -405,8 +428,8 @@ void SoftDrawRender::FinishBorrowed() {
 // first the objects and then their vertices.
 int SoftDrawRender::FxUpdatePass(bool, int& index, int*& opcodes, void**& values) {
   const bool isMatrix = *opcodes == QORDLOpcode::PushMatrix;
-  if (_takesRecords && (isMatrix || (*opcodes == QORDLOpcode::Face3D && !_block))) {
-    if (const int taken = TakeRecords(index, opcodes, values)) {
+  if (_takesRecords && (isMatrix || (*opcodes == QORDLOpcode::Face3D && !_blockParts))) {
+    if (const int taken = _blockParts ? TakeBlockParts(index) : TakeRecords(index, opcodes, values)) {
       // The last one ends what this matrix would have begun. In place of this face comes a later one.
       const int skipped = isMatrix ? taken - 2 : taken;
       index += skipped, opcodes += skipped, values += skipped;

@@ -23,6 +23,7 @@
 class QOR3DBoundingGP;
 class SoftDrawQueue;
 class SoftLineDrawing;
+class SoftBlockParts;
 class SoftSupport;
 struct SoftEdgeIndices;
 
@@ -211,6 +212,9 @@ class SoftDrawRender : public QORDrawRender {
   void ChangeCuts() { _modelChanged = _lookChanged = true; }
   // The records of plain parts that begin here go to all processors; answers how many there are.
   int TakeRecords(int index, const int* opcodes, void* const* values);
+  int TakeBlockParts(int index);
+  bool TakesParts();
+  SoftBlockParts* FindBlockParts(QORDisplayList& displayList, QORVizElementType type) const;
   void FinishWaiting();
   // Draws and reads all that may be changed by what comes next.
   void FinishBorrowed();
@@ -257,7 +261,7 @@ class SoftDrawRender : public QORDrawRender {
   SoftRecords _records{_queue};
   bool _takesRecords = false;  // of the lists under replay
   const SoftEngine::Presentation* _presentation = nullptr;
-  SoftEngineBlock* _block = nullptr;  // of the list under replay, if it is the engine's
+  SoftBlockParts* _blockParts = nullptr;  // of the list under replay, if it is the engine's
 
   // Of the list under replay: how many records there are, and how many were fetched ahead.
   int _recordCount = 0;

@@ -12,6 +12,7 @@
 #include "drawinfo/vImplDrawableUtils.h"
 #include "graph/QORInsideHidden.h"
 #include "mesh/QORBodyReplay.h"
+#include "occurrence/VisSGMatrixFeature.h"
 #include "occurrence/VisSGOccurrenceObserver.h"
 #include "picking/VisSGUniqueOccurrenceIDHandler.h"
 #include "primitives/QOR3DLineGP.h"
@@ -57,8 +58,8 @@ bool SoftEngineRecorder::Sees(const SoftEngineBlock& block) const {
 }
 
 bool SoftEngineRecorder::HasOtherLevels(const SoftEngineBlock& block) const {
-  return std::ranges::any_of(block.levels, [this](const SoftEngineBlock::Levels& levels) {
-    const float sag = VisSGOccurrenceRender::Get3DModelSag(levels.sphere) / levels.scale;
+  return std::ranges::any_of(block.levels, [&](const SoftEngineBlock::Levels& levels) {
+    const float sag = VisSGOccurrenceRender::Get3DModelSag(block.units[levels.unit].sphere) / levels.scale;
     return !(sag >= levels.range.first && sag < levels.range.second);
   });
 }
@@ -73,17 +74,27 @@ void SoftEngineRecorder::Record(SoftEngineBlock& block, QOR3DViewpoint& viewpoin
   if (_last) block.displayList.ReserveAs(*_last);
   _last = &block.displayList;
   block.parts.clear();
-  block.sphere = {};
+  block.units.assign(units.size(), {});
+  block.hasMoved = false;
   block.levels.clear();
   _block = &block;
+  _units = units;
   _observer = &observer;
   viewpoint.SetDisplayListToFill(&block.displayList);
   BeginView(viewpoint);
   const size_t assemblyCount = _assemblies.size();
   const bool transparent = ViewMode(QORViewTransparent);
   if (transparent) ImposeTransparency(true);
-  if (!units.empty()) DrawBelow(root, units);
+  // Whatever lies below one matrix can be taken as a whole, also where no part has a matrix of its own.
+  static const QOR4x4Matrix identity;
+  constexpr size_t Share = 64;
+  for (Nodes rest = units; !rest.empty(); rest = rest.subspan(std::min(Share, rest.size()))) {
+    _displayList->PushMatrix(identity, true);
+    DrawBelow(root, rest.first(std::min(Share, rest.size())));
+    _displayList->PopMatrix();
+  }
   if (transparent) ImposeTransparency(false);
+  SetBounds(block);
   block.isSeen = Sees(block);
   if (!block.isSeen) _assemblies.resize(assemblyCount);
   EndView();
@@ -149,7 +160,7 @@ static VisSGOccurrenceNode& FindSon(const VisSGOccurrenceNode& node, VisSGOccurr
 void SoftEngineRecorder::DrawBelow(VisSGOccurrenceNode& node, Nodes units) {
   auto& rep = static_cast<QOR3DRep&>(*node.GetSGNode());
   rep.ComputeIfInvalid();
-  if (units.front() == &node) return DrawUnit(node);
+  if (units.front() == &node) return DrawUnit(node, static_cast<uint32_t>(units.data() - _units.data()));
   const auto drawSons = [&] {
     for (size_t first = 0, last; first < units.size(); first = last) {
       VisSGOccurrenceNode& son = FindSon(node, *units[first]);
@@ -169,7 +180,7 @@ bool SoftEngineRecorder::ListEmptyBags(const VisSGOccurrenceNode& node) {
   return isEmpty;
 }
 
-void SoftEngineRecorder::DrawUnit(VisSGOccurrenceNode& node) {
+void SoftEngineRecorder::DrawUnit(VisSGOccurrenceNode& node, uint32_t number) {
   // To be drawn tells the host that it is in sight, which only the frame knows.
   if (node.IsCullable() && node.Has(VisSGOccurrenceNode::VisitedInFrames)) return;
   auto& rep = static_cast<QOR3DRep&>(*node.GetSGNode());
@@ -179,16 +190,50 @@ void SoftEngineRecorder::DrawUnit(VisSGOccurrenceNode& node) {
     _displayList->SetSharedState(QORDisplayList::GeomIndex, QORDLValue::From(id));
   }
   _sag = 0;
+  // Others may place what is in them in ways of their own.
+  _movesFreely = node.IsLeaf() && !rep.GetPlacement();
   if (!DrawBatches(node)) rep.Draw(*this, 0);
   if (!_emptyBags.empty()) _emptyBags = {};
-  QOR3DBoundingSphere sphere = rep.GetBoundsFor(*this);
-  if (const QOR4x4Matrix* const frame = GetTopMatrix()) sphere *= *frame;
-  _block->sphere += sphere;
+  SoftEngineBlock::Unit& unit = _block->units[number];
+  unit.frame = _movesFreely ? GetFrame(node) : SoftEngineBlock::Unit::Fixed;
+  unit.sphere = rep.GetBoundsFor(*this);
+  if (const QOR4x4Matrix* const frame = GetTopMatrix()) unit.sphere *= *frame;
   // What has no bounds has another size in each view.
-  if (sphere.IsInfinite() || sphere.IsContain())
-    _block->levels.push_back({sphere, 1, {0, 0}});
+  if (unit.sphere.IsInfinite() || unit.sphere.IsContain())
+    _block->levels.push_back({number, 1, {0, 0}});
   else if (_sag != 0)
-    AddLevels(rep, sphere);
+    AddLevels(rep, number);
+}
+
+uint64_t SoftEngineRecorder::GetFrame(const VisSGOccurrenceNode& node) {
+  uint64_t name = 2;
+  for (const VisSGOccurrenceNode* bag = node.GetFather(); bag; bag = bag->GetFather()) {
+    const QOR4x4Matrix* const matrix = VisSGMatrixHandler::GetLocalMatrix(*bag->GetLastKnownSGNode());
+    constexpr uint64_t Factor = 0x9E3779B97F4A7C15;
+    if (matrix) name = (name ^ reinterpret_cast<uintptr_t>(matrix)) * Factor;
+  }
+  return name;
+}
+
+void SoftEngineRecorder::SetBounds(SoftEngineBlock& block) {
+  block.sphere = {};
+  for (const SoftEngineBlock::Unit& unit : block.units) block.sphere += unit.sphere;
+}
+
+void SoftEngineRecorder::Move(SoftEngineBlock& block, Nodes units) {
+  for (size_t i = 0; i < units.size(); ++i) {
+    SoftEngineBlock::Unit& unit = block.units[i];
+    if (!std::exchange(unit.hasMoved, false)) continue;
+    auto& rep = static_cast<QOR3DRep&>(*units[i]->GetSGNode());
+    const QOR4x4Matrix frame = VisSGMatrixHandler::ComputeWorldMatrix(rep, units[i]->GetFather());
+    unit.sphere = rep.GetBoundsFor(*this);
+    unit.sphere *= frame;
+    const auto levels = std::ranges::find(block.levels, i, &SoftEngineBlock::Levels::unit);
+    if (levels != block.levels.end()) levels->scale = static_cast<float>(frame.GetScaling());
+  }
+  SetBounds(block);
+  for (auto& [type, parts] : block.parts) parts.Move();
+  block.hasMoved = false;
 }
 
 bool SoftEngineRecorder::DrawBatches(VisSGOccurrenceNode& node) {
@@ -227,12 +272,12 @@ int SoftEngineRecorder::IsDrawable(const QORGraphicAttributeSet& attributes) {
          VisSGOccurrenceRender::IsDrawable(attributes);
 }
 
-void SoftEngineRecorder::AddLevels(const QORRep& rep, const QOR3DBoundingSphere& sphere) {
+void SoftEngineRecorder::AddLevels(const QORRep& rep, uint32_t unit) {
   const vDrawInformation* const info = vImplDrawableUtils::GetRepDrawInformation(rep, 0);
   const auto range = info ? info->GetLevelRange(_sag) : std::pair(0.0f, 0.0f);
   if (range == std::pair(-HUGE_VALF, HUGE_VALF)) return;
   const QOR4x4Matrix* const frame = GetTopMatrix();
-  _block->levels.push_back({sphere, frame ? static_cast<float>(frame->GetScaling()) : 1, range});
+  _block->levels.push_back({unit, frame ? static_cast<float>(frame->GetScaling()) : 1, range});
 }
 
 float SoftEngineRecorder::Get3DModelSag(const QOR3DBoundingSphere& sphere) const {
@@ -248,6 +293,17 @@ int SoftEngineRecorder::DrawCompiledRep(QORRep& rep) {
 
 void SoftEngineRecorder::EndDrawCompiledRep(QORRep&) {
   if (_batchedDepth != 0) --_batchedDepth;
+}
+
+void SoftEngineRecorder::PushDecal(const QORDecalProjector* projector, QORGraphicMaterial* material,
+                                   const QOR4x4Matrix& matrix, const float* placement) {
+  _movesFreely = false;
+  VisSGOccurrenceRender::PushDecal(projector, material, matrix, placement);
+}
+
+void SoftEngineRecorder::SetUncutMode(int on) {
+  _movesFreely = false;
+  VisSGOccurrenceRender::SetUncutMode(on);
 }
 
 void SoftEngineRecorder::SetVertexAssembly(const vIVertexAssembly* assembly) {

@@ -36,6 +36,10 @@ class SoftEngineRecorder final : public VisSGOccurrenceRender {
   // the second afterwards.
   void PrepareBodies(Nodes units) const;
   void FillStreams();
+  // Names the matrices above a node.
+  static uint64_t GetFrame(const VisSGOccurrenceNode& node);
+  // Places anew what has moved.
+  void Move(SoftEngineBlock& block, Nodes units);
   void Record(SoftEngineBlock& block, QOR3DViewpoint& viewpoint, const VisSGOccurrenceObserver& observer,
               VisSGOccurrenceNode& root, Nodes units);
 
@@ -57,14 +61,20 @@ class SoftEngineRecorder final : public VisSGOccurrenceRender {
   void EndDrawCompiledRep(QORRep& rep) override;
   void SetVertexAssembly(const vIVertexAssembly* assembly) override;
   void SetDrawGeomIndex() override {}
+  // What depends on the place among other reps is recorded anew when that changes.
+  void PushDecal(const QORDecalProjector* projector, QORGraphicMaterial* material, const QOR4x4Matrix& matrix,
+                 const float* placement) override;
+  void SetUncutMode(int on) override;
 
  private:
   void DrawBelow(VisSGOccurrenceNode& node, Nodes units);
-  void DrawUnit(VisSGOccurrenceNode& node);
+  void DrawUnit(VisSGOccurrenceNode& node, uint32_t number);
+  // Sums up the units.
+  static void SetBounds(SoftEngineBlock& block);
   bool ListEmptyBags(const VisSGOccurrenceNode& node);
   // False for what is no batched bag, or whose parts must be drawn one by one.
   bool DrawBatches(VisSGOccurrenceNode& node);
-  void AddLevels(const QORRep& rep, const QOR3DBoundingSphere& sphere);
+  void AddLevels(const QORRep& rep, uint32_t unit);
 
   SoftEngineBlock* _block = nullptr;
   const QORDisplayList* _last = nullptr;  // that was recorded; the next one is about as long
@@ -72,7 +82,9 @@ class SoftEngineRecorder final : public VisSGOccurrenceRender {
   const VisSGUniqueOccurrenceIDHandler* _identifiers = nullptr;
   QOR3DViewpoint* _viewpoint = nullptr;
   std::vector<const vIVertexAssembly*> _assemblies;  // that the blocks draw
+  Nodes _units;                                      // of the block
   std::unordered_set<const QORRep*> _emptyBags;      // of the current unit
+  bool _movesFreely = true;                          // likewise
   mutable float _sag = 0;                            // that the current unit was asked for
   int _batchedDepth = 0;                             // below a batched bag that is drawn part by part
   bool _drawsBatches = false;

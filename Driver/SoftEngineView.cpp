@@ -144,9 +144,20 @@ void SoftEngineView::OnOccurrenceDeleted(VisSGOccurrenceObserver*, void* userDat
   _freeRows.push_back(number);
 }
 
+bool SoftEngineView::MarkMoved(const Row& row) {
+  if (row.block == NoBlock || *_blocks[row.block]->isStale) return false;
+  SoftEngineBlock& block = *_blocks[row.block];
+  SoftEngineBlock::Unit& unit = block.units[row.place];
+  if (unit.frame == SoftEngineBlock::Unit::Nothing) return true;
+  if (unit.frame != SoftEngineRecorder::GetFrame(*row.unit)) return false;
+  _isEdited = block.hasMoved = unit.hasMoved = true;
+  return true;
+}
+
 void SoftEngineView::OnOccurrenceModified(VisSGOccurrenceObserver*, VisSGOccurrenceNode*,
-                                          const VisSGOccurrenceModifiedFlags&, void* userData) {
-  MarkStale(_rows[reinterpret_cast<uintptr_t>(userData) - 1]);
+                                          const VisSGOccurrenceModifiedFlags& flags, void* userData) {
+  const Row& row = _rows[reinterpret_cast<uintptr_t>(userData) - 1];
+  if (!flags.HasOnlyFeatureId(VisSGFeature_Matrix) || !MarkMoved(row)) MarkStale(row);
 }
 
 void SoftEngineView::OnResourcesModified(VisSGOccurrenceObserver*, VisSGFeatureType kind, unsigned begin,
@@ -255,11 +266,21 @@ void SoftEngineView::RecordStale(QOR3DViewpoint& viewpoint, SoftEngineRecorder& 
   }
 }
 
+void SoftEngineView::PlaceMoved(SoftEngineRecorder& recorder) {
+  for (const auto& block : _blocks) {
+    if (!block->hasMoved || *block->isStale) continue;
+    _units.clear();
+    for (const uint32_t row : block->rows) _units.push_back(_rows[row].unit);
+    recorder.Move(*block, _units);
+  }
+}
+
 void SoftEngineView::Show(QOR3DViewpoint& viewpoint) {
   const Circumstances circumstances = GetCircumstances(viewpoint);
   if (!(std::exchange(_circumstances, circumstances) == circumstances)) MarkAllStale();
   SoftEngineRecorder recorder(_support, _storages);
   recorder.BeginView(viewpoint);
+  PlaceMoved(recorder);
   for (const auto& block : _blocks) {
     block->isSeen = recorder.Sees(*block);
     if (block->isSeen && recorder.HasOtherLevels(*block)) block->MarkStale();

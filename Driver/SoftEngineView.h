@@ -75,6 +75,9 @@ class SoftEngineView final : public IVisSGOccurrenceNotifier {
   void ListRows(const VisSGOccurrenceNode& node, std::vector<uint32_t>& rows);
   void Record(SoftEngineBlock& block, QOR3DViewpoint& viewpoint, SoftEngineRecorder& recorder);
   void RecordStale(QOR3DViewpoint& viewpoint, SoftEngineRecorder& recorder);
+  void PlaceMoved(SoftEngineRecorder& recorder);
+  // False when its records must be made anew.
+  bool MarkMoved(const Row& row);
   void MarkStale(const Row& row);
   void MarkAllStale();
   void MarkUsersOfMaterialsStale();

@@ -116,6 +116,16 @@ class SoftStream final : public vIDrawInfoStreamBaseAdaptor {
     return *_extras;
   }
   bool IsRaw() const { return _extras && _extras->isRaw; }
+  // As long as it lives.
+  bool MayChange() const {
+    const auto mayChange = [](const SoftStream& stream) {
+      const auto* const raw = dynamic_cast<const vRawBufferDataStrategy*>(stream.GetDataStrategy());
+      return raw && raw->MayChange();
+    };
+    return IsRaw() && (mayChange(*this) || std::ranges::any_of(_extras->sets, [&](const auto& set) {
+                         return mayChange(static_cast<const SoftStream&>(*set.second));
+                       }));
+  }
 
   // Read once; what lies in raw buffers also after each change. That is held, as another frame may be the
   // next to read it.
@@ -301,7 +311,7 @@ void SoftStreams::MarkAtEnd(const vIVertexAssembly& assembly, const Mark& mark) 
 
 auto SoftStreams::FindLasting(const vIVertexAssembly& assembly) -> Lasting {
   const auto* const own = dynamic_cast<const SoftAssembly*>(&assembly);
-  if (!own || !own->vertices || own->vertices->IsRaw() || !own->indices || own->indices->IsRaw() ||
+  if (!own || !own->vertices || own->vertices->MayChange() || !own->indices || own->indices->MayChange() ||
       own->HasShaderOption(vShader_FixedSize) || own->HasShaderOption(vShader_BackColors))
     return {};
   SoftHeldStreams none;  // only raw ones are held
@@ -378,18 +388,11 @@ void SoftStreams::Draw(const vIndexBufferRange& range, SoftShading& shading, Sof
   if (range.primitive >= vTopology_Triangles && range.primitive <= vTopology_TriangleStrips)
     return DrawTriangles({indices, range.primitive != vTopology_Triangles}, shading, caps, ownColors, stays);
   if (_geometry.IsHidden(*_vertices, true)) return;
-  if (range.primitive == vTopology_Lines) {
-    // Dashes run on where a segment begins at the end of the one before.
-    std::vector<uint32_t> line;
-    for (size_t i = 0; i + 1 < indices.size(); i += 2) {
-      if (!line.empty() && line.back() != indices[i]) DrawLine(line, ownColors), line.clear();
-      if (line.empty()) line.push_back(indices[i]);
-      line.push_back(indices[i + 1]);
-    }
-    DrawLine(line, ownColors);
-  } else {
-    SoftTriangleRun::ForEachStrip(indices, [&](auto line) { DrawLine(line, ownColors); });
-  }
+  const auto drawLine = [&](std::span<const uint32_t> line) { DrawLine(line, ownColors); };
+  if (range.primitive == vTopology_Lines)
+    ForEachLine(indices, drawLine);
+  else
+    SoftTriangleRun::ForEachStrip(indices, drawLine);
 }
 
 void SoftStreams::DrawLine(std::span<const uint32_t> line, const OwnColors* ownColors) {

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <algorithm>
 #include <cmath>
 #include <cstddef>
 
@@ -21,6 +22,15 @@ struct SoftBox {
     for (int axis = 0; axis < 3; ++axis) {
       center[axis] = (double{high[axis]} + low[axis]) / 2;
       half[axis] = (double{high[axis]} - low[axis]) / 2;
+    }
+  }
+
+  void Add(const SoftBox& other) {
+    for (int axis = 0; axis < 3; ++axis) {
+      const double low = std::min(center[axis] - half[axis], other.center[axis] - other.half[axis]),
+                   high = std::max(center[axis] + half[axis], other.center[axis] + other.half[axis]);
+      center[axis] = (low + high) / 2;
+      half[axis] = (high - low) / 2;
     }
   }
 

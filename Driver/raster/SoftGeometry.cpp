@@ -147,9 +147,14 @@ auto SoftGeometry::GetExtent(const SoftBox& box) const -> Extent {
   const double *const center = box.center, *const half = box.half;
   const auto& m = _projection.toPicture.m;
   const double w = _projection.toPicture.Get(center, 3);
-  const double leastW =
-      w - half[0] * std::abs(m[0][3]) - half[1] * std::abs(m[1][3]) - half[2] * std::abs(m[2][3]);
-  if (!(leastW > SmallestW)) return {};
+  const double reachW =
+      half[0] * std::abs(m[0][3]) + half[1] * std::abs(m[1][3]) + half[2] * std::abs(m[2][3]);
+  const double leastW = w - reachW;
+  if (!(leastW > SmallestW)) {
+    Extent unbounded{};
+    unbounded.isBehind = w + reachW <= 0;
+    return unbounded;
+  }
   const double perW = 1 / w, perLeastW = 1 / leastW;
   double middle[3], reach[3];
   for (int i = 0; i < 3; ++i) {
@@ -189,12 +194,21 @@ float SoftGeometry::GetDistance(const SoftMatrix& model, const float* point) con
   return std::isfinite(distance) ? static_cast<float>(distance) : 0;
 }
 
+// A face covers the pixels whose centres it holds, after its corners were rounded.
+double SoftGeometry::GetMargin(bool asLines) const {
+  return asLines || _look.isOutlined ? _look.lineStyle.width * 0.5 + 1 : 2.0 / SoftRaster::Subpixels;
+}
+
 bool SoftGeometry::IsHidden(const Extent& extent, bool asLines) const {
-  if (!extent.isBounded) return false;
-  // A face covers the pixels whose centres it holds, after its corners were rounded.
-  const double margin =
-      asLines || _look.isOutlined ? _look.lineStyle.width * 0.5 + 1 : 2.0 / SoftRaster::Subpixels;
-  return _raster.IsHidden(GetPixels(extent, margin), extent.z, extent.farthest);
+  if (!extent.isBounded) return extent.isBehind;
+  return _raster.IsHidden(GetPixels(extent, GetMargin(asLines)), extent.z, extent.farthest);
+}
+
+bool SoftGeometry::IsOutside(const SoftBox& box, bool asLines) const {
+  const Extent extent = GetExtent(box);
+  if (!extent.isBounded) return extent.isBehind;
+  const SoftRaster::Rectangle pixels = GetPixels(extent, GetMargin(asLines)).Intersect(_raster.GetClip());
+  return pixels.left >= pixels.right || pixels.top >= pixels.bottom;
 }
 
 bool SoftGeometry::IsHidden(const SoftBox& box, bool asLines) const {

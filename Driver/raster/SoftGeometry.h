@@ -147,6 +147,8 @@ class SoftGeometry {
   }
   // The same for all that lies in a box of the model.
   bool IsHidden(const SoftBox& box, bool asLines) const;
+  // The same without a look at what is drawn already.
+  bool IsOutside(const SoftBox& box, bool asLines) const;
   // How many pixels the box around the points covers.
   size_t CountPixels(const float* points, size_t count) const;
   // With a shader, if the colours that were set are not all.
@@ -214,10 +216,12 @@ class SoftGeometry {
     double left, top, right, bottom;
     float z, farthest;
     bool isBounded;
+    bool isBehind = false;  // the eye
   };
 
   Extent GetExtent(const SoftBox& box) const;
   static SoftRaster::Rectangle GetPixels(const Extent& extent, double margin);
+  double GetMargin(bool asLines) const;
   bool IsHidden(const Extent& extent, bool asLines) const;
   bool AreVerticesHidden(bool asLines);
   void UseBuffer(const QORVizVertexBuffer& buffer);

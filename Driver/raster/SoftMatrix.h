@@ -13,6 +13,7 @@ struct SoftMatrix {
   // Depths grow like the first axis.
   explicit SoftMatrix(const QOR3x3Matrix& matrix);
 
+  bool operator==(const SoftMatrix&) const = default;
   SoftMatrix operator*(const SoftMatrix& b) const {
     SoftMatrix product;
     for (int row = 0; row < 4; ++row)

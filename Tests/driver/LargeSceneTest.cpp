@@ -9,6 +9,7 @@
 #include "primitives/QOR3DFaceGP.h"
 #include "primitives/QOR3DLineGP.h"
 #include "reps/QOR3DFilterBagRep.h"
+#include "shapes/QOR3DCanonicalShapes.h"
 #include "support/Stage.h"
 #include "support/l_QORSupport.h"
 #include "surfacic/QORSurfacicRep.h"
@@ -55,6 +56,13 @@ QOR3DRep* MakePart(std::mt19937& random) {
   return part;
 }
 
+QOR3DRep* MakeCuboid(std::mt19937& random) {
+  QOR3DRep* const cuboid =
+      QOR3DCanonicalCuboidRep::CreateRep({-0.2f, -0.2f, 0}, {0.4f, 0, 0}, {0, 0.4f, 0}, {0, 0, 0.4f});
+  cuboid->SetGraphicAttributeSet(FaceLook(random() | 0xFF));
+  return cuboid;
+}
+
 // Parts in bags in bags, at several depths, most of them behind others.
 QOR3DBagRep* MakeScene(bool hasBodies) {
   std::mt19937 random(5);
@@ -74,6 +82,7 @@ QOR3DBagRep* MakeScene(bool hasBodies) {
       QOR3DBagRep* const outer =
           MakeBag(QOR4x4Matrix(QORMathVectorf(2 * any(), 2 * any(), -4 * any())), place);
       if (j % 7 == 0) outer->AddChild(*MakePart(random));
+      if (j % 9 == 0) place->AddChild(*MakeCuboid(random));
       assembly->AddChild(*outer);
     }
     // Without matrices of their own, after parts that have them.
@@ -165,12 +174,18 @@ TEST(LargeScenes, KeepTheirLookWithTheEngineAfterEdits) {
   for (Stage* const each : {&stage, &farCut})
     each->GetSupport().GetLetter().ForceActivateOptimizedRendering(true);
   std::vector<uint32_t> before;
-  for (int edit = 0; edit < 4; ++edit) {
+  for (int edit = 0; edit < 6; ++edit) {
     for (QOR3DBagRep* const scene : scenes) {
       std::mt19937 random(3);
       auto& assembly = static_cast<QOR3DBagRep&>(*(*scene->GetChildren())[0]);
       if (edit == 1) assembly.SetMatrix(QOR4x4Matrix(QORMathVectorf(0, 0, 2)));
       if (edit == 2) assembly.SetShowMode(1, 0);
+      // Some of the places in another assembly, and what has no matrix of its own.
+      auto& other = static_cast<QOR3DBagRep&>(*(*scene->GetChildren())[1]);
+      for (int i = 0; edit >= 4 && i < 50; ++i) {
+        auto& place = static_cast<QOR3DBagRep&>(*(*other.GetChildren())[2 * i]);
+        edit == 4 ? place.SetMatrix(QOR4x4Matrix(QORMathVectorf(0, 0, 3 + i % 3))) : place.ResetMatrix();
+      }
       if (edit == 3) {
         scene->AddChild(*MakeBag(QOR4x4Matrix(QORMathVectorf(0, 0, 3)), MakeBody(random)));
       }

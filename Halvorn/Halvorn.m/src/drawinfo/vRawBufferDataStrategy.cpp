@@ -85,6 +85,13 @@ std::optional<uint64_t> vRawBufferDataStrategy::GetRevision() const {
   return sum;
 }
 
+bool vRawBufferDataStrategy::MayChange() const {
+  return std::ranges::any_of(_sources, [](const Source& source) {
+    const auto* const buffer = dynamic_cast<const l_VisRawBuffer*>(source.buffer.get());
+    return source.buffer && !(buffer && buffer->HasOneReference());
+  });
+}
+
 // Attributes of one role go by their order.
 auto vRawBufferDataStrategy::FindSource(const VBDesc& layout, unsigned attribute) const -> const Source* {
   const auto role = layout.attributes[attribute].role;

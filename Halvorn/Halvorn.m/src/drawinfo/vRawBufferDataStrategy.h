@@ -23,6 +23,8 @@ class QOR_EXPORT vRawBufferDataStrategy final : public vIDrawInfoDataStrategy {
 
   // Another one after each change of a buffer; none where a buffer doesn't tell of its changes.
   std::optional<uint64_t> GetRevision() const;
+  // False while nobody else holds a buffer.
+  bool MayChange() const;
   bool CopyBufferData(vIDrawInfoStream& stream, void* destination, size_t start, size_t size,
                       unsigned baseVertex, const VBDesc* layout) override;
 

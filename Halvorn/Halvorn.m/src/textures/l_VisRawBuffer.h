@@ -22,6 +22,7 @@ class QOR_EXPORT l_VisRawBuffer : public VisRawBuffer {
   uint32_t Release() override;
   uint32_t AddRefTS() { return AddRef(); }
   uint32_t ReleaseTS() { return Release(); }
+  bool HasOneReference() const { return _ulRefCounter == 1; }
 
   unsigned GetSizeInBytes() const override { return _size; }
   // Grows with every change of the content.
