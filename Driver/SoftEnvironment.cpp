@@ -5,8 +5,12 @@
 #include <numbers>
 
 #include "Engine/VKLMath.h"
+#include "Image/QORPixelImage.h"
 #include "SoftBackgrounds.h"
+#include "SoftChannel.h"
 #include "SoftGround.h"
+#include "System/QORHolder.h"
+#include "ambiance/QORVisEnvMapGenConfig.h"
 #include "ambiance/QORVisInfiniteEnvironment.h"
 #include "environment/QORVisLightSourceManager.h"
 #include "materials/QORMaterialIBLParameters.h"
@@ -99,8 +103,44 @@ SoftSkyLight SoftEnvironment::FindSky() {
     return make(*maps, _maps.Get(maps->GetDiffuseMap(), maps->_diffuseMap),
                 _maps.Get(maps->GetSpecularMap(), maps->_specularMap));
   if (const QORVisProceduralIBLData* const source = lighting.GetProceduralIBLData())
-    return make(*source, nullptr, _maps.Get(source->GetInputMap(), source->_inputMap));
+    return make(*source, nullptr,
+                source->_inputType == QORVisProceduralIBLData::Shot
+                    ? Shoot(*source)
+                    : _maps.Get(source->GetInputMap(), source->_inputMap));
   return {};
+}
+
+SoftSkyMap* SoftEnvironment::Shoot(const QORVisProceduralIBLData& source) {
+  Floats behind = {0, 0, 0, 1};
+  _support.GetBackgroundColor(&behind[0], &behind[1], &behind[2]);
+  if (_shot && !source._regenerate && !IsAny(behind != _behindShot)) return _shot.get();
+  source._regenerate = 0;
+  _behindShot = behind;
+  constexpr int Size = 128;
+  constexpr QORMathVectorf Forward[] = {{1, 0, 0}, {-1, 0, 0}, {0, 1, 0}, {0, -1, 0}, {0, 0, 1}, {0, 0, -1}};
+  l_QORSupport& letter = _support.GetLetter();
+  const QORHandler<QORVisEnvMapGenConfig> config = letter.GetEnvMapGenConfig();
+  std::array<QOREnvironmentMap::Face, 6> faces;
+  QORHolder<QORPixelImage> images[6];
+  for (size_t i = 0; i < faces.size(); ++i) {
+    const QORMathVectorf forward = Forward[i], up = forward.z == 0 ? Forward[4] : Forward[0];
+    const QORHolder<QOR3DViewpoint> eye(new QOR3DViewpoint(
+        {}, QORMathDirectionf(forward), QORMathDirectionf(up), 0.1f, 10, QORProjectionPerspective, 1));
+    eye->SetEyePosition(source._shootPosition);
+    eye->SetAngle(45);
+    if (config) config->BeginCubeMapFaceRender(_support, *eye);
+    images[i].reset(new QORPixelImage(Size, Size, RGBA_f));
+    std::vector<Floats> canvas(Size * Size, SoftGamma::DecodePixel(behind));
+    const SoftRays rays(SoftView(*eye, {0, 0, Size, Size}, {Size, Size, 1, 1}));
+    SoftShootBackgrounds(*_shown->GetExtendedData(), rays, _maps, letter, canvas.data());
+    std::memcpy(images[i]->GetFloatingPixelsToModify(), canvas.data(), canvas.size() * sizeof(Floats));
+    if (config) config->EndCubeMapFaceRender(_support, *eye);
+    faces[i] = {images[i].get(), forward, forward ^ up, up};
+  }
+  QOREnvironmentMap picture(faces, source._maxIntensity);
+  if (!_shot || _shot->GetPicture().GetTexels() != picture.GetTexels())
+    _shot = std::make_unique<SoftSkyMap>(std::move(picture));
+  return _shot.get();
 }
 
 void SoftEnvironment::SetLocalSky(const QORMaterialIBLParameters* parameters) {
@@ -134,16 +174,23 @@ void SoftEnvironment::AddSceneLights(QOR3DViewpoint& viewpoint) {
   _lighting.hasHeadlight = _lighting.lights.empty();
 }
 
-// Lights with an area or a profile shine as points, and all by their colours and attenuation.
+// Lights with an area or a profile shine as points, and all by their colours and attenuation, which counts in
+// the units of the model.
 void SoftEnvironment::AddLight(const _LightsParameters& source, const SoftMatrix& modelToEye) {
   SoftLighting::Light light{Normalize(-SoftTurn(modelToEye)(ToLanes(source.direction))),
                             Load<Floats>(source.diffuse.data()), Load<Floats>(source.specular.data())};
   if (source.type != QORDirectionalLight) {
     SoftLighting::Place& place = light.place.emplace(SoftLighting::Place());
+    double cofactors[3][3];
+    modelToEye.GetCofactors(cofactors);
+    const double volume =
+        std::abs(modelToEye.m[0][0] * cofactors[0][0] + modelToEye.m[0][1] * cofactors[0][1] +
+                 modelToEye.m[0][2] * cofactors[0][2]);
+    const double scale = volume > 0 ? std::cbrt(volume) : 1;
     const float position[] = {source.position.x, source.position.y, source.position.z};
     for (int i = 0; i < 3; ++i) {
       place.position[i] = static_cast<float>(modelToEye.Get(position, i));
-      place.attenuation[i] = source.attenuation[i];
+      place.attenuation[i] = static_cast<float>(source.attenuation[i] / std::pow(scale, i));
     }
     if (source.spotAngle < 180) {
       place.outerCosine = GetCosine(source.spotAngle);

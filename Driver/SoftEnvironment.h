@@ -1,5 +1,6 @@
 #pragma once
 
+#include <memory>
 #include <optional>
 
 #include "SoftLighting.h"
@@ -11,6 +12,7 @@ class QOR3DViewpoint;
 class QORMaterialIBLParameters;
 class QORSupport;
 class QORVisInfiniteEnvironment;
+class QORVisProceduralIBLData;
 struct _LightsParameters;
 
 // The stage that knows what lies around the scene: it draws backgrounds and ground of the support's
@@ -35,10 +37,14 @@ class SoftEnvironment {
   void AddSceneLights(QOR3DViewpoint& viewpoint);
   void AddLight(const _LightsParameters& light, const SoftMatrix& modelToEye);
   SoftSkyLight FindSky();
+  // The surroundings as the backgrounds show them at a place.
+  SoftSkyMap* Shoot(const QORVisProceduralIBLData& source);
 
   QORSupport& _support;
   SoftRaster& _raster;
   SoftSkyMaps _maps;
+  std::unique_ptr<SoftSkyMap> _shot;
+  SoftLanes::Floats _behindShot = {};
   QORHandler<QORVisInfiniteEnvironment> _shown;  // in this view
   std::optional<SoftRays> _rays;
   SoftLighting _lighting;

@@ -5,6 +5,7 @@
 #include <optional>
 #include <string_view>
 
+#include "SoftChannel.h"
 #include "SoftSkyMaps.h"
 #include "SoftTone.h"
 #include "ambiance/QORVisInfiniteEnvironmentExtendedData.h"
@@ -68,6 +69,7 @@ struct Sight {
   SoftTurn toWorld, fromWorld;  // with a dome
 };
 
+// Lays backgrounds over a picture or, without one, over a canvas of light.
 struct Painter {
   // How a flat picture meets a view of another shape.
   enum Scaling : unsigned { Stretch = 0, BestFit = 1, FitWidth = 3, FitHeight = 4 };
@@ -81,15 +83,26 @@ struct Painter {
   void DrawPicture(const SoftSkyMap* map, unsigned scaling, float intensity, bool isOpaque) const;
   void DrawUniform(Floats color) const;
 
+  void Paint(bool isSmooth, auto&& getColor) const {
+    if (raster) return rays.Paint(*raster, isSmooth, getColor);
+    const SoftRaster::Rectangle& area = rays.view.area;
+    for (int y = area.bottom - 1, i = 0; y >= area.top; --y) {
+      for (int x = area.left; x < area.right; ++x, ++i) {
+        const Floats color = getColor(x, y);
+        canvas[i] = Mix(canvas[i], color, color[3]);
+      }
+    }
+  }
   Floats GetColor(QORVisColorf color, float intensity) const {
     for (unsigned i = 0; i < environment.BgColorModifierNum(); ++i)
       environment.BgColorModifier(i)->Apply(color);
-    return Saturate(Load<Floats>(color.RGBA()) * Floats{intensity, intensity, intensity, 1});
+    const Floats shown = Saturate(Load<Floats>(color.RGBA()) * Floats{intensity, intensity, intensity, 1});
+    return raster ? shown : SoftGamma::DecodePixel(shown);
   }
   Floats Show(Floats texel, float intensity, bool isOpaque) const {
     Floats light = texel * intensity;
     light[3] = isOpaque ? 1 : std::min(texel[3], 1.f);
-    return tone.Show(light);
+    return raster ? tone.Show(light) : light;
   }
   SoftSkyMap* GetMap(const QORVisParameters& bag, const char* name) const {
     IVisTexturePtr texture;
@@ -110,7 +123,8 @@ struct Painter {
   const SoftTone& tone;
   SoftSkyMaps& maps;
   l_QORSupport& letter;
-  SoftRaster& raster;
+  SoftRaster* raster;
+  Floats* canvas = nullptr;
 };
 
 void Painter::Draw(const QORVisBackgroundEnvExtendedData& background) const {
@@ -130,9 +144,10 @@ void Painter::Draw(const QORVisBackgroundEnvExtendedData& background) const {
 }
 
 void Painter::DrawUniform(Floats color) const {
+  if (!raster) return Paint(true, [color](int, int) { return color; });
   const SoftRaster::Rectangle& shown = rays.view.shown;
   for (int y = shown.top; y < shown.bottom; ++y)
-    raster.Run(shown.left, y, shown.right - shown.left, 1, ToColor(color));
+    raster->Run(shown.left, y, shown.right - shown.left, 1, ToColor(color));
 }
 
 // The direction of its base points down. The haze of the horizon reaches a share of the way to the zenith.
@@ -142,7 +157,7 @@ void Painter::DrawSky(const QORVisBackgroundEnvData& base, const QORVisSkyEnvDat
   const Floats horizon = GetColor(sky._skyLineCol, sky._skyIntensity),
                zenith = GetColor(sky._color, sky._skyIntensity);
   if (sky._skyLineType == 0 || !(sky._skyLineRatio > 0)) return DrawUniform(zenith);
-  rays.Paint(raster, true, [&](int x, int y) {
+  Paint(true, [&](int x, int y) {
     const float haze =
         1 - std::clamp(Dot(rays.GetSkyDirection(x, y), up) * 100 / sky._skyLineRatio, 0.f, 1.f);
     return Mix(zenith, horizon, sky._skyLineType == 1 ? haze : haze * haze);
@@ -213,7 +228,7 @@ void Painter::DrawGradient(const QORVisParameters& bag, const Sight& sight, floa
   const Floats bottom = get("u_Color"), top = get("u_ColorTop");
   const Floats groundBottom = get("u_ColorGround"), groundTop = get("u_ColorGroundTop");
   const float horizon = std::clamp(GetValue(bag, "u_HorizonHeight", -1), -1.f, 1.f);
-  rays.Paint(raster, true, [&](int x, int y) {
+  Paint(true, [&](int x, int y) {
     const float height = Normalize(sight(rays.GetSkyDirection(x, y)))[2];
     return height > horizon ? Mix(bottom, top, (height - horizon) / std::max(1 - horizon, 1e-6f))
                             : Mix(groundBottom, groundTop, (height + 1) / std::max(horizon + 1, 1e-6f));
@@ -222,7 +237,7 @@ void Painter::DrawGradient(const QORVisParameters& bag, const Sight& sight, floa
 
 void Painter::DrawMap(const SoftSkyMap* map, const Sight& sight, float intensity, bool isOpaque) const {
   if (map)
-    rays.Paint(raster, false, [&](int x, int y) {
+    Paint(false, [&](int x, int y) {
       return Show(map->Look(sight(rays.GetSkyDirection(x, y))), intensity, isOpaque);
     });
 }
@@ -235,7 +250,7 @@ void Painter::DrawPicture(const SoftSkyMap* map, unsigned scaling, float intensi
   if (scaling == BestFit) scaling = wider > 1 ? FitWidth : FitHeight;
   if (scaling == FitWidth) scale[1] = 1 / wider;
   if (scaling == FitHeight) scale[0] = wider;
-  rays.Paint(raster, false, [&](int x, int y) {
+  Paint(false, [&](int x, int y) {
     const Floats place = (rays.GetPlace(x, y) - 0.5f) * scale + 0.5f;
     if (IsAny((place < 0) | (place > 1))) return Floats{};
     return Show(std::bit_cast<Floats>(picture.At(place[0], place[1])), intensity, isOpaque);
@@ -252,6 +267,15 @@ void SoftDrawBackgrounds(const QORVisInfiniteEnvironmentExtendedData& environmen
   raster.SetDepthTest(SoftRaster::DepthTest::None, false);
   for (const auto& background : environment.Backgrounds()) {
     if (background->_position == position)
-      Painter{environment, rays, tone, maps, letter, raster}.Draw(*background);
+      Painter{environment, rays, tone, maps, letter, &raster}.Draw(*background);
+  }
+}
+
+void SoftShootBackgrounds(const QORVisInfiniteEnvironmentExtendedData& environment, const SoftRays& rays,
+                          SoftSkyMaps& maps, l_QORSupport& letter, Floats* canvas) {
+  if (environment.GetOverloadBg() == QORVisInfiniteEnvironmentExtendedData::SupportsBackground) return;
+  for (const auto& background : environment.Backgrounds()) {
+    if (background->_position == QORVisBackgroundEnvData::BehindBackground)
+      Painter{environment, rays, {}, maps, letter, nullptr, canvas}.Draw(*background);
   }
 }

@@ -13,3 +13,7 @@ class SoftTone;
 void SoftDrawBackgrounds(const QORVisInfiniteEnvironmentExtendedData& environment,
                          QORVisBackgroundEnvData::QORVisBackgroundPosition position, const SoftRays& rays,
                          const SoftTone& tone, SoftSkyMaps& maps, l_QORSupport& letter, SoftRaster& raster);
+
+// Lays those behind the scene over a canvas of light, whose bottom row comes first.
+void SoftShootBackgrounds(const QORVisInfiniteEnvironmentExtendedData& environment, const SoftRays& rays,
+                          SoftSkyMaps& maps, l_QORSupport& letter, SoftLanes::Floats* canvas);

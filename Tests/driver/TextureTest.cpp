@@ -376,6 +376,45 @@ TEST(Texture, TakesCoordinatesFromMappingsAndTransforms) {
   EXPECT_EQ(third.DrawQuarters(), (Colors{Red, Green, White, Blue})) << "around a sphere";
 }
 
+// Upside down.
+struct Turned : QORMappingOperator {
+  using QORMappingOperator::ComputeTextureCoordinates;
+  void ComputeTextureCoordinates(const float* vertices, int count, const float*, int, const float*, int,
+                                 float* textures) const override {
+    for (int i = 0; i < 3 * count; ++i) textures[i] = i % 3 == 2 ? 0 : 0.5f - vertices[i] / 2;
+  }
+};
+
+TEST(Texture, AnOperatorTouchesNoOtherPartAndHoldsForNewFaces) {
+  const Material own = MakeMaterial(MakeQuarters()), computed = MakeMaterial(MakeQuarters());
+  computed->SetMappingOperator(QORHolder<QORMappingOperator>(new Turned).get());
+  const Colors upright{Red, Green, Blue, White}, turned{White, Blue, Green, Red};
+  for (const bool isMappedFirst : {true, false}) {
+    SCOPED_TRACE(isMappedFirst);
+    MaterialStage stages[2];
+    QOR3DCustomRep* const tile = Wear(MakeTile(), own);
+    auto* const copy = new QOR3DFaceGP(*static_cast<QOR3DFaceGP*>(tile->GetGP(0)));
+    stages[0].Add(tile);
+    stages[1].Add(Wear(MakeRep(copy, FaceLook(Black)), computed));
+    if (isMappedFirst) stages[1].Draw();
+    EXPECT_EQ(stages[0].DrawQuarters(), upright);
+    EXPECT_EQ(stages[1].DrawQuarters(), turned);
+    EXPECT_EQ(stages[0].DrawQuarters(), upright);
+  }
+
+  // Of a part in two places, the plain one is drawn first.
+  MaterialStage stage;
+  const float corners[] = {-1, -1, 0, 1, -1, 0, 1, 1, 0, -1, 1, 0}, normal[] = {0, 0, 1};
+  QOR3DCustomRep* const part = MakeSquare(0, 0, 0, 1, Black);
+  stage.Add(MakeBag(QOR4x4Matrix(QORMathVectorf(0, 0, -5)), part));
+  QOR3DBagRep* const dressed = MakeBag(QOR4x4Matrix(), part);
+  dressed->AddMaterialApplication(QORMaterialApplication(computed.get(), 1, 1));
+  stage.Add(dressed);
+  EXPECT_EQ(stage.DrawQuarters(), turned);
+  part->Modify(part->GetGP(0), MakeFlatFace(corners, normal));
+  EXPECT_EQ(stage.DrawQuarters(), turned);
+}
+
 // A small triangle at (-2, 0, 1), facing away from the axis, where the angle jumps between its two pixels.
 TEST(Texture, ProjectsInAllWaysWithoutSeam) {
   using Enum = VisMaterialEnum;

@@ -5,6 +5,7 @@
 
 #include "System/QORHolder.h"
 #include "ambiance/QORVisAmbiance.h"
+#include "ambiance/QORVisEnvMapGenConfig.h"
 #include "ambiance/QORVisInfiniteEnvironment.h"
 #include "materials/QORGraphicMaterial.h"
 #include "materials/QORMaterialApplication.h"
@@ -176,6 +177,30 @@ TEST_F(EnvironmentPicture, ASkyLightsByTheNormalUnlessARepHasItsOwn) {
   support.SetViewMode(QORViewMaterials, 1);
   stage.Draw();
   EXPECT_EQ(ColorAt(0, -0.8f), 0xFF0000u);
+}
+
+TEST_F(EnvironmentPicture, AShotOfTheBackgroundsLightsTheScene) {
+  struct Config final : QORVisEnvMapGenConfig {
+    void BeginCubeMapFaceRender(QORSupport&, QOR3DViewpoint&) override { ++faces; }
+    int faces = 0;
+  };
+  const QORHolder<Config> config(new Config);
+  support.GetLetter().SetEnvMapGenConfig(config.get());
+  QORVisBackgroundEnvData background;
+  background._color = {255, 0, 0, 255};
+  environment->AddBasicBackground(background);
+  QORVisProceduralIBLData sky;
+  sky._inputType = QORVisProceduralIBLData::Shot;
+  environment->SetSkyLighting(sky);
+  stage.Draw();
+  stage.Draw();
+  EXPECT_EQ(ColorAt(0, 0), 0xFF0000u);
+  EXPECT_EQ(config->faces, 6);
+  background._color = {0, 0, 255, 255};
+  environment->ModifyBackground(0, background);
+  stage.Draw();
+  EXPECT_EQ(ColorAt(0, 0), 0xFFu);
+  EXPECT_EQ(config->faces, 12);
 }
 
 TEST_F(EnvironmentPicture, AMirrorBallShowsTheSidesOfACubeMapAndOfItsLatLongMap) {
@@ -406,6 +431,25 @@ TEST_F(EnvironmentPicture, AGradientMeetsTheGroundAtTheHorizon) {
   const double height = 0.298 / std::hypot(1, 0.298);
   EXPECT_NEAR(top & 0xFF, 255 * height, 2);
   EXPECT_NEAR(top >> 16, 255 * (1 - height), 2);
+}
+
+TEST_F(EnvironmentPicture, ALampFadesInTheUnitsOfItsModel) {
+  support.SetInfiniteEnvironment("None");
+  std::vector<uint32_t> seen;
+  for (const float unit : {1.f, 1000.f}) {
+    QOR3DLightSourceRep* const lamp =
+        QOR3DLightSourceRep::CreateRep(QORPositionalLight, {}, {0, 0, 4 * unit}, {0, 0, -1}, 180);
+    lamp->SetAttenuationParameters(1, 0.2f / unit, 0.01f / (unit * unit));
+    QOR3DBagRep* const model =
+        MakeBag(QOR4x4Matrix(QORMathVector(1 / unit, 0, 0), QORMathVector(0, 1 / unit, 0),
+                             QORMathVector(0, 0, 1 / unit), QORMathVector(0, 0, 0)),
+                lamp);
+    stage.Add(model);
+    stage.Draw();
+    seen.push_back(ColorAt(0.3f, 0));
+    model->Destroy();
+  }
+  EXPECT_EQ(seen[0], seen[1]);
 }
 
 TEST_F(EnvironmentPicture, ASpotLightsItsCone) {

@@ -4,6 +4,7 @@
 #include "Image/QORPixelImage.h"
 #include "System/QORHolder.h"
 #include "System/QORInstantiateComponent.h"
+#include "ambiance/QORVisPostEffects.h"
 #include "environment/QORIVisAddOns.h"
 #include "environment/QORVisRayTracer.h"
 #include "environment/QORVisRenderingQualityManager.h"
@@ -37,6 +38,7 @@ struct Tracer : QORVisRayTracer {
   void AddUser(const void*) override { ++users; }
   void RemoveUser(const void*) override { --users; }
   void UpdateAmbiance(const QORVisAmbiance&) override { log += "ambiance "; }
+  void UpdatePostEffects(const QORVisPostEffects& told) override { toneMapping = told.GetToneMappingType(); }
   void UpdateQuality(const VisQualityData::CorvanePreciseData&) override { log += "quality "; }
   void DefineEnvironmentPlane(int active, const QORMathPointf&, const QORMathDirectionf&, float) override {
     if (active) log += "ground ";
@@ -69,7 +71,7 @@ struct Tracer : QORVisRayTracer {
 
   std::string log;
   const QOR3DBagRep* scene = nullptr;
-  int users = 0;
+  int users = 0, toneMapping = -1;
   std::vector<std::array<unsigned, 4>> views;
   std::vector<float> eyes;
   size_t steps = 0, failsAt = 1000;
@@ -139,6 +141,29 @@ TEST_F(RayTracing, ABlockingPictureIsTheFrameAndOnlyChangesAreHandedOver) {
   stage.Draw();
   EXPECT_EQ(tracer->log, "noscene ");
   EXPECT_EQ(stage.GetPixels(), rasterised);
+}
+
+TEST_F(RayTracing, HearsOfColoursAndLightsOfTheHostAndOfEffectsThatEnd) {
+  QOR3DLightSourceRep* const light = QOR3DLightSourceRep::CreateRep();
+  light->SetApplicativeMode(1);
+  stage.Add(light);
+  Start(true);
+  const auto draw = [this] { return stage.Draw(), std::exchange(tracer->log, ""); };
+  draw();
+  EXPECT_EQ(draw(), "");
+  support.SetBackgroundColor(1, 0, 0);
+  EXPECT_EQ(draw(), "ambiance ");
+  support.SetGlobalAmbientLight(0.1f, 0.2f, 0.3f);
+  EXPECT_EQ(draw(), "ambiance ");
+  const float red[] = {1, 0, 0, 1};
+  light->SetColorParameters(nullptr, red, nullptr);
+  EXPECT_EQ(draw(), "ambiance scene ");
+  support.SetInfiniteEnvironment("City");
+  draw();
+  EXPECT_GT(tracer->toneMapping, 0);
+  support.SetInfiniteEnvironment("None");
+  draw();
+  EXPECT_EQ(tracer->toneMapping, 0);
 }
 
 // The picture has the place of the faces that the ray tracer was given.

@@ -152,6 +152,11 @@ TEST(VisMaterial, BindsTexturesSamplersAndModifiersUntilReset) {
   EXPECT_EQ(material->SetParameterTexture(albedo, MakeTexture(7)), S_OK);
   EXPECT_EQ(material->SetParameterTexture(albedo, MakeTexture(7)), S_FALSE);
   EXPECT_EQ(heard.Take(), 3);  // with the default sampler
+  const IVisTexturePtr painted = MakeTexture(7);
+  EXPECT_EQ(material->SetParameterTexture(albedo, painted), S_FALSE);
+  const uint32_t texel = 0xFF00FF00;
+  painted->Update(&texel, painted->GetFormat(), 1, 1, 0, 0, false, true);
+  EXPECT_EQ(heard.Take(), 1) << "new texels";
 
   VisJSONValue json;
   material->Serialize(json);

@@ -252,6 +252,22 @@ TEST(QORVizDDS, ThoseCutShortShowTheirWholeLevels) {
                            faces.GetFace(side)->GetMipMap(1)->GetPixelsToRead() + 48,
                            cube->GetFace(side)->GetMipMap(1)->GetPixelsToRead()));
   }
+
+  // Faces and slices that are there are shown: of 16 bytes each, or 21 with all levels.
+  const auto countImages = [](QORTexturePixelImageType type, size_t available) {
+    const File whole = Write(*NewTexture(type, 4, 4, L));
+    const Texture texture = Read(File(whole.begin(), whole.begin() + 128 + available));
+    return texture
+               ? ContentsOf(*texture).size() - std::ranges::count(ContentsOf(*texture), std::vector<int>())
+               : 0;
+  };
+  EXPECT_EQ(countImages(QORCubicEnvMap, 6 * 16 - 1), 5u);
+  EXPECT_EQ(countImages(QORCubicEnvMap, 15), 0u);
+  EXPECT_EQ(countImages(QORCubicEnvMapWithMipMap, 5 * 21 + 15), 5 * 3u);
+  EXPECT_EQ(countImages(QORCubicEnvMapWithMipMap, 4 * 21 + 16), 5u) << "levels that all faces have";
+  EXPECT_EQ(countImages(QORVolumeTexture, 4 * 16 - 1), 3u);
+  EXPECT_EQ(countImages(QORVolumeTextureWithMipMap, 4 * 16 + 7), 4u);
+  EXPECT_EQ(countImages(QORVolumeTextureWithMipMap, 2 * 16 + 7), 2u);
 }
 
 TEST(QORVizDDS, FilesByName) {

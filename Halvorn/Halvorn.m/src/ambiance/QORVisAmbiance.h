@@ -129,6 +129,7 @@ class QOR_EXPORT QORVisAmbiance : public QORVizBaseIUnknown {
     bool operator==(const EnvironmentLight& other) const;
   };
 
+  // The sun stands above the horizon: its direction may point along its light or towards it.
   struct SkyLight {
     QORMathDirectionf sunDirection{1, 1, 1};
     float observerAltitude = 0;
@@ -168,7 +169,9 @@ class QOR_EXPORT QORVisAmbiance : public QORVizBaseIUnknown {
     Reflections reflections;
   };
 
-  // With default content, whatever the identifier; that of null and of clones is "Custom".
+  // With default content, whatever the identifier; that of null and of clones is "Custom". An ambiance with
+  // the name of a predefined environment, such as "Studio" or "City", is shown as that one, whatever it
+  // holds.
   static QORVisAmbiance* Create(const char* id);
   // With default content when nothing is stored under the name.
   static QORVisAmbiance* CreateFromSettings(const char* name);

@@ -217,7 +217,8 @@ void Translation::AddSun() const {
   QORVisColorf color(1, 0.996f, 0.808f, 1);
   color.AlphaBlend({1, 1, 1, white});
   Light sun;
-  sun._direction = _placement * _skyLight.sunDirection;
+  const QORMathDirectionf& along = _skyLight.sunDirection;
+  sun._direction = _placement * (along.z > 0 ? QORMathDirectionf(-along.x, -along.y, -along.z) : along);
   sun._intensity = _skyLight.intensity * 5.5f;
   sun._color = color;
   sun._kDiff = sun._kSpec = 1;
@@ -323,7 +324,10 @@ void Translation::SetAtmosphere() const {
   sun._shaderFile = "Ambiance_Background_Sun";
   sun._parameters.SetParamValue("u_SunBoost", _skyLight.intensity);
   sun._parameters.SetParamShaderOption("SUN_MODE", true, 2);
-  AddBackground({}, sun);
+  // Who can't draw it shows its colour, unless the ambiance has a background of its own.
+  QORVisBackgroundEnvData base;
+  base._color = _data.Background(0) ? QORVisColor(0, 0, 0, 0) : QORVisColor(135, 175, 215, 255);
+  AddBackground(base, sun);
 
   QORVisProceduralIBLData shot;
   shot._inputType = QORVisProceduralIBLData::Shot;

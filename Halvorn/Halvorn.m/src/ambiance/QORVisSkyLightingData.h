@@ -87,7 +87,7 @@ class QOR_EXPORT QORVisProceduralIBLData : public QORVisBaseIBLData {
   uint32_t _inputType = LatLong;
   QORString _inputMap;
   QORMathPoint _shootPosition;
-  uint32_t _regenerate = 1;  // the maps are stale
+  mutable uint32_t _regenerate = 1;  // the maps are stale; who makes them anew takes it back
   IVisTexturePtr _inputTexture;
 };
 

@@ -264,6 +264,7 @@ void QORVisInfiniteEnvironmentStack::_Draw() {
 const QORVisInfiniteEnvironment* QORVisInfiniteEnvironmentStack::Generate(int) {
   if (!std::exchange(_modified, false)) return _result;
   _result = MakeResult();
+  if (_result) _result->InvalidSkyLighting();
   _support.LockUpdatePassAlgoFlag();
   if (const unsigned governed = _ComputeOverloadFlags(); governed != _governed) {
     _RestorePropertiesOnSupport();
@@ -560,6 +561,7 @@ void QORVisInfiniteEnvironmentStack::_SaveSupportProperties() {
 void QORVisInfiniteEnvironmentStack::_RestorePropertiesOnSupport() {
   const unsigned governed = std::exchange(_governed, 0);
   const SupportProperties own = std::exchange(_saved, {});
+  _recording = false;
   if (governed & AmbientLight) {
     _support.SetGlobalAmbientLight(own.ambientLight[0], own.ambientLight[1], own.ambientLight[2]);
     _support.SetAmbientActivation(own.ambientActivation);
@@ -571,6 +573,7 @@ void QORVisInfiniteEnvironmentStack::_RestorePropertiesOnSupport() {
   }
   if (governed & Background)
     _support.SetBackgroundColor(own.background[0], own.background[1], own.background[2]);
+  _recording = true;
 }
 
 void QORVisInfiniteEnvironmentStack::_ApplyPropertiesOnSupport() {

@@ -54,9 +54,11 @@ class QOR_EXPORT QORVisInfiniteEnvironmentStack {
   QORVisInfiniteEnvMainOverload* GenerateMainOverload();
   void SetWorldOrientation(QORVisWorldOrientation orientation);
 
-  // Changes take effect with the next Generate, which answers the result and costs nothing without any.
+  // Changes take effect with the next Generate, which answers the result and costs nothing without any. The
+  // result may be made of colours of the support, whose change tells nobody else.
   void SetModify(bool recomputeDeferredDraw);
   void SetModifyViewpoint();
+  void InvalidResult() { _modified = true; }
   const QORVisInfiniteEnvironment* Generate(int = 0);
 
   const QORVisInfiniteEnvironment* GetInfEnv(EType type) const;
@@ -88,7 +90,9 @@ class QOR_EXPORT QORVisInfiniteEnvironmentStack {
   // Before the support takes these planes.
   void InvalidClipping(const QORSupport& support, int count, const float* points, const float* normals);
 
-  // The support's own values. Non-zero: the stack keeps the value, and the support must not show it.
+  // The support's own values. Non-zero: the stack keeps the value, and the support must not show it. While
+  // the stack itself sets the support, that is no news.
+  bool IsApplying() const { return !_recording; }
   int SetAmbientActivation(unsigned on);
   int SetGlobalAmbientLight(float red, float green, float blue);
   int SetBackgroundColor(float red, float green, float blue);

@@ -11,6 +11,7 @@
 #include "System/QORRecord.h"
 #include "ambiance/QORVisAmbiance.h"
 #include "ambiance/QORVisInfiniteEnvironment.h"
+#include "ambiance/QORVisPostEffects.h"
 #include "drawing/QORGraphicsDriver.h"
 #include "environment/QORIVisAddOns.h"
 #include "environment/QORVisAmbianceTranslator.h"
@@ -175,6 +176,7 @@ void QORVisSupportRayTracer::_DestroyRayTracer(bool unregister) {
   if (unregister) LeavePaused();
   _DestroyViewpoints();
   _ambiance = nullptr;
+  _effects = nullptr;
   _busy = false;
   _status = Idle;
 }
@@ -307,6 +309,7 @@ void QORVisSupportRayTracer::StartPicture(bool deferred, const Quality& quality,
     _rayTracer->UpdateHarwareProperties(_properties.hardware);
     _geometryInvalid = _ambianceInvalid = _qualityInvalid = true;
     _ambiance = nullptr;
+    _effects = nullptr;
   }
   const unsigned materialEdits = MaterialEdits::Count();
   _geometryInvalid |= std::exchange(_rayTracer->_materialEdits, materialEdits) != materialEdits;
@@ -337,20 +340,25 @@ void QORVisSupportRayTracer::_RefreshAmbiance(QORSupport& support) {
   const QORVisAmbiance* const ambiance = letter.GetResultAmbiance();
   _ambianceFollowsGeometry =
       !ambiance && (letter.IsEnvironmentActivated(QORVisInfiniteEnvironment::AutomaticPlanePosition) ||
-                    letter.IsEnvironmentActivated(QORVisInfiniteEnvironment::AutomaticPlaneSize));
-  if (ambiance) return HandOver(ambiance, letter.GetResultPostEffects());
+                    letter.IsEnvironmentActivated(QORVisInfiniteEnvironment::AutomaticPlaneSize) ||
+                    letter.IsEnvironmentActivated(QORVisInfiniteEnvironment::DefaultLights));
+  if (ambiance) return HandOver(ambiance, const_cast<QORVisPostEffects*>(letter.GetResultPostEffects()));
   const bool keepMaps = _clapFactoryName != "QORNeuRayTracerFactory";
   HandOver(
       QORHandler<QORVisAmbiance>::Adopt(QORVisAmbianceTranslator::Generate(support, keepMaps, true)),
       QORHandler<QORVisPostEffects>::Adopt(QORVisAmbianceTranslator::GeneratePostEffects(support, true)));
 }
 
-void QORVisSupportRayTracer::HandOver(const QORVisAmbiance* ambiance, const QORVisPostEffects* effects) {
+// No effects are told, too: the ray tracer may have some.
+void QORVisSupportRayTracer::HandOver(const QORVisAmbiance* ambiance, QORHandler<QORVisPostEffects> effects) {
   if (ambiance && (!_ambiance || *ambiance != *_ambiance)) {
     _ambiance = QORHandler<QORVisAmbiance>::Adopt(ambiance->Clone());
     _rayTracer->UpdateAmbiance(*ambiance);
   }
-  if (effects) _rayTracer->UpdatePostEffects(*effects);
+  if (!effects) effects = QORHandler<QORVisPostEffects>::Adopt(QORVisPostEffects::Create());
+  if (!effects || (_effects && *effects == *_effects)) return;
+  _effects = QORHandler<QORVisPostEffects>::Adopt(effects->Clone());
+  _rayTracer->UpdatePostEffects(*effects);
 }
 
 void QORVisSupportRayTracer::_RefreshGeometry(QOR3DViewpoint* viewpoint) {

@@ -123,7 +123,7 @@ class QOR_EXPORT QORVisSupportRayTracer {
                     const VisSubSupportData& subSupport);
   void _RefreshQuality(QORSupport& support);
   void _RefreshAmbiance(QORSupport& support);
-  void HandOver(const QORVisAmbiance* ambiance, const QORVisPostEffects* effects);
+  void HandOver(const QORVisAmbiance* ambiance, QORHandler<QORVisPostEffects> effects);
   void _RefreshGeometry(QOR3DViewpoint* viewpoint);
   void _RefreshGround(QORSupport& support);
   void _RefreshViewpoints(const Viewpoints& viewpoints, const QORVisRayTracingQuality& quality,
@@ -157,6 +157,7 @@ class QOR_EXPORT QORVisSupportRayTracer {
   bool _ambianceFollowsGeometry = false;
   VisQualityData _quality;
   QORHandler<QORVisAmbiance> _ambiance;
+  QORHandler<QORVisPostEffects> _effects;
   std::vector<View> _views;
   std::vector<Camera> _cameras;
   std::map<const QORViewpoint*, IVisTexturePtr> _outputs;

@@ -3,11 +3,19 @@
 #include <algorithm>
 
 #include "materials/QORGraphicMaterial.h"
+#include "materials/VisMaterialEnum.h"
 #include "materials/VisMaterialMapping.h"
+#include "mesh/QORVisTextureCoordinateSet.h"
 
 QORMappingOperator* QORMaterialStackEntry::FindMappingOperator() const {
   if (application) return application->FindMappingOperator();
   return material ? material->GetMappingOperator() : nullptr;
+}
+
+const QORUnicodeString& QORMaterialStackEntry::FindMappedSet() const {
+  static const auto& defaultSet = *new QORUnicodeString(QORVisTextureCoordinateSet::s_DefaultTCSet);
+  const auto own = std::ranges::find(mappings, VisMaterialEnum::eUVSlot_Default, &UVKeyPair::slot);
+  return own != mappings.end() ? own->mapping : defaultSet;
 }
 
 QORMaterialStackEntry* QORMaterialStack::PushEntry(const QORMaterialStackEntry& entry) {

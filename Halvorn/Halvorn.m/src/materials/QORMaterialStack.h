@@ -11,6 +11,8 @@ class QORMappingOperator;
 struct QOR_EXPORT QORMaterialStackEntry {
   // What computes the texture coordinates, or null.
   QORMappingOperator* FindMappingOperator() const;
+  // The set in which those lie.
+  const QORUnicodeString& FindMappedSet() const;
 
   std::span<const UVKeyPair> mappings;  // the application's
   QORGraphicMaterial* material = nullptr;

@@ -11,7 +11,8 @@ class QORMappingOperator;
 class QORStreamer;
 
 // The materials of one face: copies of applications, of which the last one is on top and is drawn. A lower
-// layer lies above a higher one, and within a layer the higher inheritance does.
+// layer lies above a higher one, and within a layer the higher inheritance does. Decals are kept, and drawn
+// only where a rep wears them.
 class QOR_EXPORT QORVisAppliedMaterial {
  public:
   QORVisAppliedMaterial() = default;

@@ -9,6 +9,7 @@
 #include "drawing/QORGraphicsDriver.h"
 #include "materials/VisMaterialModel.h"
 #include "materials/VisMaterialNotification.h"
+#include "materials/VisTextureUsers.h"
 #include "materials/l_VisMaterialModel.h"
 #include "textures/IVisTexture.h"
 #include "textures/IVisTextureUtils.h"
@@ -44,13 +45,22 @@ VisMaterial::VisMaterial(const VisMaterial& source)
       m_pModel(source.m_pModel),
       m_FloatValues(source.m_FloatValues),
       _bindings(source._bindings),
-      _technique(source._technique) {}
+      _technique(source._technique) {
+  for (const Binding& binding : _bindings) {
+    VisTextureUsers::Add(binding.texture, *this);
+    VisTextureUsers::Add(binding.performanceTexture, *this);
+  }
+}
 
 VisMaterial* VisMaterial::Copy() const {
   return new VisMaterial(*this);
 }
 
 VisMaterial::~VisMaterial() {
+  for (const Binding& binding : _bindings) {
+    VisTextureUsers::Remove(binding.texture, *this);
+    VisTextureUsers::Remove(binding.performanceTexture, *this);
+  }
   SetPerformanceMaterial(nullptr);
   SetEvisuPerformanceMaterial(nullptr);
   RemoveVisMaterial(this);
@@ -213,6 +223,7 @@ HRESULT VisMaterial::ResetParameterValue(int index) {
   }
   if (FindBinding(index)) {
     Binding& binding = GetBinding(index);
+    VisTextureUsers::Remove(binding.texture, *this);
     binding = {.index = index, .performanceTexture = binding.performanceTexture};
   }
   SendMaterialNotification(QORMaterialChanged, AllParameters, false);
@@ -356,9 +367,14 @@ HRESULT VisMaterial::CheckTexturable(int index) const {
 HRESULT VisMaterial::SetTexture(int index, IVisTexturePtr Binding::*which, const IVisTexturePtr& texture) {
   if (const HRESULT result = CheckTexturable(index); FAILED(result)) return result;
   const Binding* const current = FindBinding(index);
-  if (current ? current->*which == texture : !texture) return S_FALSE;
+  // One that looks the same now may be painted on later.
+  const bool looksTheSame = current ? current->*which == texture : !texture;
+  if (looksTheSame && (!current || (current->*which).Get() == texture.Get())) return S_FALSE;
   Binding& binding = GetBinding(index);
+  VisTextureUsers::Remove(binding.*which, *this);
+  VisTextureUsers::Add(texture, *this);
   binding.*which = texture;
+  if (looksTheSame) return S_FALSE;
   if (!binding.sampler) SetParameterSampler(index, {});
   SendMaterialNotification(QORMaterialChanged, index, texture && texture->IsSparse());
   return S_OK;
@@ -464,6 +480,14 @@ QORCallbackManager* VisMaterial::GetCallbackManager() const {
   if (_callbackManager.compare_exchange_strong(manager, made)) return made;
   made->Release();
   return manager;
+}
+
+void VisMaterial::HearOfTexels(const IVisTexture& texture) {
+  for (size_t i = 0; i < _bindings.size(); ++i) {
+    const Binding& binding = _bindings[i];
+    if (binding.texture.Get() == &texture || binding.performanceTexture.Get() == &texture)
+      SendMaterialNotification(QORMaterialChanged, binding.index, texture.IsSparse());
+  }
 }
 
 // The translations first: subscribers ask them how the material looks now.

@@ -12,6 +12,7 @@
 #include "textures/IVisTexturePtr.h"
 
 class QORCallbackManager;
+class IVisTexture;
 class QORGraphicMaterial;
 class VisJSONValue;
 class VisMaterialModel;
@@ -88,6 +89,8 @@ class QOR_EXPORT VisMaterial : public QORVizBaseIUnknown {
 
   // Made at the first call.
   QORCallbackManager* GetCallbackManager() const;
+  // A texture of it tells that it was updated, which is a change of the material.
+  void HearOfTexels(const IVisTexture& texture);
 
  protected:
   explicit VisMaterial(const VisMaterialModel* model = nullptr);

@@ -129,10 +129,12 @@ void SolidAsSkins::TellRender() const {
 }
 
 OwnMaterial::OwnMaterial(QORRender& render, const QORVisAppliedMaterial* own) {
-  if (!own || !own->GetGraphicMaterial()) return;
+  const VisMaterialApplication* const shown =
+      own ? VisMaterialApplication::ChooseForRep(own->GetListOfMaterialApplication()) : nullptr;
+  if (!shown || !shown->GetGraphicMaterial()) return;
   _render = dynamic_cast<QORRepRender*>(&render);
   void* pushed = &_pushed;
-  if (_render) _render->PushMaterialOfFace(own->GetMaterialApplication()->GetVisuImpl(), pushed);
+  if (_render) _render->PushMaterialOfFace(shown, pushed);
 }
 
 OwnMaterial::~OwnMaterial() {

@@ -164,6 +164,27 @@ HRESULT QORVizExplodeGeometry(const QORVizPtrList<Entry>& entries, QORVizVertexB
   return S_OK;
 }
 
+bool QORVizLeaveSharedBuffers(std::vector<Entry>& entries) {
+  std::vector<Entry*> faces;
+  for (Entry& entry : entries) {
+    if (entry.vizFace && entry.vertexBuffer) faces.push_back(&entry);
+  }
+  bool hasLeft = false;
+  for (const std::vector<Entry*>& group : GroupByBuffer(faces)) {
+    QORVizVertexBuffer* const shared = group[0]->vertexBuffer;
+    if (shared->GetShareCount() <= group.size()) continue;
+    QORVizPtrList<Entry> leaving;
+    for (Entry* const entry : group) leaving.AppendItem(entry);
+    if (FAILED(QORVizExplodeGeometry(leaving, shared, 0))) continue;
+    for (const Entry* const entry : group) {
+      const QORHolder<QORVizVertexBuffer> own(entry->vertexBuffer);
+      if (own) QORVizRenumbering::SetVertexBuffer(*entry->faceGP, *own, true);
+    }
+    hasLeft = true;
+  }
+  return hasLeft;
+}
+
 HRESULT QORVizStripGeometry(const QORVizPtrList<Entry>& entries, QORVizVertexBuffer*& buffer, int redraw) {
   std::vector<Entry*> concerned;
   for (Entry* const entry : entries) {

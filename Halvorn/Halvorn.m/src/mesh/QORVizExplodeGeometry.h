@@ -1,6 +1,7 @@
 #pragma once
 
 #include <atomic>
+#include <vector>
 
 #include "System/QORSysTypes.h"
 #include "System/list.h"
@@ -28,6 +29,9 @@ struct QORVizEditModeList_ {
 // null when the buffer has no vertices.
 QOR_EXPORT HRESULT QORVizExplodeGeometry(const QORVizPtrList<QORVizEditModeList_>& entries,
                                          QORVizVertexBuffer* buffer, int redraw);
+// Entries whose buffer serves other faces, too, get new ones, and the faces with them. Answers whether any
+// did.
+QOR_EXPORT bool QORVizLeaveSharedBuffers(std::vector<QORVizEditModeList_>& entries);
 // Welds the buffers of the entries into one, which has a reference for the caller. The vertices of the
 // coarsest level come first.
 QOR_EXPORT HRESULT QORVizStripGeometry(const QORVizPtrList<QORVizEditModeList_>& entries,

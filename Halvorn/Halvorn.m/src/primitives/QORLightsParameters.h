@@ -61,7 +61,7 @@ struct QOR_EXPORT _LightsParameters {
   std::array<float, 2> areaParameters{};
   QORTexturePixelImage* profile = nullptr;  // not counted here
   QORLightSourceAreaType areaType = QORNoArea;
-  bool isPhysical = false;  // its strength is its power
+  bool isPhysical = false;  // its strength is its power, for engines that know of it
   float power = 1;
 };
 

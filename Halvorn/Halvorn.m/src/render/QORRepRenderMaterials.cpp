@@ -10,7 +10,6 @@
 #include "materials/QORMaterialApplication.h"
 #include "materials/QORMaterialIBLParameters.h"
 #include "materials/QORMaterialStack.h"
-#include "mesh/QORVisTextureCoordinateSet.h"
 #include "render/QORRepRender.h"
 #include "reps/QOR3DRep.h"
 #include "support/QORSupport.h"
@@ -75,17 +74,12 @@ void QORRepRender::PopRepLook(void*& data) {
 
 // All below a bag are looked at as well, whenever they are drawn.
 void QORRepRender::UpdateTextureCoordinates(QORRep& rep) {
-  static const auto& defaultSet = *new QORUnicodeString(QORVisTextureCoordinateSet::s_DefaultTCSet);
-  constexpr auto slot = VisMaterialEnum::eUVSlot_Default;
   const QORMaterialStackEntry& top = GetMaterialStack().Top();
   QORMappingOperator* const mapping = top.FindMappingOperator();
-  const auto set = std::ranges::find(top.mappings, slot, &UVKeyPair::slot);
-
   const std::lock_guard lock(textureCoordinatesMutex);
   if (rep.GetIsValidTC()) return;
   if (auto* const part = QORSysDynamicCast<QOR3DRep>(&rep)) {
-    part->MapForFrame(mapping, top.layer, top.inheritance,
-                      set != top.mappings.end() ? set->mapping : defaultSet);
+    part->MapForFrame(mapping, top.layer, top.inheritance, top.FindMappedSet());
     const list<QORRep>* const children = rep.GetChildren();
     for (int i = 0; QORRep* const child = children ? (*children)[i] : nullptr; ++i)
       if (auto* const below = QORSysDynamicCast<QOR3DRep>(child)) part->CheckTextureCoordinatesOf(*below);

@@ -52,8 +52,10 @@ class QOR_EXPORT QOR3DLightSourceRep : public QOR3DRep {
   // Each may be null.
   void SetColorParameters(const float* ambient, const float* diffuse, const float* specular);
   void GetColorParameters(const float** ambient, const float** diffuse, const float** specular) const;
+  // In the units of the light, also below bags that scale it.
   void SetAttenuationParameters(float constant, float linear, float quadratic);
   void GetAttenuationParameters(float& constant, float& linear, float& quadratic) const;
+  // For drivers of a host's own and ray tracers, like the power: the driver of the library bounds no light.
   void SetFalloffParameters(float start, float end);
   void GetFalloffParameters(float& start, float& end) const {
     start = _light.falloff[0], end = _light.falloff[1];
@@ -67,8 +69,8 @@ class QOR_EXPORT QOR3DLightSourceRep : public QOR3DRep {
   void SetSpotLightInnerParameters(float angle);
   void GetSpotLightInnerParameters(float& angle) const { angle = _light.innerAngle; }
 
-  // These two reach the primitive with the next other change. Area and profile lights are always physical,
-  // and refuse false.
+  // The driver of the library shines by the colours alone. These two reach the primitive with the next other
+  // change. Area and profile lights are always physical, and refuse false.
   bool SetPhysical(bool on);
   void SetPhysicalPower(float power) { _light.power = power; }
   bool IsPhysical() const { return _light.isPhysical || MustBePhysical(); }

@@ -21,7 +21,12 @@
 #include "materials/QORMaterialStack.h"
 #include "materials/VisMaterialApplication.h"
 #include "mesh/QORVisTextureCoordinateSet.h"
+#include "mesh/QORVizExplodeGeometry.h"
+#include "mesh/QORVizRenumbering.h"
+#include "mesh/QORVizVertexBuffer.h"
 #include "occurrence/VisSGOccurrenceHook.h"
+#include "primitives/QOR3DEdgeGP.h"
+#include "primitives/QOR3DFaceGP.h"
 #include "primitives/QORGraphicPrimitive.h"
 #include "render/QORRender.h"
 #include "reps/QORRepGeometry.h"
@@ -79,35 +84,73 @@ int RemoveViewMode(int current, int mode) {
   return current & ~removed;
 }
 
-// Whether an operator computes the texture coordinates of a rep in any of its places, as far as `placesLeft`
-// allows. `path` leads up to it.
-bool IsMappedSomewhere(const QORRep& rep, std::vector<const QORRep*>& path, int& placesLeft) {
-  path.push_back(&rep);
-  bool isMapped = false, isTop = true;
-  for (int i = 0; !isMapped && placesLeft > 0; ++i) {
-    const QORRep* const parent = rep.GetRepParents(i);
-    if (!parent) break;
-    isTop = false;
-    isMapped = IsMappedSomewhere(*parent, path, placesLeft);
+uint32_t GetMappingState(const QORMappingOperator& mapping, const QORUnicodeString& set) {
+  return mapping.GetState() + 31 * set.ComputeHashKey();
+}
+
+// Looks through the places of a rep for what computes its texture coordinates: that of this state, or else
+// any.
+class MappingSearch {
+ public:
+  MappingSearch(const QORRep& rep, uint32_t state) : _state(state) {
+    const QORParentsLock lock;
+    Climb(rep);
   }
-  if (isTop && placesLeft-- > 0) {
+  // Without an operator when there is none.
+  const QORMaterialStackEntry& GetFound() const { return _found; }
+
+ private:
+  bool Climb(const QORRep& rep) {
+    _path.push_back(&rep);
+    bool isEnd = false, isTop = true;
+    for (int i = 0; !isEnd && _placesLeft > 0; ++i) {
+      const QORRep* const parent = rep.GetRepParents(i);
+      if (!parent) break;
+      isTop = false;
+      isEnd = Climb(*parent);
+    }
+    if (isTop && _placesLeft-- > 0) isEnd = Look();
+    _path.pop_back();
+    return isEnd;
+  }
+  bool Look() {
     QORMaterialStack materials;
-    for (const QORRep* const each : std::views::reverse(path)) {
+    for (const QORRep* const each : std::views::reverse(_path)) {
       const list<QORMaterialApplication>& applications = each->GetListOfMaterialApplication();
       if (applications.Size() != 0)
         materials.PushMaterialApplication(VisMaterialApplication::ChooseForRep(applications), 0);
     }
-    isMapped = materials.Top().FindMappingOperator();
+    const QORMappingOperator* const mapping = materials.Top().FindMappingOperator();
+    const bool isWanted = mapping && GetMappingState(*mapping, materials.Top().FindMappedSet()) == _state;
+    if (isWanted || (mapping && !_found.FindMappingOperator())) _found = materials.Top();
+    return isWanted;
   }
-  path.pop_back();
-  return isMapped;
-}
 
-bool IsMappedSomewhere(const QORRep& rep) {
-  std::vector<const QORRep*> path;
-  int placesLeft = 1000;
-  const QORParentsLock lock;
-  return IsMappedSomewhere(rep, path, placesLeft);
+  const uint32_t _state;
+  std::vector<const QORRep*> _path;
+  int _placesLeft = 1000;
+  QORMaterialStackEntry _found;
+};
+
+// Before their texture coordinates change, or those of the host come back: faces whose vertices belong to
+// other reps, too, get some of their own. Answers whether any did.
+bool LeaveSharedVertices(std::span<QORGraphicPrimitive* const> primitives, bool isMapped) {
+  std::vector<QORVizEditModeList_> faces;
+  for (QORGraphicPrimitive* const gp : primitives) {
+    auto* const face = QORSysDynamicCast<QOR3DFaceGP>(gp);
+    QORVizVertexBuffer* const buffer = face ? face->GetVertexBuffer() : nullptr;
+    if (buffer && buffer->GetShareCount() > 1 && (isMapped || buffer->GetHostTextures()))
+      faces.push_back({QORVizRenumbering::GetIndices(*face), face, 0, {}, buffer});
+  }
+  if (faces.empty()) return false;
+  for (QORGraphicPrimitive* const gp : primitives) {
+    auto* const edge = QORSysDynamicCast<QOR3DEdgeGP>(gp);
+    QOR3DBoundingGP *first = nullptr, *second;
+    if (edge) edge->GetBoundingGPs(&first, &second);
+    const auto face = first ? std::ranges::find(faces, first, &QORVizEditModeList_::faceGP) : faces.end();
+    if (face != faces.end()) face->edges.AppendItem(edge);
+  }
+  return QORVizLeaveSharedBuffers(faces);
 }
 
 // Whose texture coordinates this thread computes for a frame.
@@ -426,9 +469,14 @@ int QOR3DRep::GetIsValidTC() {
 }
 void QOR3DRep::MapForFrame(QORMappingOperator* mapping, unsigned layer, unsigned inheritance,
                            const QORUnicodeString& set) {
-  const uint32_t state = mapping ? mapping->GetState() + 31 * set.ComputeHashKey() : 0;
-  const bool isKept = state == 0 && GetMappedAs() != 0 && IsMappedSomewhere(*this);
-  if (isKept || (_modes & Mapped && GetMappedAs() == state)) {
+  // A place without an operator takes what those of other places compute.
+  if (!mapping && GetMappedAs() != 0) {
+    const QORMaterialStackEntry other = MappingSearch(*this, GetMappedAs()).GetFound();
+    if (QORMappingOperator* const its = other.FindMappingOperator())
+      return MapForFrame(its, other.layer, other.inheritance, other.FindMappedSet());
+  }
+  const uint32_t state = mapping ? GetMappingState(*mapping, set) : 0;
+  if (_modes & Mapped && GetMappedAs() == state) {
     _modes |= ValidTC;
     if (GetIsValidTC()) return;  // no face has got an operator of its own
   }
@@ -460,6 +508,10 @@ void QOR3DRep::MapPrimitives(const QORMappingOperator* mapping,
                              std::span<QORGraphicPrimitive* const> primitives) {
   if (!mapping && !IsMappedForFrame()) return;
   bool isChanged = mapping;
+  if (LeaveSharedVertices(primitives, mapping != nullptr)) {
+    if (IsMappedForFrame()) QORGraphRevision::MappedVertices.Change();
+    QORTellChange(*this, QORChange::Arrays);
+  }
   for (QORGraphicPrimitive* const gp : primitives) {
     if (gp && gp->HandleHostTextures(mapping ? GetStepBeforeMapping() : QORHostTextures::ComeBack))
       isChanged = true;

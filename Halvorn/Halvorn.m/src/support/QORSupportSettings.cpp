@@ -65,9 +65,9 @@ void QORSupport::SetUpdateSpritesMapsFlag(short flag) {
 // Colours, light and materials.
 
 void QORSupport::SetBackgroundColor(float red, float green, float blue) {
-  SetUpdateSpritesMapsFlag(1);
-  if (_environments && _environments->SetBackgroundColor(red, green, blue)) return;
-  _colorMap->SetColor(QORColorBackground, red, green, blue);
+  if (!_environments || !_environments->SetBackgroundColor(red, green, blue))
+    _colorMap->SetColor(QORColorBackground, red, green, blue);
+  _letter->TellChange(QORSupportChange::Background);
 }
 
 void QORSupport::GetBackgroundColor(float* red, float* green, float* blue) const {
@@ -75,9 +75,9 @@ void QORSupport::GetBackgroundColor(float* red, float* green, float* blue) const
 }
 
 void QORSupport::SetGlobalAmbientLight(float red, float green, float blue) {
-  SetUpdateSpritesMapsFlag(1);
-  if (_environments && _environments->SetGlobalAmbientLight(red, green, blue)) return;
-  _settings.ambientLight = {red, green, blue};
+  if (!_environments || !_environments->SetGlobalAmbientLight(red, green, blue))
+    _settings.ambientLight = {red, green, blue};
+  _letter->TellChange(QORSupportChange::AmbientLight);
 }
 
 void QORSupport::GetGlobalAmbientLight(float* red, float* green, float* blue) const {
@@ -89,15 +89,16 @@ void QORSupport::GetGlobalAmbientLight(float* red, float* green, float* blue) co
 }
 
 void QORSupport::SetAmbientActivation(unsigned on) {
-  SetUpdateSpritesMapsFlag(1);
-  if (_environments && _environments->SetAmbientActivation(on)) return;
-  _settings.ambientActivation = static_cast<int>(on);
+  if (!_environments || !_environments->SetAmbientActivation(on))
+    _settings.ambientActivation = static_cast<int>(on);
+  _letter->TellChange(QORSupportChange::AmbientLight);
 }
 
 void QORSupport::SetGraphicMaterial(QORGraphicMaterial* material) {
   if ((_environments && _environments->SetSupportMaterial(material)) || material == _graphicMaterial) return;
   _graphicMaterial = material;
   _letter->UpdateDefaultMaterialApplication();
+  _letter->TellChange(QORSupportChange::Materials);
 }
 
 void QORSupport::ResetGraphicMaterial() {
@@ -110,6 +111,7 @@ void QORSupport::SetDefaultFxMaterial(QORGraphicMaterial* material) {
 
 void QORSupport::SetDefaultMaterialProperties(float ambient, float diffuse, float specular) {
   _settings.defaultMaterialProperties = {ambient, diffuse, specular};
+  _letter->TellChange(QORSupportChange::Materials);
 }
 
 void QORSupport::GetDefaultMaterialProperties(float& ambient, float& diffuse, float& specular) const {
@@ -119,8 +121,8 @@ void QORSupport::GetDefaultMaterialProperties(float& ambient, float& diffuse, fl
 }
 
 void QORSupport::SetCustomRenderingStyle(QORVisRenderingStyleSet* style) {
-  SetUpdateSpritesMapsFlag(1);
   _letter->SetCustomRenderingStyle(style);
+  _letter->TellChange(QORSupportChange::Drawing);
 }
 
 // Lines.
@@ -133,7 +135,7 @@ void QORSupport::SetLinetypeTable(const int counts[LinetypeCount],
                                   const float lengths[LinetypeCount][MaxDashes]) {
   std::memcpy(_settings.dashCounts, counts, sizeof _settings.dashCounts);
   std::memcpy(_settings.dashes, lengths, sizeof _settings.dashes);
-  SetUpdateSpritesMapsFlag(1);
+  _letter->TellChange(QORSupportChange::Drawing);
 }
 
 void QORSupport::GetLinetypeTable(int counts[LinetypeCount], float lengths[LinetypeCount][MaxDashes]) const {

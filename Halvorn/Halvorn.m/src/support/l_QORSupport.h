@@ -11,6 +11,7 @@
 #include "culling/VisSGCullingResultsService.h"
 #include "environment/QORVisSupportRayTracer.h"
 #include "graph/QORSupportTypes.h"
+#include "support/QORSupportChange.h"
 #include "support/QORSupportDebugAids.h"
 #include "support/QORSupportNotes.h"
 #include "support/QORSupportPasses.h"
@@ -153,6 +154,7 @@ class QOR_EXPORT l_QORSupport : public QOREventSubscriber,
   void SetWorldOrientation(QORVisWorldOrientation orientation);
   bool IsGroundUpdateLocked() const;
   void InvalidAmbiance();
+  void TellChange(QORSupportChange change);
   // By the name of a property or by its number, see QORVisInfiniteEnvironment::EProperty.
   unsigned IsEnvironmentActivated(const char* property) const;
   unsigned IsEnvironmentActivated(int property) const;
@@ -170,7 +172,8 @@ class QOR_EXPORT l_QORSupport : public QOREventSubscriber,
   QORVisEnvMapGenConfig* GetEnvMapGenConfig() const { return _envMapGenConfig; }
   void SetEnvMapGenConfig(QORVisEnvMapGenConfig* config);
 
-  // While the support shows another ambiance of its scene, this one waits for the end of that.
+  // While the support shows another ambiance of its scene, this one waits for the end of that. One with the
+  // name of a predefined environment is shown as that environment.
   void SetAmbiance(QORVisAmbiance* ambiance, QORVisPostEffects* effects);
   // Before and after the overloads. E_FAIL without an ambiance and without a fallback.
   HRESULT GetAmbiance(QORVisAmbiance& ambiance, FallbackAmbiance::EType fallback) const {

@@ -80,6 +80,26 @@ void l_QORSupport::InvalidAmbiance() {
   _rayTracer.InvalidAmbiance();
 }
 
+// The environment may be made of the colours of the support, and ray tracers get both as one ambiance.
+void l_QORSupport::TellChange(QORSupportChange change) {
+  struct Listeners {
+    bool environment, ambiance, scene;
+  };
+  static constexpr Listeners listeners[] = {
+      {false, false, false},  // Drawing
+      {true, true, false},    // Background
+      {true, true, false},    // AmbientLight
+      {false, false, true},   // Materials
+  };
+  SetUpdateSpritesMapsFlag(1);
+  Stack* const stack = _support._environments;
+  if (stack && stack->IsApplying()) return;
+  const Listeners& concerned = listeners[static_cast<size_t>(change)];
+  if (concerned.environment && stack) stack->InvalidResult();
+  if (concerned.ambiance) _rayTracer.InvalidAmbiance();
+  if (concerned.scene) _rayTracer.InvalidGeometry();
+}
+
 unsigned l_QORSupport::IsEnvironmentActivated(const char* property) const {
   return _support.IsEnvironmentActivated(property);
 }

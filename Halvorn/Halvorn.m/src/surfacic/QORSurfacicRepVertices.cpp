@@ -3,6 +3,7 @@
 #include <cstdlib>
 #include <cstring>
 #include <unordered_map>
+#include <unordered_set>
 
 #include "graph/QORGraphRevision.h"
 #include "graph/QORRepCallbackManager.h"
@@ -206,18 +207,28 @@ void QORSurfacicRep::UpdateTextureCoordinates(QORMappingOperator* mapping) {
 void QORSurfacicRep::UpdateTextureCoordinatesWithLegacy(QORMappingOperator* mapping, unsigned, unsigned,
                                                         const QORUnicodeString& set) {
   std::vector<std::pair<QOR3DFaceGP*, const QORMappingOperator*>> mapped;
-  bool isChanged = false;
+  std::vector<QOR3DFaceGP*> cleared;  // the coordinates of the host come back
   const auto add = [&](QOR3DFaceGP* face, const QORMappingOperator* chosen) {
+    const QORVizVertexBuffer* const buffer = face->GetVertexBuffer();
     if (chosen)
       mapped.emplace_back(face, chosen);
-    else if (IsMappedForFrame() && face->HandleHostTextures(QORHostTextures::ComeBack))
-      isChanged = true;
+    else if (IsMappedForFrame() && buffer && buffer->GetHostTextures())
+      cleared.push_back(face);
   };
   for (int i = 0; i < GeomNumberOfFaces(); ++i)
     add(GeomFace(i), QORVisAppliedMaterial::ChooseMapping(FindMaterials(i), mapping));
   for (int i = 0; i < NumberOfLODs(); ++i) add(LODFace(i), mapping);
   // A frame may be under way, which asks for no further one.
   if (!mapped.empty() && !EditMode() && FAILED(ExplodeGeometry(0))) return;
+  if (!mapped.empty() || !cleared.empty()) {
+    std::unordered_set<const QOR3DFaceGP*> concerned(cleared.begin(), cleared.end());
+    for (const auto& [face, chosen] : mapped) concerned.insert(face);
+    std::vector<Entry> entries = ListFaces();
+    std::erase_if(entries, [&](const Entry& entry) { return !concerned.contains(entry.faceGP); });
+    if (QORVizLeaveSharedBuffers(entries)) BuffersChanged();
+  }
+  bool isChanged = false;
+  for (QOR3DFaceGP* const face : cleared) isChanged |= face->HandleHostTextures(QORHostTextures::ComeBack);
   for (const auto& [face, chosen] : mapped) {
     face->HandleHostTextures(GetStepBeforeMapping());
     face->ComputeTextureCoordinates(*chosen, set);

@@ -19,8 +19,8 @@ namespace {
 
 using Flag = VKL::vDDSFlag;
 
-// Reads one file. It first finds out what there is, and how many levels of it are whole: a file may have been
-// cut short. Only then are images made.
+// Reads one file. It first finds out what there is, and how much of it is whole: a file may have been cut
+// short. Only then are images made.
 class QORVizDDSInterpreter {
  public:
   QORVizDDSInterpreter(std::FILE* file, uint64_t size) : m_file(file), m_remaining(size) {}
@@ -48,7 +48,7 @@ class QORVizDDSInterpreter {
   bool InterpretExtension();
   bool SetMasks(std::initializer_list<uint32_t> masks);
   bool InterpretExtent();
-  bool CountWholeLevels();
+  bool CountWholeImages();
 
   QORTexturePixelImage* BuildTexture();
   template <class Image, class... Orientation>
@@ -89,6 +89,7 @@ class QORVizDDSInterpreter {
   int m_width = 0, m_height = 0;
   uint64_t m_pitch = 0;
   unsigned m_depth = 1;
+  unsigned m_faceCount = 1;
   unsigned m_levelCount = 1;
   uint64_t m_unusedSize = 0;  // behind the levels of each face but the last
   bool m_isCube = false;
@@ -188,12 +189,21 @@ bool QORVizDDSInterpreter::InterpretExtent() {
                                                    : rowSize;
   if (m_pitch < rowSize) return false;
 
-  return CountWholeLevels();
+  return CountWholeImages();
 }
 
-// Faces lie one behind the other, each with all its levels: what the last one lacks, no face shows.
-bool QORVizDDSInterpreter::CountWholeLevels() {
-  const unsigned faceCount = m_isCube ? std::popcount(m_header.caps2 & Flag::AllFaces) : 1;
+// Of a file that was cut short, the faces and slices that are left, with the levels that all of them have.
+// Faces lie one behind the other, each with all its levels; a volume has each level of all its slices
+// together.
+bool QORVizDDSInterpreter::CountWholeImages() {
+  if (m_isCube) m_faceCount = std::popcount(m_header.caps2 & Flag::AllFaces);
+  if (m_faceCount == 0) return true;
+  const uint64_t first = GetImageSize(0);
+  if (first == 0 || first > m_remaining) return false;
+  if (m_remaining / first < m_depth) {
+    m_depth = static_cast<unsigned>(m_remaining / first);
+    m_levelCount = 1;
+  }
   // What is larger than the file counts as just that.
   const auto getSize = [this, most = m_remaining + 1](unsigned level) {
     const uint64_t size = GetImageSize(level);
@@ -201,10 +211,9 @@ bool QORVizDDSInterpreter::CountWholeLevels() {
   };
   uint64_t faceSize = 0;
   for (unsigned level = 0; level < m_levelCount; ++level) faceSize += getSize(level);
-  if (faceCount == 0) return true;
-  if (getSize(0) == 0 || (faceCount - 1) * faceSize > m_remaining) return false;
+  m_faceCount = static_cast<unsigned>(std::min<uint64_t>(m_faceCount, (m_remaining - first) / faceSize + 1));
 
-  uint64_t available = m_remaining - (faceCount - 1) * faceSize;
+  uint64_t available = m_remaining - (m_faceCount - 1) * faceSize;
   unsigned whole = 0;
   for (; whole < m_levelCount && getSize(whole) <= available; ++whole) {
     available -= getSize(whole);
@@ -212,7 +221,7 @@ bool QORVizDDSInterpreter::CountWholeLevels() {
   }
   m_levelCount = whole;
   m_unusedSize = faceSize;
-  return whole != 0;
+  return true;
 }
 
 QORTexturePixelImage* QORVizDDSInterpreter::BuildTexture() {
@@ -220,7 +229,7 @@ QORTexturePixelImage* QORVizDDSInterpreter::BuildTexture() {
   if (m_isCube) {
     QORHolder<QORVizCubicEnvMap> cube(hasLevels ? new QORVizCubicEnvMapWithMipMap(m_width, m_height, m_format)
                                                 : new QORVizCubicEnvMap(m_width, m_height, m_format));
-    for (int i = 0; cube && i < 6; ++i) {
+    for (int i = 0; cube && i < 6 && cube->GetFaceCount() < m_faceCount; ++i) {
       if (!(m_header.caps2 & Flag::FirstFace << i)) continue;
       if (cube->GetFaceCount() != 0 && !Skip(m_unusedSize)) return nullptr;
       const auto orientation = static_cast<QORViz_CubeMap>(i);

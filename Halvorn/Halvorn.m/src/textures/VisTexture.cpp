@@ -9,6 +9,7 @@
 #include "Engine/VKLHash.h"
 #include "Engine/VKLTexture.h"
 #include "base/QORVisualizationScheduler.h"
+#include "materials/VisTextureUsers.h"
 #include "textures/IVisTexturePtr.h"
 #include "textures/VisTextureFactory.h"
 
@@ -217,7 +218,9 @@ VisTexture::VisTexture(const IVisTextureHeader& header, CPUData* data) : m_conte
 
 void VisTexture::Update(const char* fileName, VKL::EUsageFormat usage, bool) {
   VKL::vBasisImage image;
-  if (fileName && image.load(fileName)) UpdateBasisCPUData(m_content, image, usage);
+  if (!fileName || !image.load(fileName)) return;
+  UpdateBasisCPUData(m_content, image, usage);
+  VisTextureUsers::TellNewTexels(*this);
 }
 
 void VisTexture::Update(const IVisTextureUpdateData& update) {
@@ -236,7 +239,7 @@ void VisTexture::Update(const IVisTextureUpdateData& update) {
     m_content.data->texels = update.texels;
     m_content.data->texelByteCount = update.size;
     m_content.data->TexelsChanged();
-    return;
+    return VisTextureUsers::TellNewTexels(*this);
   }
 
   const auto getEnd = [](uint64_t first, uint32_t count, uint64_t all) {
@@ -252,10 +255,11 @@ void VisTexture::Update(const IVisTextureUpdateData& update) {
   for (unsigned level = update.firstMipLevel; level < levelEnd; ++level) {
     const auto [offset, imageSize] = GetDataOffsetAndSize(header, level, update.firstLayer);
     const uint64_t size = imageSize * (layerEnd - update.firstLayer);
-    if (size > left || offset + size > m_content.data->texelByteCount) return;
+    if (size > left || offset + size > m_content.data->texelByteCount) break;
     std::memcpy(m_content.data->texels.get() + offset, source, size);
     source += size, left -= size;
   }
+  VisTextureUsers::TellNewTexels(*this);
 }
 
 void VisTexture::Update(const void* texels, IVisTextureFormat::Type format, unsigned width, unsigned height,
@@ -263,7 +267,9 @@ void VisTexture::Update(const void* texels, IVisTextureFormat::Type format, unsi
   if (!texels) return;
   const unsigned levelCount = std::max(m_content.header.mipmapLevelCount, 1u);
   const auto [place, size] = PlaceImage(format, width, height, layer, mipLevel, levelCount);
-  if (place) std::memcpy(place, texels, size);
+  if (!place) return;
+  std::memcpy(place, texels, size);
+  VisTextureUsers::TellNewTexels(*this);
 }
 
 void VisTexture::Update(const QORPixelImage* image, unsigned layer, bool, bool) {
@@ -271,7 +277,9 @@ void VisTexture::Update(const QORPixelImage* image, unsigned layer, bool, bool) 
   int width, height;
   image->GetSize(width, height);
   const auto [place, size] = PlaceImage(_ConvertFormat(image->GetFormat()), width, height, layer, 0, 1);
-  if (place) CopyPixels(*image, place, size);
+  if (!place) return;
+  CopyPixels(*image, place, size);
+  VisTextureUsers::TellNewTexels(*this);
 }
 
 std::pair<uint8_t*, uint64_t> VisTexture::PlaceImage(IVisTextureFormat::Type format, unsigned width,

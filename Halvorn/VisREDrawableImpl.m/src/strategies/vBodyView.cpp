@@ -3,8 +3,8 @@
 #include "Engine/VKLMath.h"
 #include "System/QORCheck.h"
 #include "drawinfo/vDrawInformation.h"
-#include "materials/QORMaterialApplicationOperations.h"
 #include "materials/QORVisAppliedMaterial.h"
+#include "materials/VisMaterialApplication.h"
 #include "mesh/QORBodyLook.h"
 #include "mesh/QORViz3DLine.h"
 #include "mesh/QORViz3DMarker.h"
@@ -45,10 +45,6 @@ Element ReadMarker(const auto& marker) {
   QORSymbolType symbol{};
   marker.GetReadOnly(&points, &count, &symbol);
   return MakePoints(points, count, symbol);
-}
-
-VisMaterialApplication* GetImpl(QORMaterialApplication* application) {
-  return application ? QORMaterialApplicationOperations::GetImpl(application) : nullptr;
 }
 
 // Whether elements of the semantic can be of that kind.
@@ -177,9 +173,9 @@ void vBodyView::Read(QORSurfacicRep& rep) {
   for (int i = 0; i < rep.GeomNumberOfFaces(); ++i) {
     Face& face = faces.emplace_back(readFace(_vertices, rep.GeomFace(i)));
     rep.GetGeomFaceAttribut(i, face.attributes);
-    QORMaterialApplication* application = nullptr;
-    if (hasMaterials) rep.GetGeomFaceMaterialApplication(i, application);
-    face.material = GetImpl(application);
+    list<QORMaterialApplication> applications;
+    if (hasMaterials && SUCCEEDED(rep.GetGeomFaceListOfMaterialApplication(i, applications)))
+      face.material = VisMaterialApplication::ChooseForRep(applications);
   }
   for (int i = 0; i < std::min<int>(rep.NumberOfLODs(), vDrawInformation::MaxLODRanges); ++i) {
     Face& level = lods.emplace_back(readFace(_lodVertices, rep.LODFace(i)));
@@ -227,7 +223,7 @@ void vBodyView::Read(QORVizVertexBufferRep& rep) {
           ReadFace(_vertices, dynamic_cast<const QORViz3DFace*>(set->GetPrimitive(i)), bufferOf(*set, i)));
       if (const auto* const own = set->GetGraphicAttributeSet(i)) face.attributes = *own;
       if (const auto* const applied = hasMaterials ? set->GetVisAppliedMaterial(i) : nullptr)
-        face.material = GetImpl(applied->GetMaterialApplication());
+        face.material = VisMaterialApplication::ChooseForRep(applied->GetListOfMaterialApplication());
     }
   }
   for (unsigned i = 0; i < std::min(rep.NumberOfLODs(), vDrawInformation::MaxLODRanges); ++i) {
