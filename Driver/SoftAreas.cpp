@@ -11,7 +11,6 @@ namespace {
 
 struct Area : SoftMesh {
   void ShowOwn() {
-    isOnSheet = true;
     points = ownPoints.data();
     pointCount = ownPoints.size() / 3;
     face.packed = true;

@@ -552,16 +552,19 @@ void SoftDrawRender::SetColor(float red, float green, float blue, float alpha) {
   _lookChanged = true;
 }
 
-int SoftDrawRender::GetWidthInPixels(int thickness) const {
+uint16_t SoftDrawRender::GetWidthInPixels(int thickness) const {
   const QORVizDisplayContext* const context = GetSupport()->GetDisplayContext();
-  return context ? context->GetThicknessInPixel(thickness) : QORGetPixelThickness(thickness, 0);
+  return context ? context->GetThicknessInPixel(thickness)
+                 : static_cast<uint16_t>(QORGetPixelThickness(thickness, 0));
 }
 
 void SoftDrawRender::SetLineAttributes(const int& thickness, const int& lineType) {
   unsigned short pattern, ratio, type;
   QORGetLinetype(lineType, &pattern, &ratio, &type, GetSupport()->GetDisplayContext());
   constexpr int Stippled = 1;
-  _look.lineStyle = {GetWidthInPixels(thickness), type == Stippled ? pattern : uint16_t{0xFFFF}, ratio, 0};
+  _look.lineStyle = {.width = GetWidthInPixels(thickness),
+                     .pattern = type == Stippled ? pattern : uint16_t{0xFFFF},
+                     .ratio = ratio};
   if (const auto own = _hasOwnDashes ? _softSupport.FindOwnDashes(lineType) : std::nullopt) {
     _look.lineStyle.pattern = own->pattern;
     _look.lineStyle.ratio = own->ratio;

@@ -168,6 +168,7 @@ class SoftDrawRender : public QORDrawRender {
   void ImmediateDrawFreeTypeText(const QORFreeTypeTextGP* gp) override;
 
  private:
+  class OnSheet;
   // The array lives as long as the display list.
   struct ScissorPolygons {
     const float* data;
@@ -184,7 +185,7 @@ class SoftDrawRender : public QORDrawRender {
   // Bring the geometry up to date with what has changed since the last primitive.
   void PrepareModel();
   void Prepare();
-  int GetWidthInPixels(int thickness) const;
+  uint16_t GetWidthInPixels(int thickness) const;
   void CompleteLook();
   // Of faces whose outlines the culling pass doesn't find.
   void EdgeFaces();

@@ -314,7 +314,19 @@ void SoftDrawRender::ImmediateDrawFreeTypeText(const QORFreeTypeTextGP* gp) {
   if (gp) _texts.Draw(*gp, _look.color);
 }
 
-// 2D elements.
+// 2D elements. Those of a drawing have no depth.
+
+class SoftDrawRender::OnSheet {
+ public:
+  explicit OnSheet(SoftDrawRender& render) : _geometry(render._geometry) {
+    _geometry.SetOnSheet(!render.IsFlat() && render._raster.TestsDepth());
+  }
+  OnSheet(const OnSheet&) = delete;
+  ~OnSheet() { _geometry.SetOnSheet(false); }
+
+ private:
+  SoftGeometry& _geometry;
+};
 
 const float* SoftDrawRender::To3D(const float* points, int count) {
   _points.resize(3 * static_cast<size_t>(std::max(count, 0)));
@@ -327,15 +339,18 @@ const float* SoftDrawRender::To3D(const float* points, int count) {
 }
 
 void SoftDrawRender::ImmediateDraw2DLine(const float* points, int count, int kind, TessFlag flag) {
+  const OnSheet onSheet(*this);
   ImmediateDraw3DLine(To3D(points, count), count, kind, flag);
 }
 
 void SoftDrawRender::ImmediateDraw2DMarker(const float* points, int count, QORSymbolType symbol) {
+  const OnSheet onSheet(*this);
   ImmediateDraw3DMarker(To3D(points, count), count, symbol);
 }
 
 void SoftDrawRender::ImmediateDraw2DImagePixel(const float* position, const QORPixelImage* image, int, int dx,
                                                int dy) {
+  const OnSheet onSheet(*this);
   Prepare();
   if (image)
     _sprites.DrawImage(To3D(position, 1), *image, dx, dy, false, _look.GetColor(), _look.isHighlighted);
@@ -345,6 +360,7 @@ void SoftDrawRender::ImmediateDraw2DAnnotationText(const float* position, const 
                                                    QORAnchorPoint anchor, float height, int,
                                                    const QORGraphicAttributeSet*,
                                                    const QORGraphicAttributeSet*) {
+  const OnSheet onSheet(*this);
   DrawText(To3D(position, 1), text, anchor, height);
 }
 
@@ -376,6 +392,7 @@ void SoftDrawRender::ImmediateDraw2DPolygon(const float* points, int count, int 
 }
 
 void SoftDrawRender::AddArea(const SoftAreas::Mesh& mesh, const SoftShading::Shader& shader, bool isClear) {
+  const OnSheet onSheet(*this);
   std::optional<SoftRaster::Blending> blending;
   if (isClear) blending.emplace(_raster);
   _queue.AddFace(mesh, shader);

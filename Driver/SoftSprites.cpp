@@ -9,9 +9,51 @@
 #include "SoftColor.h"
 #include "SoftDrawQueue.h"
 
+namespace {
+
+class SheetSymbol final : public SoftPicture {
+ public:
+  SheetSymbol(const SoftRaster::Vertex& at, const SoftSymbol::Runs& runs, uint32_t color, uint32_t background,
+              const SoftRaster::Plane& sheet)
+      : SoftPicture({at.GetRow(), at.GetRow()}),
+        _x(at.GetColumn()),
+        _y(at.GetRow()),
+        _runs(runs),
+        _color(color),
+        _background(background),
+        _sheet(sheet) {
+    for (const SoftSymbol::Run& run : *runs)
+      _rows = {std::min(_rows.top, _y + run.y), std::max(_rows.bottom, _y + run.y + 1)};
+  }
+
+  void Draw(SoftRaster& raster, SoftRaster::Rows rows) const override {
+    for (const SoftSymbol::Run& run : *_runs) {
+      const int y = _y + run.y;
+      if (y < rows.top || y >= rows.bottom) continue;
+      for (int x = _x + run.x; x < _x + run.x + run.count; ++x)
+        raster.Mix(x, y, _sheet.At(x, y), run.blank ? _background : _color);
+    }
+  }
+
+ private:
+  const int _x, _y;
+  const SoftSymbol::Runs _runs;
+  const uint32_t _color, _background;
+  const SoftRaster::Plane _sheet;
+};
+
+}  // namespace
+
 void SoftSprites::DrawSymbol(const float* point, const SoftSymbol::Runs& runs, uint32_t color,
                              uint32_t background) {
-  _queue.AddSymbol(point, runs, color | SoftColor::Opaque, background);
+  color |= SoftColor::Opaque;
+  const SoftRaster::Plane* const sheet = _geometry.GetSheet();
+  if (!sheet) return _queue.AddSymbol(point, runs, color, background);
+  SoftRaster::Vertex at;
+  if (!_geometry.Project(point, at) || runs->empty()) return;
+  size_t pixelCount = 0;
+  for (const SoftSymbol::Run& run : *runs) pixelCount += run.count;
+  _queue.AddPicture(std::make_shared<SheetSymbol>(at, runs, color, background, *sheet), pixelCount);
 }
 
 void SoftSprites::DrawMarkers(const float* points, int count, QORSymbolType symbol, uint32_t color,
@@ -33,7 +75,8 @@ namespace {
 // The part of an image that may show. Whoever gave the image may change it before it is drawn.
 class ImagePicture final : public SoftPicture {
  public:
-  ImagePicture(const SoftRaster::Rectangle& place, float z) : SoftPicture({place.top, place.bottom}), _z(z) {
+  ImagePicture(const SoftRaster::Rectangle& place, const SoftRaster::Plane& depths)
+      : SoftPicture({place.top, place.bottom}), _depths(depths) {
     _left = place.left, _width = place.right - place.left;
     colors.resize(static_cast<size_t>(_width) * (place.bottom - place.top));
   }
@@ -43,7 +86,7 @@ class ImagePicture final : public SoftPicture {
     for (int y = std::max(rows.top, top); y < std::min(rows.bottom, GetRows().bottom); ++y) {
       const uint32_t* const row = &colors[static_cast<size_t>(y - top) * _width];
       for (int x = 0; x < _width; ++x)
-        if (!isStencil || row[x] != 0) raster.Mix(_left + x, y, _z, row[x]);
+        if (!isStencil || row[x] != 0) raster.Mix(_left + x, y, _depths.At(_left + x, y), row[x]);
     }
   }
 
@@ -52,7 +95,7 @@ class ImagePicture final : public SoftPicture {
 
  private:
   int _left, _width;
-  const float _z;
+  const SoftRaster::Plane _depths;
 };
 
 }  // namespace
@@ -71,7 +114,7 @@ void SoftSprites::DrawImage(const float* position, const QORPixelImage& image, i
   if (shown.left >= shown.right || shown.top >= shown.bottom) return;
 
   // The first row is the lowest.
-  const auto picture = std::make_shared<ImagePicture>(shown, at.z);
+  const auto picture = std::make_shared<ImagePicture>(shown, _geometry.GetDepths(at));
   picture->isStencil = image.GetFormat() == BILEVEL;
   QORPixelImage* const copy =
       image.GetFormat() == RGBA || picture->isStencil ? nullptr : image.Duplicate(RGBA);

@@ -78,7 +78,8 @@ std::optional<SoftRaster::LineStyle> SoftSupport::FindOwnDashes(int lineType) co
   const float period = std::accumulate(dashes.begin(), dashes.end(), 0.0f);
   if (!(period > 0 && period < MaxSize)) return style;
   constexpr int Parts = 16;
-  style.ratio = std::max(1, static_cast<int>(std::lround(period * GetMMInSupportUnit() / Parts)));
+  style.ratio = static_cast<uint16_t>(
+      std::clamp(std::lround(period * GetMMInSupportUnit() / Parts), 1L, long{UINT16_MAX}));
   style.pattern = 0;
   for (int part = 0; part < Parts; ++part) {
     float at = (static_cast<float>(part) + 0.5f) * period / Parts;

@@ -21,12 +21,12 @@ namespace {
 class ScreenText final : public SoftPicture {
  public:
   ScreenText(SoftRaster::Rows rows, std::vector<const QORScreenGlyph*> glyphs, int penX, int baseLine,
-             float z, uint32_t color)
+             const SoftRaster::Plane& depths, uint32_t color)
       : SoftPicture(rows),
         _glyphs(std::move(glyphs)),
         _penX(penX),
         _baseLine(baseLine),
-        _z(z),
+        _depths(depths),
         _color(color) {}
 
   void Draw(SoftRaster& raster, SoftRaster::Rows rows) const override {
@@ -38,15 +38,19 @@ class ScreenText final : public SoftPicture {
       for (int y = first; y < end; ++y)
         for (int x = 0; x < glyph->width; ++x)
           if (const uint32_t coverage = glyph->coverage[y * glyph->width + x])
-            raster.Mix(penX + glyph->left + x, bottom - y, _z, SoftColor::WithAlpha(_color, coverage));
+            Mix(raster, penX + glyph->left + x, bottom - y, SoftColor::WithAlpha(_color, coverage));
       penX += glyph->advance;
     }
   }
 
  private:
+  void Mix(SoftRaster& raster, int x, int y, uint32_t color) const {
+    raster.Mix(x, y, _depths.At(x, y), color);
+  }
+
   const std::vector<const QORScreenGlyph*> _glyphs;
   const int _penX, _baseLine;
-  const float _z;
+  const SoftRaster::Plane _depths;
   const uint32_t _color;
 };
 
@@ -71,8 +75,9 @@ void SoftTexts::Draw(const QORUnicodeString& text, const SoftRaster::Vertex& at,
     pixelCount += static_cast<size_t>(glyph->width) * glyph->height;
   }
   if (pixelCount != 0)
-    _queue.AddPicture(std::make_shared<ScreenText>(rows, std::move(glyphs), penX, baseLine, at.z, color),
-                      pixelCount);
+    _queue.AddPicture(
+        std::make_shared<ScreenText>(rows, std::move(glyphs), penX, baseLine, _geometry.GetDepths(at), color),
+        pixelCount);
 }
 
 void SoftTexts::Draw(const QORFreeTypeTextGP& gp, const float* textColor) {

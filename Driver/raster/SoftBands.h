@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <array>
 #include <cstdint>
+#include <deque>
 #include <span>
 #include <vector>
 
@@ -91,6 +92,7 @@ class SoftBands {
         return;
       Sort(Lines, _lines.size(), top - reach, bottom + reach);
       _lines.push_back({a, b, color, style});
+      if (style.plane) _lines.back().style.plane = GetSheet(Keep(*style.plane));
     }
 
     void Take(const Symbol& symbol) {
@@ -140,7 +142,7 @@ class SoftBands {
     std::vector<Triangle> _triangles;
     std::vector<ShadedTriangle> _shadedTriangles;
     std::vector<SoftSurface> _surfaces;
-    std::vector<SoftRaster::Plane> _sheets;
+    std::deque<SoftRaster::Plane> _sheets;  // lines point to them
     std::vector<Line> _lines;
     std::vector<Symbol> _symbols;
     std::vector<const SoftPicture*> _pictures;

@@ -83,6 +83,14 @@ SoftSurface SoftGeometry::GetFlatSurface() const {
   return {.ambient = {color[0], color[1], color[2]}, .alpha = _look.color >> 24};
 }
 
+void SoftGeometry::FindSheet() const {
+  _sheetModel = _modelNumber;
+  SoftMatrix fromPicture;
+  _sheet.reset();
+  if (GetProjection().toPicture.GetInverse(fromPicture))
+    _sheet = SoftProjection::GetDepths(SoftPlane{{0, 0, 1, 0}}.Before(fromPicture));
+}
+
 // Vertices.
 
 void SoftGeometry::RestartStamps() {
@@ -266,24 +274,12 @@ void SoftGeometry::DrawFace(const QORVizVertexBuffer& buffer, const SoftTriangle
 
 void SoftGeometry::DrawFace(const SoftMesh& mesh, const SoftShader* shader) {
   UseArrays(mesh.points, mesh.pointCount, mesh.normals, mesh.normalCount);
-  FindSheet(mesh);
   if (!AreVerticesHidden(false)) DrawTriangles(mesh.face, shader);
-  _sheet.reset();
   _points = nullptr;  // the next arrays may stand at the same place
-}
-
-// What lies on a sheet covers what came before, as on paper, but only if neither is nearer by a rounding.
-void SoftGeometry::FindSheet(const SoftMesh& mesh) {
-  SoftMatrix fromPicture;
-  if (mesh.isOnSheet && _raster.TestsDepth() && _projection.toPicture.GetInverse(fromPicture))
-    _sheet = SoftProjection::GetDepths(SoftPlane{{0, 0, 1, 0}}.Before(fromPicture));
-  else
-    _sheet.reset();
 }
 
 const float* SoftGeometry::BeginFace(const SoftMesh& mesh, bool isSmooth) {
   UseMesh(mesh);
-  FindSheet(mesh);
   return FindPaint(mesh.face.normal, isSmooth);
 }
 
@@ -427,6 +423,7 @@ void SoftGeometry::DrawSide(size_t a, size_t b) {
 }
 
 void SoftGeometry::EmitLine(const SoftRaster::Vertex& a, const SoftRaster::Vertex& b) {
+  _look.lineStyle.plane = _look.lineStyle.IsWide() ? GetSheet() : nullptr;
   if (!_taker) return _raster.Line(a, b, _look.lineColor, _look.lineStyle);
   _taker->Take(a, b, _look.lineColor, _look.lineStyle);
   _look.lineStyle.Follow(a, b);

@@ -31,6 +31,7 @@ class SoftGeometry {
     bool isLit = true;
     bool hidesBackFaces = false;
     bool isOutlined = false;
+    bool isOnSheet = false;  // in the plane of the first two axes, as much else is there
     uint32_t lineColor = 0xFF000000;
     SoftRaster::LineStyle lineStyle;
 
@@ -112,6 +113,11 @@ class SoftGeometry {
   void SetPlanes(const Plane* planes, int count);
   bool HasPerspective() const { return _view.hasPerspective; }
   const SoftMatrix& GetWorldToEye() const { return _view.toEye; }
+  // Of what stands upright at a point.
+  SoftRaster::Plane GetDepths(const SoftRaster::Vertex& point) const {
+    const SoftRaster::Plane* const sheet = GetSheet();
+    return sheet ? *sheet : SoftRaster::Plane{point.z};
+  }
   const SoftMatrix& GetModelToEye() const {
     Place();
     return _modelToEye;
@@ -122,6 +128,13 @@ class SoftGeometry {
     Place();
     return _projection;
   }
+  // The depths of the sheet, if what is drawn lies on one. It covers what came before it there, as on paper,
+  // so none may be nearer by a rounding, or because it is as upright as the screen.
+  const SoftRaster::Plane* GetSheet() const {
+    if (!_look.isOnSheet) return nullptr;
+    if (_sheetModel != _modelNumber) FindSheet();
+    return _sheet ? &*_sheet : nullptr;
+  }
 
   void SetLook(const Look& look) { _look = look; }
   const Look& GetLook() const { return _look; }
@@ -130,6 +143,7 @@ class SoftGeometry {
   void SetSurface(const SoftSurface& surface) { _look.surface = surface; }
   void SetLit(bool lit) { _look.isLit = lit; }
   void SetOutlined(bool outlined) { _look.isOutlined = outlined; }
+  void SetOnSheet(bool isOnSheet) { _look.isOnSheet = isOnSheet; }
   void SetBackFacesHidden(bool hidden) { _look.hidesBackFaces = hidden; }
   // Faces come nearer with the lines.
   void SetLineStyle(const SoftRaster::LineStyle& style) { _look.lineStyle = style; }
@@ -160,8 +174,6 @@ class SoftGeometry {
   void DrawFace(const SoftMesh& mesh, const SoftShader* shader = nullptr);
   void DrawFace(const float* points, size_t pointCount, const float* normals, size_t normalCount,
                 const QORViz3DFaceView& face, const SoftShader* shader = nullptr);
-  // That of the face at hand, if it lies on a sheet.
-  const SoftRaster::Plane* GetSheet() const { return _sheet ? &*_sheet : nullptr; }
   // The first three points.
   static QORViz3DFaceView GetTriangle();
   void DrawTriangle(const float* a, const float* b, const float* c);
@@ -169,7 +181,6 @@ class SoftGeometry {
   // the whole face, or null.
   const float* BeginFace(const QORVizVertexBuffer& buffer, const float* ownNormal, bool isSmooth) {
     UseBuffer(buffer);
-    _sheet.reset();
     return FindPaint(ownNormal, isSmooth);
   }
   const float* BeginFace(const SoftMesh& mesh, bool isSmooth);
@@ -235,6 +246,7 @@ class SoftGeometry {
     if (!_isPlaced) PlaceModel();
   }
   void PlaceModel() const;
+  void FindSheet() const;
   const Vertex& GetVertex(size_t index) {
     Vertex& vertex = _vertices[index];
     if (vertex.stamp != _stamp) ProjectVertex(index, vertex);
@@ -246,7 +258,6 @@ class SoftGeometry {
   void DrawTriangles(const QORViz3DFaceView& face, const SoftShader* shader);
   const float* FindPaint(const float* ownNormal, bool isSmooth);
   std::span<const float> GetNormals() const { return {_normals, 3 * _normalCount}; }
-  void FindSheet(const SoftMesh& mesh);
   void GetNormal(size_t a, size_t b, size_t c, float* normal) const;
   uint32_t GetFlatColor(const float* normal) const {
     const float cosine = GetCosine(normal);
@@ -304,6 +315,8 @@ class SoftGeometry {
   mutable bool _keepsAngles = true;
   mutable double _sight[3] = {0, 0, 1};
   mutable double _normalToEye[3][3] = {};
+  mutable std::optional<SoftRaster::Plane> _sheet;
+  mutable uint64_t _sheetModel = 0;  // the number of that model
 
   Look _look;
   bool _dashesRunOn = false;
@@ -319,7 +332,6 @@ class SoftGeometry {
   uint32_t _extentStamp = 0;
   // How the face at hand is painted; not yet known when each triangle has a normal of its own.
   SoftRaster::Paint _paint;
-  std::optional<SoftRaster::Plane> _sheet;  // in which it lies
   bool _paintsEachTriangle = false;
   bool _isSmooth = false;
 };

@@ -11,6 +11,5 @@ struct SoftMesh {
   const float* normals = nullptr;
   size_t normalCount = 0;
   QORViz3DFaceView face;
-  bool isOnSheet = false;   // in the plane of the first two axes, as much else is there
   bool isBorrowed = false;  // from others, who may change what the arrays hold
 };

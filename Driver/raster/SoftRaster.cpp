@@ -615,15 +615,14 @@ void SoftRaster::Span(int y, int left, int right, const Setup& s, Painter* paint
   }
 }
 
-// Depths count from fixed columns, so that all runs in one plane give a pixel the same one.
 void SoftRaster::PlaneRun(Setup& run, int y, int left, int right, const Plane& plane, uint32_t color,
                           Painter* painter) {
-  constexpr int Block = 64;
+  constexpr int Block = Plane::Block;
   run.top = y;
   run.lastBlock = std::max(_width - Lanes, 0);
   run.zX = static_cast<float>(plane.zX);
   for (run.left = left / Block * Block; run.left < right; run.left += Block) {
-    run.z = static_cast<float>(plane.z + plane.zX * (run.left + 0.5) + plane.zY * (y + 0.5) + run.pushed);
+    run.z = plane.GetStart(run.left, y, run.pushed);
     const int first = std::max(left, run.left), last = std::min(right, run.left + Block);
     painter ? Span(y, first, last, run, painter) : Span(y, first, last, run, FlatShade{color});
   }
@@ -641,7 +640,7 @@ void SoftRaster::FaceRun(int y, int left, int right, const Plane& plane, uint32_
 void SoftRaster::LineStyle::Follow(const Vertex& a, const Vertex& b) {
   if (IsSolid() || (a.x == b.x && a.y == b.y && a.z == b.z)) return;
   const double length = IsWide() ? GetLength(a, b) : Steps(a, b).count - 1;
-  phase = static_cast<float>(std::fmod(phase + length, 16 * std::max(ratio, 1)));
+  phase = static_cast<float>(std::fmod(phase + length, 16 * std::max<int>(ratio, 1)));
 }
 
 void SoftRaster::Line(const Vertex& a, const Vertex& b, uint32_t color, const LineStyle& style, Rows rows) {
@@ -654,7 +653,7 @@ void SoftRaster::Line(const Vertex& a, const Vertex& b, uint32_t color, const Li
   const int first = steps.first;
   const int step = toMain < fromMain ? -1 : 1;
   const bool isSolid = style.IsSolid();
-  const int ratio = std::max(style.ratio, 1), phase = static_cast<int>(style.phase);
+  const int ratio = std::max<int>(style.ratio, 1), phase = static_cast<int>(style.phase);
 
   // What is stepped from counts from the clip, whatever the rows are.
   const int mainLow = isSteep ? _clip.top : _clip.left, mainHigh = isSteep ? _clip.bottom : _clip.right;
@@ -668,7 +667,7 @@ void SoftRaster::Line(const Vertex& a, const Vertex& b, uint32_t color, const Li
   const double slope = static_cast<double>(int64_t{toSide} - fromSide) / Subpixels * perPixel;
   // How far the centre of the first pixel lies on the line.
   const double offset = (first + 0.5 - static_cast<double>(fromMain) / Subpixels) * step + start;
-  const int width = std::max(style.width, 1);
+  const int width = std::max<int>(style.width, 1);
 
   // The position across, with 32 bits behind the point.
   constexpr double One = 0x1p32;
@@ -768,7 +767,7 @@ void SoftRaster::WideLine(const Vertex& a, const Vertex& b, uint32_t color, cons
     };
     const Vertex corners[4] = {corner(from, -radius), corner(from, radius), corner(to, radius),
                                corner(to, -radius)};
-    const Paint paint{.color = color, .nearer = style.nearer};
+    const Paint paint{.color = color, .nearer = style.nearer, .plane = style.plane};
     Triangle(corners[0], corners[1], corners[2], paint, rows, 0);
     Triangle(corners[0], corners[2], corners[3], paint, rows, 0);
   };
@@ -776,7 +775,7 @@ void SoftRaster::WideLine(const Vertex& a, const Vertex& b, uint32_t color, cons
   if (style.IsSolid()) {
     if (length > 0) drawBar(0, length);
     const float pull = GetPull(a, b, style);
-    for (const Vertex& end : {a, b}) Disc({end.x, end.y, end.z - pull, 1}, radius, color, rows);
+    for (const Vertex& end : {a, b}) Disc({end.x, end.y, end.z - pull, 1}, radius, color, style, rows);
   } else if (length > 0) {
     // Only the dashes that can be seen.
     double first = 0, last = length;
@@ -788,7 +787,7 @@ void SoftRaster::WideLine(const Vertex& a, const Vertex& b, uint32_t color, cons
     };
     limit(a.x, alongX, (_clip.left - radius) * Subpixels, (_clip.right + radius) * Subpixels);
     limit(a.y, alongY, (_clip.top - radius) * Subpixels, (_clip.bottom + radius) * Subpixels);
-    const int ratio = std::max(style.ratio, 1);
+    const int ratio = std::max<int>(style.ratio, 1);
     int part = static_cast<int>(style.phase + first) / ratio;
     for (double at = first; at < last; ++part) {
       const double next = std::min((part + 1.0) * ratio - style.phase, last);
@@ -798,7 +797,11 @@ void SoftRaster::WideLine(const Vertex& a, const Vertex& b, uint32_t color, cons
   }
 }
 
-void SoftRaster::Disc(const Vertex& center, double radius, uint32_t color, Rows rows) {
+void SoftRaster::Disc(const Vertex& center, double radius, uint32_t color, const LineStyle& style,
+                      Rows rows) {
+  rows = {std::max(rows.top, _clip.top), std::min(rows.bottom, _clip.bottom)};
+  Setup run;
+  if (style.plane) run.pushed = GetPush(*style.plane, -style.nearer);
   const double x = static_cast<double>(center.x) / Subpixels, y = static_cast<double>(center.y) / Subpixels;
   const int top = std::max(static_cast<int>(std::floor(y - radius)), rows.top),
             bottom = std::min(static_cast<int>(std::ceil(y + radius)) + 1, rows.bottom);
@@ -808,6 +811,10 @@ void SoftRaster::Disc(const Vertex& center, double radius, uint32_t color, Rows 
     const double half = std::sqrt(square);
     const int left = static_cast<int>(std::ceil(x - half - 0.5)),
               right = static_cast<int>(std::floor(x + half - 0.5));
-    FillRun(left, row, right - left + 1, center.z, color);
+    if (style.plane)
+      PlaneRun(run, row, std::max(left, _clip.left), std::min(right + 1, _clip.right), *style.plane,
+               GetFlatColor(color), nullptr);
+    else
+      FillRun(left, row, right - left + 1, center.z, color);
   }
 }

@@ -65,8 +65,19 @@ class SoftRaster {
 
   // Depths at the upper left corner of the picture, and their growth along both axes.
   struct Plane {
-    double z, zX, zY;
+    // At the centre of a pixel. It counts from fixed columns, so that all that lies in one plane gives a
+    // pixel the same.
+    float At(int x, int y) const {
+      const int block = x / Block * Block;
+      return GetStart(block, y) + static_cast<float>(zX) * static_cast<float>(x - block);
+    }
+    float GetStart(int block, int y, float pushed = 0) const {
+      return static_cast<float>(z + zX * (block + 0.5) + zY * (y + 0.5) + pushed);
+    }
     bool operator==(const Plane&) const = default;
+
+    static constexpr int Block = 64;
+    double z, zX = 0, zY = 0;
   };
 
   // Red in the lowest byte, alpha in the highest. With shades the pixels take one of these colours, which
@@ -90,14 +101,15 @@ class SoftRaster {
     bool IsWide() const { return width > 2; }
     bool operator==(const LineStyle&) const = default;
 
-    int width = 1;
+    uint16_t width = 1;
     uint16_t pattern = 0xFFFF;
-    int ratio = 1;
-    float phase = 0;
-    float nearer = 0;  // as in a paint
+    uint16_t ratio = 1;
     // Whether it looks at the depths around each pixel, which nobody writes meanwhile. An outline also shows
     // where what hides it ends beside it, as a surface does that turns away there.
     bool looksAround = false, isOutline = false;
+    float phase = 0;
+    float nearer = 0;              // as in a paint
+    const Plane* plane = nullptr;  // likewise, for wide ones
   };
 
   // Colours are mixed by their alpha while it lives, whatever was set.
@@ -292,7 +304,7 @@ class SoftRaster {
   uint32_t GetFlatColor(uint32_t color) const { return _isPlain ? color | _leastAlpha : color; }
   float LookAround(ptrdiff_t place, float z, float toLine, bool isSteep, const LineStyle& style) const;
   void WideLine(const Vertex& a, const Vertex& b, uint32_t color, const LineStyle& style, Rows rows);
-  void Disc(const Vertex& center, double radius, uint32_t color, Rows rows);
+  void Disc(const Vertex& center, double radius, uint32_t color, const LineStyle& style, Rows rows);
   void FillRun(int x, int y, int count, float z, uint32_t color);
   // Cuts go by the depth that a face had before it was pushed back.
   bool Passes(size_t place, float z, float pushed) const;

@@ -1,28 +1,36 @@
-// Areas of drawings: how they lie over one another in space, and how large ones become triangles.
+// Areas of drawings: what lies on them in space, and how large ones become triangles.
 
+#include <algorithm>
 #include <cmath>
 #include <ctime>
+#include <functional>
 #include <gtest/gtest.h>
-#include <memory>
 
+#include "Image/QORPixelImage.h"
+#include "System/QORHolder.h"
 #include "drawing/QORGraphicsDriver.h"
 #include "geometry/QOR3x3Matrix.h"
 #include "primitives/QORGPTypes.h"
 #include "support/Stage.h"
 #include "support/l_QORSupport.h"
+#include "twod/QOR2DAnnotationTextGP.h"
 #include "twod/QOR2DBagRep.h"
 #include "twod/QOR2DCustomRep.h"
+#include "twod/QOR2DImagePixelGP.h"
+#include "twod/QOR2DLineGP.h"
+#include "twod/QOR2DMarkerGP.h"
 #include "twod/QOR2DRectangleGP.h"
 #include "twod/QOR2DTo3DRep.h"
 
 namespace {
 
-constexpr uint32_t Blue = 0x2040C0FF, Yellow = 0xFFFF00FF;
+constexpr uint32_t Blue = 0x0040C0FF, Yellow = 0xFFFF00FF;
 
-QOR2DCustomRep* AddArea(QOR2DBagRep& bag, float size, uint32_t color) {
-  auto* const rep =
-      QOR2DCustomRep::CreateRep(new QOR2DRectangleGP(QORFilled, -size, -size, size, size), FaceLook(color));
-  rep->SetBoundingElement(QOR2DBoundingBox(-size, size, -size, size));
+QOR2DCustomRep* Add(QOR2DBagRep& bag, QORGraphicPrimitive* gp, uint32_t color) {
+  QORGraphicAttributeSet look = FaceLook(color);
+  look.SetThickness(5);
+  QOR2DCustomRep* const rep = QOR2DCustomRep::CreateRep(gp, look);
+  rep->SetBoundingElement(QOR2DBoundingBox(-2, 2, -2, 2));
   bag.AddChild(*rep);
   return rep;
 }
@@ -70,32 +78,46 @@ struct Triangles {
 
 }  // namespace
 
-TEST(Areas, OnASheetInSpaceCoverWhatCameBeforeThem) {
-  for (const auto projection : {QORProjectionParallel, QORProjectionPerspective})
-    for (const bool hasEngine : {false, true}) {
-      Stage stage(projection);
-      stage.GetSupport().GetLetter().ForceActivateOptimizedRendering(hasEngine);
-      QOR2DBagRep *const plan = QOR2DBagRep::CreateRep(), *const group = QOR2DBagRep::CreateRep();
-      group->SetMatrix(QOR3x3Matrix(QORMathVector2Df(0.3f, 0.4f), QORMathVector2Df(-0.4f, 0.3f),
-                                    QORMathPoint2Df(0.2f, 0)));
-      QOR2DCustomRep* const floor = AddArea(*plan, 1.2f, Blue);
-      AddArea(*group, 1, Yellow);
-      plan->AddChild(*group);
-      stage.Add(QOR2DTo3DRep::CreateRep(plan, {0.1f, 0, 0}, {1, 0, 0}, {0, 1, 0}, 0));
-      for (const QORMathDirectionf& sight :
-           {QORMathDirectionf(0.3f, 0.5f, -0.8f), QORMathDirectionf(-0.7f, 0.2f, -0.5f),
-            QORMathDirectionf(0.1f, 0.9f, -0.4f)}) {
-        stage.GetViewpoint().Set(QORMathPoint() - QORMathVector(sight) * 10, sight, {0, 0, 1});
-        const auto count = [&](int isFloorHidden) {
-          floor->SetShowMode(isFloorHidden, 0);
-          stage.Draw();
-          return std::ranges::count(stage.GetPixels(), Yellow);
-        };
-        const auto alone = count(1);
-        EXPECT_GT(alone, 500);
-        EXPECT_EQ(count(0), alone) << sight.x << ' ' << hasEngine;
+TEST(Areas, OfASheetInSpaceHideNothingThatCameLater) {
+  const float corner[] = {-0.8f, -0.8f}, line[] = {-0.8f, -0.5f, 0.7f, 0.6f, 0.8f, -0.7f};
+  const QORHolder<QORPixelImage> image(new QORPixelImage(20, 20, RGB));
+  std::fill_n(image->GetPixelsToModify(), 20 * 20 * 3, static_cast<unsigned char>(255));
+  const std::function<QORGraphicPrimitive*()> kinds[] = {
+      [] { return new QOR2DRectangleGP(QORFilled, -1, -1, 1, 1); },
+      [&] { return new QOR2DLineGP(line, 3, QORCopyPoints, QORLineOpen); },
+      [&] { return new QOR2DMarkerGP(corner, 1, FILLED_CIRCLE, 1); },
+      [] {
+        return new QOR2DAnnotationTextGP({0, 0}, "Halle", BASECENTER, 0, 0);
+      },
+      [&] {
+        return new QOR2DImagePixelGP({0, 0}, image.get(), 0, 0, 0);
+      }};
+  for (const auto& make : kinds)
+    for (const auto projection : {QORProjectionParallel, QORProjectionPerspective})
+      for (const bool hasEngine : {false, true}) {
+        Stage stage(projection);
+        stage.GetSupport().GetLetter().ForceActivateOptimizedRendering(hasEngine);
+        QOR2DBagRep *const plan = QOR2DBagRep::CreateRep(), *const group = QOR2DBagRep::CreateRep();
+        group->SetMatrix(QOR3x3Matrix(QORMathVector2Df(0.3f, 0.4f), QORMathVector2Df(-0.4f, 0.3f),
+                                      QORMathPoint2Df(0.2f, 0)));
+        QOR2DCustomRep* const floor = Add(*plan, new QOR2DRectangleGP(QORFilled, -2, -2, 2, 2), Blue);
+        Add(*group, make(), Yellow);
+        plan->AddChild(*group);
+        stage.Add(QOR2DTo3DRep::CreateRep(plan, {0.1f, 0, 0}, {1, 0, 0}, {0, 1, 0}, 0));
+        for (const QORMathDirectionf& sight :
+             {QORMathDirectionf(0.3f, 0.5f, -0.8f), QORMathDirectionf(-0.7f, 0.2f, -0.5f),
+              QORMathDirectionf(0.1f, 0.9f, -0.4f)}) {
+          stage.GetViewpoint().Set(QORMathPoint() - QORMathVector(sight) * 10, sight, {0, 0, 1});
+          const auto count = [&](int isFloorHidden) {
+            floor->SetShowMode(isFloorHidden, 0);
+            stage.Draw();
+            return std::ranges::count_if(stage.GetPixels(), [](uint32_t color) { return color >> 24 > 100; });
+          };
+          const auto alone = count(1);
+          EXPECT_GT(alone, 20);
+          EXPECT_EQ(count(0), alone) << &make - kinds << ' ' << sight.x << ' ' << hasEngine;
+        }
       }
-    }
 }
 
 TEST(Areas, WithThousandsOfCornersBecomeTrianglesInAMoment) {

@@ -146,7 +146,9 @@ std::vector<uint32_t> DrawScene(const std::vector<Mesh>& meshes, State state, bo
     geometry.SetLineColor(0xA0000000 + i * 4711);
     geometry.SetBackFacesHidden(i % 4 == 0);
     geometry.SetOutlined(i % 50 == 0);
-    geometry.SetLineStyle({i % 7, static_cast<uint16_t>(i % 2 ? 0xFFFF : 0x3F07), 1 + i % 2});
+    geometry.SetLineStyle({.width = static_cast<uint16_t>(i % 7),
+                           .pattern = static_cast<uint16_t>(i % 2 ? 0xFFFF : 0x3F07),
+                           .ratio = static_cast<uint16_t>(1 + i % 2)});
     const Mesh& mesh = meshes[i % meshes.size()];
     const std::shared_ptr<const SoftShader>& shader = shaders[i % 5];
     const SoftTriangleRun run{mesh.indices, i % 6 == 1};

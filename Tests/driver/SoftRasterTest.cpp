@@ -192,7 +192,7 @@ TEST(SoftRaster, DrawsWithinAMask) {
 
 TEST(SoftRaster, RunsThePatternOnAlongALine) {
   SoftRaster raster(40, 3);
-  SoftRaster::LineStyle dashes{1, 0x3333, 2, 0};  // 4 on, 4 off
+  SoftRaster::LineStyle dashes{.pattern = 0x3333, .ratio = 2};  // 4 on, 4 off
   raster.Line(At(0.5, 1.5), At(9.5, 1.5), White, dashes);
   raster.Line(At(9.5, 1.5), At(39.5, 1.5), White, dashes);
   for (int x = 0; x < 40; ++x) EXPECT_EQ(Get(raster, x, 1), x % 8 < 4 ? White : Black) << x;

@@ -28,7 +28,8 @@ class QOR_EXPORT QORVizDisplayContext : public QORBaseUnknown {
   void SetLineTypeVisibility(int lineType, uint16_t visibility);
   // Lengths, the gaps negative. The caller frees the copy that he gets; it is null when there are none.
   void GetLinetypeSegments(int lineType, unsigned& count, float*& segments) const;
-  // Line types from 9 on.
+  // Line types from 9 on. They are kept for drivers of a host's own: the one that comes with the library
+  // draws the masks and symbols of SetLinetype, at first a symbol.
   void SetLinetypeSegments(int lineType, unsigned count, const float* segments);
   // Arrays of 63.
   void GetLineTypeTable(uint32_t* patterns, uint32_t* ratios, uint32_t* types, uint16_t* visibilities) const;

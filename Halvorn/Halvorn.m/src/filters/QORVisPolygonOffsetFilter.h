@@ -8,7 +8,9 @@ enum EPolyOffsetFilterMode : int {
   PolyOffsetTwoSteps = 0x20000002
 };
 
-// Settles how far the faces below it step back in depth, whatever their reps ask for.
+// Settles how far the faces below it step back in depth, whatever their reps ask for. Of faces that lie in
+// one plane, such as pads on a board, rounding decides pixel by pixel which is seen, unless those below the
+// others step back.
 class QOR_EXPORT QORVisPolygonOffsetFilter : public QORVisFilter {
  public:
   static QORVisPolygonOffsetFilter* Create(EPolyOffsetFilterMode mode);

@@ -20,7 +20,7 @@ QOR_EXPORT void QORSetLinetype(int lineType, unsigned short pattern, unsigned sh
 // The lengths that a line type repeats, the gaps negative, of the current viewer if there is one. The caller
 // frees them; null when there are none.
 QOR_EXPORT float* QORGetLinetypeSegments(int lineType, unsigned* count);
-// At most 20.
+// At most 20. Only a driver of the host's own draws by them, in place of the pattern.
 QOR_EXPORT void QORSetLinetypeSegments(int lineType, unsigned count, const float* segments);
 
 // Gives a new display context the line types and thicknesses of the settings. Call it before a support gets

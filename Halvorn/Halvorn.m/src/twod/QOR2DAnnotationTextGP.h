@@ -6,7 +6,7 @@
 #include "primitives/QORPlainGP.h"
 
 // A text at a point of the sheet, in a screen font. Its height in the model chooses the size; with height 0
-// it has the default size at every zoom.
+// it has the default size at every zoom. It is one line, without tabs.
 class QOR_EXPORT QOR2DAnnotationTextGP : public QOR2DDynamicGP {
   QORDeclareClass;
 

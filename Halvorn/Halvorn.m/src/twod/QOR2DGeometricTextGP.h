@@ -15,7 +15,8 @@ extern QOR_EXPORT QORMutex s_MutexForQORFont;
 
 // A text in 2D that scales with the model and is drawn with the fonts of the registry: filled letters, or the
 // lines of a stroke font. Without a font the registry's default one serves; so it does for a text from a file
-// whose font this machine lacks, which keeps the font's name for the next file.
+// whose font this machine lacks, which keeps the font's name for the next file. It is one line: tabs and line
+// breaks show as missing characters. All its letters are made anew in each frame, also those beside the view.
 class QOR_EXPORT QOR2DGeometricTextGP : public QORDynamicGP {
   QORDeclareClass;
 
@@ -39,7 +40,8 @@ class QOR_EXPORT QOR2DGeometricTextGP : public QORDynamicGP {
   // The text as lines or triangles, which hold until the next text is shown; E_FAIL without font or text.
   HRESULT Show(QOR2DGeomTextPolylineList*& lines, QOR2DGeomTextTriPrimitiveList*& triangles);
 
-  // Four corners (x, y) of the text's box, from the start of the text along its line.
+  // Four corners (x, y) of the text's box, from the start of the text along its line. It stands upright
+  // there: slanted letters lean out of it.
   void GetBoundingBox(float corners[8]);
   static void sComputeBoundingBox(QOR2DGeomTextAttributeSet& attributes, QOR2DGeomTextBoundingBox& box,
                                   float* corners);

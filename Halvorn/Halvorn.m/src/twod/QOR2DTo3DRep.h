@@ -7,7 +7,7 @@ class QOR2DBagRep;
 
 // Shows a 2D bag in a plane of the 3D scene. Elements of the type QORTypeOverlay, the usual one, are painted
 // over each other like those of a drawing, and over all faces; the others are hidden by what lies before
-// them.
+// them in space, but still cover what came before them on the sheet.
 class QOR_EXPORT QOR2DTo3DRep : public QOR3DBagRep {
   QORDeclareClass;
 
