@@ -207,14 +207,25 @@ TEST_F(EnvironmentPicture, AMirrorBallShowsTheSidesOfACubeMapAndOfItsLatLongMap)
   const auto cube = MakeCube();
   support.SetViewMode(QORViewMaterials, 1);
   support.GetLetter().ActivateAppearance({.type = VisAppearance::CustomMetal, .shininess = 1});
+  const float places[6][2] = {{0.7f, 0}, {-0.7f, 0}, {0, 0.7f}, {0, -0.7f}, {0, 0}, {0.68f, 0.68f}};
   for (const IVisTexturePtr& map :
        {VisTextureFactory::CreateTexture(cube.get(), false, true), ToTexture(MakeLatLong(SixSides))}) {
     LightBy(map);
     stage.Draw();
-    const float places[6][2] = {{0.7f, 0}, {-0.7f, 0}, {0, 0.7f}, {0, -0.7f}, {0, 0}, {0.68f, 0.68f}};
     for (int side = 0; side < 6; ++side)
       EXPECT_EQ(ColorAt(places[side][0], places[side][1]), SixColors[side]) << side;
   }
+
+  // Of this one a shot is taken, which gives half of its light.
+  const QORHolder<QORVisAmbiance> ambiance(QORVisAmbiance::Create("Own"));
+  QORVisAmbiance::Background::LatLong background;
+  background.image = ToTexture(MakeLatLong(SixSides));
+  ambiance->SetBackground(background);
+  ambiance->SetSkyLight({.intensity = 0, .activation = true});
+  support.GetLetter().SetAmbiance(ambiance.get(), nullptr);
+  stage.Draw();
+  for (int side = 0; side < 6; ++side)
+    EXPECT_EQ(ColorAt(places[side][0], places[side][1]) & 0x808080, SixColors[side] & 0x808080) << side;
 }
 
 TEST_F(EnvironmentPicture, TheFarSideDoesNotShowAlongTheOutline) {

@@ -51,7 +51,7 @@ class QOR_EXPORT QORVisRayTracer : public QORVizBaseIUnknown {
   // Views are counted in the order in which they come. Of a picture of that size, only the rectangle is
   // traced. The viewpoint is the caller's, and may end after the call. It still has its place in the window
   // (GetGLViewport): who asks it for rays does so on a clone after SetGLViewport(0, 0, 0, 0). Its world scale
-  // (GetDrawnWorldScale) is left to the ray tracer.
+  // (GetWorldScale) is left to the ray tracer.
   virtual void AddViewpoint(unsigned /*width*/, unsigned /*height*/, float /*pixelsPerMM*/, float /*ratioWH*/,
                             const QOR3DViewpoint&, unsigned /*x*/, unsigned /*y*/, unsigned /*tracedWidth*/,
                             unsigned /*tracedHeight*/) {}
