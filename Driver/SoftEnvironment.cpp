@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <cstring>
 #include <numbers>
 
 #include "Engine/VKLMath.h"
@@ -114,8 +115,6 @@ SoftSkyMap* SoftEnvironment::Shoot(const QORVisProceduralIBLData& source) {
   Floats behind = {0, 0, 0, 1};
   _support.GetBackgroundColor(&behind[0], &behind[1], &behind[2]);
   if (_shot && !source._regenerate && !IsAny(behind != _behindShot)) return _shot.get();
-  source._regenerate = 0;
-  _behindShot = behind;
   constexpr int Size = 128;
   constexpr QORMathVectorf Forward[] = {{1, 0, 0}, {-1, 0, 0}, {0, 1, 0}, {0, -1, 0}, {0, 0, 1}, {0, 0, -1}};
   l_QORSupport& letter = _support.GetLetter();
@@ -128,18 +127,22 @@ SoftSkyMap* SoftEnvironment::Shoot(const QORVisProceduralIBLData& source) {
         {}, QORMathDirectionf(forward), QORMathDirectionf(up), 0.1f, 10, QORProjectionPerspective, 1));
     eye->SetEyePosition(source._shootPosition);
     eye->SetAngle(45);
-    if (config) config->BeginCubeMapFaceRender(_support, *eye);
     images[i].reset(new QORPixelImage(Size, Size, RGBA_f));
+    float* const pixels = images[i] ? images[i]->GetFloatingPixelsToModify() : nullptr;
+    if (!pixels) return _shot.get();
+    if (config) config->BeginCubeMapFaceRender(_support, *eye);
     std::vector<Floats> canvas(Size * Size, SoftGamma::DecodePixel(behind));
     const SoftRays rays(SoftView(*eye, {0, 0, Size, Size}, {Size, Size, 1, 1}));
     SoftShootBackgrounds(*_shown->GetExtendedData(), rays, _maps, letter, canvas.data());
-    std::memcpy(images[i]->GetFloatingPixelsToModify(), canvas.data(), canvas.size() * sizeof(Floats));
+    std::memcpy(pixels, canvas.data(), canvas.size() * sizeof(Floats));
     if (config) config->EndCubeMapFaceRender(_support, *eye);
     faces[i] = {images[i].get(), forward, forward ^ up, up};
   }
   QOREnvironmentMap picture(faces, source._maxIntensity);
   if (!_shot || _shot->GetPicture().GetTexels() != picture.GetTexels())
     _shot = std::make_unique<SoftSkyMap>(std::move(picture));
+  source._regenerate = 0;
+  _behindShot = behind;
   return _shot.get();
 }
 

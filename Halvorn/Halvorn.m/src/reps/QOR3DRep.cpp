@@ -4,6 +4,7 @@
 #include <cmath>
 #include <iterator>
 #include <ranges>
+#include <unordered_map>
 #include <utility>
 #include <vector>
 
@@ -136,19 +137,21 @@ class MappingSearch {
 // other reps, too, get some of their own. Answers whether any did.
 bool LeaveSharedVertices(std::span<QORGraphicPrimitive* const> primitives, bool isMapped) {
   std::vector<QORVizEditModeList_> faces;
+  std::unordered_map<const QOR3DBoundingGP*, size_t> places;
   for (QORGraphicPrimitive* const gp : primitives) {
     auto* const face = QORSysDynamicCast<QOR3DFaceGP>(gp);
     QORVizVertexBuffer* const buffer = face ? face->GetVertexBuffer() : nullptr;
-    if (buffer && buffer->GetShareCount() > 1 && (isMapped || buffer->GetHostTextures()))
-      faces.push_back({QORVizRenumbering::GetIndices(*face), face, 0, {}, buffer});
+    if (!buffer || buffer->GetShareCount() <= 1 || !(isMapped || buffer->GetHostTextures())) continue;
+    places.emplace(face, faces.size());
+    faces.push_back({QORVizRenumbering::GetIndices(*face), face, 0, {}, buffer});
   }
   if (faces.empty()) return false;
   for (QORGraphicPrimitive* const gp : primitives) {
     auto* const edge = QORSysDynamicCast<QOR3DEdgeGP>(gp);
     QOR3DBoundingGP *first = nullptr, *second;
     if (edge) edge->GetBoundingGPs(&first, &second);
-    const auto face = first ? std::ranges::find(faces, first, &QORVizEditModeList_::faceGP) : faces.end();
-    if (face != faces.end()) face->edges.AppendItem(edge);
+    if (const auto place = places.find(first); place != places.end())
+      faces[place->second].edges.AppendItem(edge);
   }
   return QORVizLeaveSharedBuffers(faces);
 }
