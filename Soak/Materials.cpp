@@ -238,11 +238,13 @@ const Changes changes = {
        node.rep->AddMaterialApplication(application);
      }},
     {"lightmap",
-     [](Scene::Node& node, Dice&, Scene& scene) {
+     [](Scene::Node& node, Dice& dice, Scene& scene) {
        scene.stage.GetSupport().SetViewMode(QORViewMaterials, 1);
        QORMaterialApplication application(nullptr, 1, VisMaterialApplication::NoLayer);
        application.GetVisuImpl()->SetLightMapTexture(
            VisTextureFactory::CreateTexture(MakeImage().get(), true, true));
+       if (!dice.Chance("off", 4))
+         application.GetVisuImpl()->SetLightMapMode(VisMaterialEnum::eLightMapModeOn);
        node.rep->AddMaterialApplication(application);
      }},
     {"facematerial",

@@ -1,5 +1,5 @@
-// What a click answers is the part that is seen: once it is hidden, highlighted or dressed, that part changes
-// and no other. So it is in the scene, in its file and in its package.
+// What a click answers is the part that is seen: once it is hidden, moved, highlighted, dressed or coloured,
+// that part changes and no other. So it is in the scene, in its file and in its package.
 
 #include <algorithm>
 #include <set>
@@ -42,17 +42,49 @@ QORRep* Click(Stage& stage, int x, int y) {
   return GetLeaf(*pick.Best());
 }
 
+// The bag that holds nothing but the part, if there is one.
+QOR3DBagRep* FindHolder(QORRep& rep) {
+  auto* const bag = rep.GetNbParents() == 1 ? QORSysDynamicCast<QOR3DBagRep>(rep.GetRepParents(0)) : nullptr;
+  return bag && bag->GetChildren()->Size() == 1 ? bag : nullptr;
+}
+
+void Move(QORRep& rep, float distance) {
+  QOR3DBagRep* const holder = FindHolder(rep);
+  if (!holder) return rep.SetShowMode(distance > 0, 0);
+  const QOR4x4Matrix own = holder->GetMatrix() ? *holder->GetMatrix() : QOR4x4Matrix();
+  holder->SetMatrix(own * QOR4x4Matrix(QORMathVectorf(distance, 0, 0)));
+}
+
+// The question's own colours come from the holders, and outweigh what is below them.
+QORRep& FindColored(QORRep& rep) {
+  QORRep* colored = &rep;
+  for (QORRep* above = &rep; above->GetNbParents() != 0;) {
+    above = above->GetRepParents(0);
+    if (above->GetInheritanceMode() & QORInheritColor) colored = above;
+  }
+  return *colored;
+}
+
 // What a host does with a part, and how it ends that.
 struct Deed {
   const char* name;
   void (*begin)(QORRep& rep);
   void (*end)(QORRep& rep);
+  int viewMode = QORViewFaces | QORViewMaterials;
 };
 const Deed deeds[] = {
     {"hidden", [](QORRep& rep) { rep.SetShowMode(1, 0); }, [](QORRep& rep) { rep.SetShowMode(0, 0); }},
+    {"moved", [](QORRep& rep) { Move(rep, 1e4); }, [](QORRep& rep) { Move(rep, -1e4); }},
     {"highlighted", [](QORRep& rep) { rep.SetHighlightMode(1, 0); },
      [](QORRep& rep) { rep.SetHighlightMode(0, 0); }},
-    // Over whatever it wears, from then on.
+    // These two stay.
+    {"coloured",
+     [](QORRep& rep) {
+       QORRep& colored = FindColored(rep);
+       colored.SetColorRGBA(90, 140, 190, 255);
+       colored.SetInheritanceMode(QORInheritColor);
+     },
+     [](QORRep&) {}, QORViewFaces},
     {"dressed",
      [](QORRep& rep) {
        const QORHolder<QORGraphicMaterial> material(new QORGraphicMaterial);
@@ -80,8 +112,6 @@ Answer HandleEach(const Calls& calls, const Scene& scene, Stage& stage, const ch
   stage.Draw();
   const Picture parts = stage.GetPixels();
   const std::map<uint32_t, QORRep*> clicked = ClickEach(scene, stage);
-  ShowAs(stage, QORViewFaces | QORViewMaterials);
-  stage.GetSupport().DisableLighting(0);
   // Rims of what is lit may change, and what isn't a face or lies before its like may not.
   constexpr int Few = 40;
   for (const auto& [color, rep] : clicked)
@@ -91,6 +121,8 @@ Answer HandleEach(const Calls& calls, const Scene& scene, Stage& stage, const ch
               "handled", scene,
               {std::string("by=") + deed.name, std::string("in=") + where, "part=" + GetKind(calls, part)}))
         continue;
+      ShowAs(stage, deed.viewMode);
+      stage.GetSupport().DisableLighting(!(deed.viewMode & QORViewMaterials));
       stage.Draw();
       const Picture before = stage.GetPixels();
       deed.begin(*rep);

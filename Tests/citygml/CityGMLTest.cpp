@@ -134,7 +134,49 @@ TEST_F(CityGML, AHouseHasItsFacesNamesAndLooks) {
   static_cast<QOR3DFaceGP*>(walls.GetGP(1))->GetTextureCoordinatesReadOnly(&coordinates, &dimension);
   EXPECT_EQ(coordinates[2 * dimension + 1], 0.75f);
   static_cast<QOR3DFaceGP*>(walls.GetGP(0))->GetTextureCoordinatesReadOnly(&coordinates, &dimension);
-  EXPECT_EQ(coordinates[0], 0) << "a list that is too short is not applied";
+  EXPECT_TRUE(std::isnan(coordinates[0])) << "a list that is too short is not applied";
+}
+
+TEST_F(CityGML, EachPartWearsItsOwnLook) {
+  std::filesystem::create_directory(folder.Path("city"));
+  const QORHolder<QORPixelImage> picture(new QORPixelImage(4, 4, RGB));
+  for (int i = 0; i < 48; ++i) picture->GetPixelsToModify()[i] = i % 3 == 2 ? 255 : 0;
+  picture->WriteToFile("PNG", folder.Path("city/wall.png").c_str());
+  const auto square = [](const char* id, int place) {  // pixels 10 to 40 of so many
+    const std::string left = std::to_string(place - 1.8), right = std::to_string(place - 1.2);
+    return std::string("<gml:Polygon gml:id=\"") + id + "\"><gml:posList>" + left + " -0.5 0 " + right +
+           " -0.5 0 " + right + " 0.5 0 " + left + " 0.5 0 " + left + " -0.5 0</gml:posList></gml:Polygon>";
+  };
+  const std::string house = House, head = house.substr(0, house.find("<cityObjectMember>"));
+  const auto paint = [](const char* color) {
+    return std::string("<app:Appearance><app:X3DMaterial><app:diffuseColor>") + color +
+           "</app:diffuseColor></app:X3DMaterial></app:Appearance>";
+  };
+  ASSERT_EQ(Import(head + "<b:Building>" + paint("0 1 0") + square("a", 0) + "<b:RoofSurface>" +
+                   paint("1 0 0") + square("b", 1) + "</b:RoofSurface></b:Building><b:Building>" +
+                   "<app:Appearance><app:ParameterizedTexture><app:imageURI>wall.png</app:imageURI>" +
+                   "<app:target uri=\"#d\"><app:textureCoordinates>0 0 1 0 1 1 0 1</app:textureCoordinates>" +
+                   "</app:target></app:ParameterizedTexture></app:Appearance>" + square("c", 2) +
+                   square("d", 3) + "</b:Building></CityModel>"),
+            S_OK);
+  QORRep* const root = graph.GetRootRep();
+  Stage stage;
+  stage.Add(static_cast<QOR3DRep*>(root));
+  stage.GetSupport().SetViewMode(QORViewMaterials, 1);
+  stage.Draw();
+  const auto isMostly = [&](int x, int shift) {
+    const uint32_t pixel = stage.At(x, 75);
+    int others = 0;
+    for (const int other : {8, 16, 24})
+      if (other != shift) others = std::max<int>(others, pixel >> other & 0xFF);
+    return static_cast<int>(pixel >> shift & 0xFF) > others + 30;
+  };
+  EXPECT_TRUE(isMostly(25, 16)) << std::hex << stage.At(25, 75);
+  EXPECT_TRUE(isMostly(75, 24)) << std::hex << stage.At(75, 75);
+  EXPECT_FALSE(isMostly(125, 8)) << "it has no place in the picture";
+  EXPECT_NE(stage.At(125, 75), 0xFFu);
+  EXPECT_TRUE(isMostly(175, 8)) << std::hex << stage.At(175, 75);
+  stage.GetViewpoint().RemoveRep(static_cast<QOR3DRep*>(root));
 }
 
 TEST_F(CityGML, PicturesComeOnlyFromBelowTheFile) {

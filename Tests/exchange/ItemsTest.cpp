@@ -220,6 +220,7 @@ TEST(StrovMaterials, ASceneHandsDownALegacyMaterialAndALightMap) {
   legacy->SetCoefficient(QORDiffuseCoefficient, 1);
   QORMaterialApplication application(legacy.get(), 1, VisMaterialApplication::NoLayer);
   Operations::SetChannelTexture(&application, VisMaterialEnum::eUVSlot_Lightmap, MakeTexture(9, RGB));
+  application.GetVisuImpl()->SetLightMapMode(VisMaterialEnum::eLightMapModeOn);
   Operations::SetExplicitMapping(&application, VisMaterialEnum::eUVSlot_Lightmap, "EXTERNAL_TC_SET_0",
                                  nullptr);
   const Scene scene(MakeBag({}, BoxBodies::MakeSurfacicBody()));
@@ -233,6 +234,7 @@ TEST(StrovMaterials, ASceneHandsDownALegacyMaterialAndALightMap) {
     const VisMaterial& material = *found->GetVisuImpl()->GetNonPerformanceMaterial();
     EXPECT_EQ(VisMaterialValues::GetColor(material, material.GetParameterIndex(parameter)).y, 0.25f);
     EXPECT_TRUE(found->GetVisuImpl()->GetLightMapTexture() == MakeTexture(9, RGB));
+    EXPECT_EQ(found->GetVisuImpl()->GetLightMapMode(), VisMaterialEnum::eLightMapModeOn);
   }
 }
 
@@ -330,6 +332,7 @@ TEST(StrovMaterials, ATexturedFaceLooksTheSameAndKeepsItsSecondCoordinates) {
   application.GetVisuImpl()->SetUVTranslation(0.25f, 0.125f);
   application.GetVisuImpl()->SetUVScale(2);
   Operations::SetChannelTexture(&application, VisMaterialEnum::eUVSlot_Lightmap, MakeTexture(2, RGB));
+  application.GetVisuImpl()->SetLightMapMode(VisMaterialEnum::eLightMapModeOn);
   Operations::SetExplicitMapping(&application, VisMaterialEnum::eUVSlot_Lightmap, "EXTERNAL_TC_SET_0",
                                  nullptr);
   QORSurfacicRep* body = QORSurfacicRep::CreateRep();

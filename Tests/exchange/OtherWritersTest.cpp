@@ -1,4 +1,5 @@
 #include <gmock/gmock.h>
+#include <set>
 
 #include "exchange/RoundTrip.h"
 #include "mesh/QORVizVertexBuffer.h"
@@ -54,10 +55,8 @@ TEST(StrovOfOthers, NodesShareTheGeometryThatTheyName) {
   EXPECT_THAT(printed, testing::Not(testing::HasSubstr("left out")));
   const auto bodies = Leaves<QORSurfacicRep>(*scene);
   ASSERT_EQ(bodies.size(), Count);
-  for (int i = 0; i < Count; ++i) {
-    EXPECT_EQ(bodies[i], bodies[i % 2]);
-    EXPECT_EQ(bodies[i]->GeomFace(0), bodies[0]->GeomFace(0));
-  }
+  for (const QORSurfacicRep* const body : bodies) EXPECT_EQ(body->GeomFace(0), bodies[0]->GeomFace(0));
+  EXPECT_EQ(std::set(bodies.begin(), bodies.end()).size(), Count);  // each can be hidden by itself
 
   // Each body is edited, and gets texture coordinates, by itself.
   EXPECT_EQ(bodies[1]->SetEditMode(1), S_OK);

@@ -17,10 +17,12 @@
 #include "materials/VisMaterial.h"
 #include "materials/VisMaterialApplication.h"
 #include "materials/VisMaterialFactory.h"
+#include "primitives/QOR3DAnnotationTextGP.h"
 #include "reps/QOR3DAxisSystemRep.h"
 #include "reps/QOR3DBagRep.h"
 #include "reps/QOR3DLightSourceRep.h"
 #include "reps/QOR3DPointRep.h"
+#include "reps/QORVid3DBagRep.h"
 #include "reps/VisPrimitiveGroupRep.h"
 #include "shapes/QOR3DCanonicalShapes.h"
 #include "shapes/QOR3DCuboidRep.h"
@@ -75,6 +77,63 @@ TEST(StrovScene, WhatIsLeftOutIsPrintedOnceForEachClass) {
   Printed printed;
   ToStream(whole.get());
   EXPECT_EQ(printed.Take(), "");
+}
+
+class Heir : public QOR3DCustomRep {
+  QORDeclareClass;
+};
+QORImplementClass(Heir, QOR3DCustomRep);
+
+TEST(StrovScene, APartIsWrittenAsFarAsItCanBe) {
+  const float corners[] = {-1, -1, 0, 1, -1, 0, 0, 1, 0}, normal[] = {0, 0, 1};
+  for (const bool withText : {false, true}) {
+    auto* const heir = new Heir;
+    const Scene scene(MakeBag({}, heir));
+    if (withText) heir->AddGP(new QOR3DAnnotationTextGP({0, 0, 1}, "A", BASECENTER, 0, 0, 0), LineLook(0xFF));
+    heir->AddGP(MakeFlatFace(corners, normal), FaceLook(0xFF));
+    Printed printed;
+    const std::string stream = ToStream(scene.get());
+    EXPECT_EQ(printed.Take(),
+              withText ? "Reps lose what is neither a face nor a line: 1 of class Heir\n" : "");
+    EXPECT_NEAR(Measure(FromStream(stream)).area, 2, 1e-5);
+  }
+}
+
+TEST(StrovScene, WhatGoesToAndFroComesToRest) {
+  const auto describe = [](QORRep& rep) {
+    std::string text;
+    const auto walk = [&](QORRep& at, auto& self) -> void {
+      text += at.IsA();
+      if (!at.GetChildren()) return;
+      text += '(';
+      for (QORRep* const child : *at.GetChildren()) self(*child, self);
+      text += ')';
+    };
+    walk(rep, walk);
+    return text;
+  };
+  // Its surroundings place a part and a light, though they are no common bags.
+  auto* const placed = QORVid3DBagRep::CreateRep();
+  placed->SetMatrix(Moved(5, 0, 0));
+  placed->AddChild(*BoxBodies::MakeSurfacicBody());
+  for (const int isOn : {0, 1}) {
+    auto* const light =
+        QOR3DLightSourceRep::CreateRep(QORPositionalLight, QORLightSourceMode{1}, {0, 0, 1}, {0, 0, -1}, 180);
+    light->SetActive(isOn);
+    placed->AddChild(*light);
+  }
+  Scene scene(MakeBag({}, placed));
+  scene = FromStream(ToStream(scene.get()));
+  const std::string once = describe(*scene);
+  for (int i = 0; i < 2; ++i) scene = FromStream(ToStream(scene.get()));
+  EXPECT_EQ(describe(*scene), once);
+  const auto lights = Leaves<QOR3DLightSourceRep>(*scene);
+  ASSERT_EQ(lights.size(), 1u);
+  QORMathPointf place;
+  QORMathDirectionf direction;
+  lights[0]->GetLocationParameters(place, direction);
+  EXPECT_EQ(place.x, 5);
+  EXPECT_GT(static_cast<QOR3DRep&>(*scene).GetBoundingElement().GetCenter().x, 4);
 }
 
 TEST(StrovScene, AMissingFolderFails) {

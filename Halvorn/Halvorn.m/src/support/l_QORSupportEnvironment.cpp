@@ -162,7 +162,8 @@ HRESULT l_QORSupport::_GetAmbiance(QORVisAmbiance& ambiance, FallbackAmbiance::E
       _support, fallback == FallbackAmbiance::TranslatedWithSameMaps, result));
   if (!translated) return S_OK;
   ambiance = *translated;
-  ambiance._SetID(GetRootInfEnv() ? GetRootInfEnv()->GetID() : QORString("Basic"));
+  const QORVisInfiniteEnvironment* const shown = stack->GetInfEnv(Stack::Current);
+  ambiance._SetID(shown ? shown->GetID() : QORString("Basic"));
   return S_OK;
 }
 

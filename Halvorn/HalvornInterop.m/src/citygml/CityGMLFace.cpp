@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "mesh/QORFillRings.h"
+#include "mesh/QORVisTextureCoordinateSet.h"
 #include "primitives/QOR3DPlanarFaceGP.h"
 
 namespace {
@@ -68,13 +69,14 @@ QOR3DPlanarFaceGP* CityGMLBuildPlanarFace(std::span<const float> points,
   }
 
   const bool isTextured = std::ssize(textureCoordinates) >= 2 * count;
-  const std::vector<float> zeros(needsTexture && !isTextured ? points.size() : 0);
+  const std::vector<float> nowhere(needsTexture && !isTextured ? points.size() : 0,
+                                   *QORVisTextureCoordinateSet::Nowhere);
   auto* const face =
       new QOR3DPlanarFaceGP(points.data(), 3 * count, normal, isFan ? nullptr : offsets.data(),
                             isFan ? 0 : static_cast<int>(offsets.size() / 3), nullptr, 0, nullptr,
                             isFan ? offsets.data() : nullptr, isFan, isFan ? &count : nullptr,
                             isTextured     ? textureCoordinates.data()
-                            : needsTexture ? zeros.data()
+                            : needsTexture ? nowhere.data()
                                            : nullptr,
                             isTextured ? 2 : 3, QORCopyArrays, nullptr, nullptr);
   if (face) face->ComputeBox();

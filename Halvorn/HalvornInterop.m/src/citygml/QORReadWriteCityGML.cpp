@@ -36,7 +36,7 @@ class RepBuilder {
         _metadata(*sceneGraph.GetMetadataManager()->GetImpl()) {}
 
   QOR3DBagRep* MakeModel() {
-    QOR3DBagRep* const bag = MakeBag(0);
+    QOR3DBagRep* const bag = MakeBag(0, nullptr);
     if (const auto [x, y, z] = _document.origin; x != 0 || y != 0 || z != 0) {
       bag->SetMatrix(QOR4x4Matrix(QORMathVector(1, 0, 0), QORMathVector(0, 1, 0), QORMathVector(0, 0, 1),
                                   QORMathVector(x, y, z)));
@@ -57,7 +57,14 @@ class RepBuilder {
     _index.AddRepToIndex(rep, QORUnicodeString(_document.GetText(id)));
   }
 
-  QOR3DBagRep* MakeBag(size_t at) {
+  static void Dress(QOR3DRep& rep, QORGraphicMaterial* material) {
+    if (!material) return;
+    rep.SetMaterialInheritance(1);
+    rep.SetGraphicMaterial(material);
+  }
+
+  // The material is that of the element above, if it left that to its parts.
+  QOR3DBagRep* MakeBag(size_t at, QORGraphicMaterial* material) {
     const CityGMLDocument::Element& element = _document.elements[at];
     QORHolder<QOR3DBagRep> bag(QOROrThrow(QOR3DBagRep::CreateRep()));
     if (element.tag.first != None) {
@@ -65,14 +72,19 @@ class RepBuilder {
       if (element.id.first != None) Index(bag.get(), element.id);
       bag->SetUuid(QORUuid());
     }
-    if (element.material) {
-      bag->SetMaterialInheritance(1);
-      bag->SetGraphicMaterial(element.material);
-    }
+    // A material of a bag would outweigh those of its parts.
+    if (element.material) material = element.material;
+    const auto below = std::span(_document.elements).subspan(at + 1, element.end - at - 1);
+    if (!material || std::ranges::none_of(below, [](const auto& part) { return bool(part.material); }))
+      Dress(*bag, std::exchange(material, nullptr));
     for (size_t child = at + 1;; child = _document.elements[child].end) {
-      if (child == element.afterLastRing) bag->AddChildren(*MakeFaces(element.lastRing));
+      if (child == element.afterLastRing) {
+        QOR3DCustomRep* const faces = MakeFaces(element.lastRing);
+        Dress(*faces, material);
+        bag->AddChildren(*faces);
+      }
       if (child == element.end) break;
-      if (!_document.IsEmpty(child)) bag->AddChildren(*MakeBag(child));
+      if (!_document.IsEmpty(child)) bag->AddChildren(*MakeBag(child, material));
     }
     bag->SetInvalid();
     return bag.release();

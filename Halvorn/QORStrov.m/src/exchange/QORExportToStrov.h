@@ -14,16 +14,16 @@ struct QOR_EXPORT QORStrovExportSettings {
   QORStrovExportSettings();
 
   uint64_t maxBinarySize = 8 << 20;  // buffers share a block while it stays smaller
-  bool visuBatch = true;             // faces or edges of one look become one
+  bool visuBatch = true;             // faces or edges of a part that have one look become one
   bool writeZipPackage = true;       // else a stream file
   // Both need version 3.0.
   bool positionQuantization = false;  // to 16 bits
   bool normalCompression = false;     // to 24 bits
-  float version = 3.2f;
+  float version = 3.2f;               // readers pass over the lights, camera and ambiance of one below 3.1
   bool exportPreconvolvedIBL = false;
   uint32_t iblLambertParameter = 4096;
   uint32_t iblGGXParameter = 1024;
-  vis::unit::ImageExportSettings imageSettings;
+  vis::unit::ImageExportSettings imageSettings;  // of single materials and textures, not of scenes
 };
 
 // Writes scenes as exchange packages, and single items as documents of their own. Nobody may change them
@@ -40,7 +40,8 @@ class QOR_EXPORT QORExportToStrov {
   bool DeregisterCallBack(QORIStrovHandler&) { return _observer = nullptr, true; }
   QORIStrovHandler* GetObserver() const { return _observer; }
 
-  // A scene. The support, which may be null, adds its camera and ambiance.
+  // A scene. The support, which may be null, adds its camera and ambiance, and tells what numbers of colours
+  // mean, such as that of parts without a colour.
   HRESULT Export(const QORUnicodeString& path, QORRep* root, const Settings& settings = {});
   HRESULT Export(const QORUnicodeString& path, QORRep* root, QORSupport* support, const Settings& settings);
   HRESULT Export(QORRep* root, QORSupport* support, const Settings& settings, char*& stream, uint64_t& size);

@@ -33,7 +33,7 @@ class QOR_EXPORT QORStrovReader {
   QORIStrovHandler* GetObserver() const { return _observer; }
 
   // A zip package or a stream file, a stream in memory, or the entries of a package. What stands in several
-  // places of a scene may be one rep there.
+  // places of a scene with one look is one rep there, too; each other look has a rep of its own.
   bool Open(const char* path, QORRep*& root);
   bool Open(const char* stream, uint64_t size, QORRep*& root);
   bool Open(const QORUnicodeString* names, const char* const* entries, const uint64_t* sizes, uint32_t count,

@@ -38,11 +38,15 @@ bool HasSphere(const QORStrovBounds& bounds) {
   return bounds.m_HasBoundingSphere && bounds.m_Radius > 0 && std::isfinite(bounds.m_Radius + x + y + z);
 }
 
-std::optional<uint32_t> GetLightMapMode() {
+VisMaterialEnum::LightMapMode GetLightMapMode() {
   const char* text = QORGetEnv("STROV_LightMapMode");
   if (!text) text = QORGetEnv("Strov_LightMapMode");
-  if (!text) return {};
-  return std::atoi(text) ? VisMaterialEnum::eLightMapModeOn : VisMaterialEnum::eLightMapModeOff;
+  return !text || std::atoi(text) ? VisMaterialEnum::eLightMapModeOn : VisMaterialEnum::eLightMapModeOff;
+}
+
+// A node that does nothing to what is in it.
+bool IsPlainGroup(const QORStrovNodeRecord* node) {
+  return node && !node->m_IsMesh && node->m_IsIdentity && node->m_Material < 0;
 }
 
 // Equal for geometries that differ at most in their materials.
@@ -143,8 +147,12 @@ QOR3DBagRep* Builder::BuildRoot() {
   }
 
   _nodes.resize(_document.GetNodeCount());
-  const int index = std::max(_document.m_Root, 0);
+  int index = std::max(_document.m_Root, 0);
   const QORStrovNodeRecord* node = _document.GetNode(index);
+  // Writers put a root above theirs, so a scene that goes to and fro would get ever more levels.
+  if (IsPlainGroup(node) && node->m_Entries.size() == 1 &&
+      IsPlainGroup(_document.GetNode(node->m_Entries[0])))
+    node = _document.GetNode(index = node->m_Entries[0]);
   if (node && !node->m_IsMesh && node->m_IsIdentity) {
     _nodes[index].state = BuiltNode::Begun;
     BuildGroup(*node, *root, 0, _nodes[index]);
@@ -165,8 +173,8 @@ Builder::BuiltNode* Builder::BuildNode(int index, int depth) {
   }
   if (built.state == BuiltNode::Waiting) {
     built.state = BuiltNode::Begun;
-    if (node->m_IsMesh) {
-      built.rep = BuildMesh(*node);
+    if (const QORStrovNodeRecord* const mesh = FindMesh(*node)) {
+      built.rep = BuildMesh(*node, *mesh);
     } else {
       QOR3DBagRep* bag = Keep(QOR3DBagRep::CreateRep());
       BuildGroup(*node, *bag, depth, built);
@@ -200,46 +208,46 @@ void Builder::BuildGroup(const QORStrovNodeRecord& node, QOR3DBagRep& bag, int d
   }
 }
 
-QOR3DRep* Builder::BuildMesh(const QORStrovNodeRecord& node) {
-  if (node.m_Entries.empty()) return nullptr;
-  const bool hasSphere = HasSphere(node);
-  const auto [known, isNew] =
-      _bodies.try_emplace({node.m_Entries, node.m_Material, node.m_Lightmaps,
-                           hasSphere ? node.m_Center : Float3{}, hasSphere ? node.m_Radius : 0});
-  if (isNew) known->second = BuildBodies(node);
-  const std::vector<QORSurfacicRep*>& bodies = known->second;
-  if (isNew && node.m_IsIdentity && bodies.size() == 1) return bodies[0];
-
-  QOR3DBagRep* bag = Keep(QOR3DBagRep::CreateRep());
-  if (!node.m_IsIdentity) bag->SetMatrix(QOR4x4Matrix(node.m_Matrix.data()));
-  for (QORSurfacicRep* const body : bodies) bag->AddChild(*body);
-  return bag;
+const QORStrovNodeRecord* Builder::FindMesh(const QORStrovNodeRecord& node) const {
+  if (node.m_IsMesh) return &node;
+  if (node.m_Entries.size() != 1 || !_document.MaterialAt(node.m_Material) ||
+      GetMaterialApplication(node.m_Material))
+    return nullptr;
+  const QORStrovNodeRecord* const only = _document.GetNode(node.m_Entries[0]);
+  return only && only->m_IsMesh && only->m_IsIdentity && GetMaterialApplication(only->m_Material) ? only
+                                                                                                  : nullptr;
 }
 
-std::vector<QORSurfacicRep*> Builder::BuildBodies(const QORStrovNodeRecord& node) {
+QOR3DRep* Builder::BuildMesh(const QORStrovNodeRecord& node, const QORStrovNodeRecord& record) {
+  if (record.m_Entries.empty()) return nullptr;
   const StrovMesh& mesh =
-      _meshes.try_emplace(StrovMesh::KeyOf(_document, node), _document, node, _budget).first->second;
+      _meshes.try_emplace(StrovMesh::KeyOf(_document, record), _document, record, _budget).first->second;
   MeshReps all{*this, mesh.GetBuffer(), {}, {}};
   all.Get(false, 0);
   if (mesh.GetBuffer()) {
-    for (size_t place = 0; place < node.m_Entries.size(); ++place)
-      if (_document.GeometryAt(node.m_Entries[place])) AddGeometry(mesh, place, node.m_Entries[place], all);
+    for (size_t place = 0; place < record.m_Entries.size(); ++place)
+      if (_document.GeometryAt(record.m_Entries[place]))
+        AddGeometry(mesh, place, record.m_Entries[place], all);
   } else {
     _problems.insert("A mesh without readable vertices is left empty");
   }
-  std::vector<QORSurfacicRep*> bodies;
   for (const auto& [key, rep] : all.reps) {
-    bodies.push_back(rep);
-    ApplyMaterial(node.m_Material, *rep);
-    if (HasSphere(node)) rep->SetBoundingElement({QORMathPointf(node.m_Center.data()), node.m_Radius});
-    if (rep->GeomNumberOfFaces() > 0) ApplyLightMap(node, *rep);
+    ApplyMaterial(record.m_Material, *rep);
+    if (&node != &record) ApplyMaterial(node.m_Material, *rep);
+    if (HasSphere(record)) rep->SetBoundingElement(mesh.GetSphere(record.m_Center, record.m_Radius));
+    if (rep->GeomNumberOfFaces() > 0) ApplyLightMap(record, *rep);
     if (const bool isHidden = key.first) {
       QORGraphicAttributeSet look = rep->GetRepGAS();
       look.SetShowMode(isHidden);
       rep->SetGraphicAttributeSet(look);
     }
   }
-  return bodies;
+  if (node.m_IsIdentity && all.reps.size() == 1) return all.reps.begin()->second;
+
+  QOR3DBagRep* bag = Keep(QOR3DBagRep::CreateRep());
+  if (!node.m_IsIdentity) bag->SetMatrix(QOR4x4Matrix(node.m_Matrix.data()));
+  for (const auto& [key, rep] : all.reps) bag->AddChild(*rep);
+  return bag;
 }
 
 void Builder::ApplyMaterial(int index, QOR3DRep& rep) const {
@@ -268,9 +276,8 @@ void Builder::ApplyLightMap(const QORStrovNodeRecord& node, QORSurfacicRep& rep)
   constexpr auto slot = VisMaterialEnum::eUVSlot_Lightmap;
   Operations::SetExplicitMapping(&application, slot, QORVisTextureCoordinateSet::s_ExternalTCSet0, nullptr);
   Operations::SetChannelTexture(&application, slot, texture);
-  static const std::optional<uint32_t> mode = GetLightMapMode();
-  if (mode && texture)
-    Operations::SetPropertyValue(&application, VisMaterialEnum::ePropertyLightMapMode, *mode);
+  static const VisMaterialEnum::LightMapMode mode = GetLightMapMode();
+  if (texture) Operations::SetPropertyValue(&application, VisMaterialEnum::ePropertyLightMapMode, mode);
   rep.AddMaterialApplication(application);
 }
 
@@ -284,6 +291,7 @@ void Builder::AddGeometry(const StrovMesh& mesh, size_t place, int index, MeshRe
     const QORStrovDrawingGroupRecord& group = geometry.m_DrawingGroups[number];
     QORGraphicAttributeSet look;
     SetAttributesFromMaterial(look, group.m_GraphicAttributes);
+    if (type != Face) look.SetType(QORTypeEdge);
     QORSurfacicRep& rep = reps.Get(type, look);
     look.SetShowMode(0);
     if (type == Face && isWholeGroup && forcesSkins) look.SetType(QORTypeSkin);

@@ -67,9 +67,11 @@ class QOR_EXPORT QORStrovSceneGraphBuilder {
   // Null for one that is left out.
   BuiltNode* BuildNode(int index, int depth);
   void BuildGroup(const QORStrovNodeRecord& node, QOR3DBagRep& bag, int depth, BuiltNode& built);
-  // Nodes that only stand elsewhere share their bodies.
-  QOR3DRep* BuildMesh(const QORStrovNodeRecord& node);
-  std::vector<QORSurfacicRep*> BuildBodies(const QORStrovNodeRecord& node);
+  // The record of the mesh is the node, or all that is in it. Each node gets bodies of its own, which share
+  // primitives.
+  QOR3DRep* BuildMesh(const QORStrovNodeRecord& node, const QORStrovNodeRecord& record);
+  // A node holds a material or a colour. What has both is a mesh with the material in a node with the colour.
+  const QORStrovNodeRecord* FindMesh(const QORStrovNodeRecord& node) const;
   // One that is handed down from above wins over it.
   void ApplyMaterial(int index, QOR3DRep& rep) const;
   void ApplyLightMap(const QORStrovNodeRecord& node, QORSurfacicRep& rep);
@@ -100,9 +102,6 @@ class QOR_EXPORT QORStrovSceneGraphBuilder {
   std::vector<QORRep*> _made;
   std::vector<BuiltNode> _nodes;
   QOR3DBagRep* _surplus = nullptr;  // keeps what was left out after all, which other nodes may name
-  std::map<std::tuple<std::vector<int32_t>, int32_t, std::vector<int32_t>, strov::Float3, float>,
-           std::vector<QORSurfacicRep*>>
-      _bodies;  // by geometries, material, light maps and sphere
   std::unordered_map<std::string, StrovMesh> _meshes;
   std::unordered_map<std::string, BuiltGeometry> _geometries;  // by shape and place in a mesh
   std::map<const QORTexturePixelImage*, IVisTexturePtr> _lightMaps;

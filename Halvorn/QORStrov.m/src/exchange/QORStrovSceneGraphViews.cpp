@@ -125,8 +125,11 @@ QOR3DViewpoint* Builder::Build3DViewpoint(int index) const {
   const auto [x, y, z] = camera->m_ProjectionDir;
   if (camera->m_HasProjectionDir && (x != 0 || y != 0 || z != 0))
     viewpoint->SetProjectionDirectionAs({x, y, z});
-  if (!camera->m_AutoNearFar) viewpoint->SetModelNearAndFarPlanes(camera->m_NearFar[0], camera->m_NearFar[1]);
-  viewpoint->SetSensorSize(_unitScale * height);
+  if (!camera->m_AutoNearFar)
+    viewpoint->SetModelNearAndFarPlanes(_unitScale * camera->m_NearFar[0], _unitScale * camera->m_NearFar[1]);
+  // The usual one is in millimetres.
+  const bool isUsual = camera->m_SensorSize == QORStrovCameraRecord().m_SensorSize;
+  viewpoint->SetSensorSize(isUsual ? height : _unitScale * height);
   viewpoint->SetShutterSpeed(camera->m_ShutterSpeed);
   return viewpoint;
 }

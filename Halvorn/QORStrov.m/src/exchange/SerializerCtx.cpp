@@ -1,12 +1,16 @@
 #include "exchange/SerializerCtx.h"
 
 #include <charconv>
+#include <cstdio>
 #include <cstring>
 
 #include "System/QORGetEnv.h"
 #include "System/QORRecord.h"
 #include "exchange/StrovMappings.h"
 #include "reps/QOR3DLightSourceRep.h"
+#include "support/QORColorMap.h"
+#include "support/QORSupport.h"
+#include "support/l_QORSupport.h"
 #include "threading/QORParallelFor.h"
 
 using namespace strov;
@@ -22,6 +26,13 @@ float ChooseVersion(float wanted) {
   if (record && record->IsCapture()) record->SetSoftwareRecordLevel(key, currentLevel);
   if (record && record->IsReplay()) record->GetSoftwareRecordLevel(key, level);
   return level == 31 || level == 32 || level == currentLevel ? static_cast<float>(level) / 10 : wanted;
+}
+
+bool HasAttenuation(const QOR3DLightSourceRep& rep) {
+  std::array<float, 5> how;
+  rep.GetAttenuationParameters(how[0], how[1], how[2]);
+  rep.GetFalloffParameters(how[3], how[4]);
+  return how != std::array{1.f, 0.f, 0.f, 0.f, 1.f};
 }
 
 // Kind, size and angles. False for a kind that documents don't have.
@@ -99,6 +110,8 @@ void AppendSection(const char* name, const auto& records, std::string& text, aut
 
 SerializerCtx::SerializerCtx(const QORStrovExportSettings& settings, QORIStrovHandler* handler)
     : _settings(settings), _handler(handler) {
+  static const auto& usual = *new QORColorMap;
+  _colors = &usual;
   _settings.version = ChooseVersion(settings.version);
   char text[64] = {};
   std::to_chars(text, text + sizeof text - 1, static_cast<double>(GetVersion()), std::chars_format::fixed, 6);
@@ -171,7 +184,8 @@ bool SerializerCtx::WriteLight(QORRep* any, const QOR4x4Matrix& placement) {
   const auto* rep = QORSysDynamicCast<QOR3DLightSourceRep>(any);
   QORStrovLightRecord light;
   VisJSONValue entry;
-  if (!rep || !DescribeShape(*rep, light, entry)) return false;
+  if (!rep || !rep->IsActive() || !DescribeShape(*rep, light, entry)) return false;
+  if (HasAttenuation(*rep)) TellLoss("Lights lose their attenuation and falloff");
   const float *ambient, *diffuse, *specular;
   rep->GetColorParameters(&ambient, &diffuse, &specular);
   std::copy_n(diffuse, 3, light.m_EmissionColor.begin());
@@ -192,6 +206,15 @@ bool SerializerCtx::WriteLight(QORRep* any, const QOR4x4Matrix& placement) {
   if (instance.m_CameraAligned) placed["cameraAligned"] = true;
   placed["matrix"] = ArrayOf(instance.m_Matrix);
   return true;
+}
+
+void SerializerCtx::TakeColorsOf(const QORSupport& support) {
+  support.GetLetter().GetResultInfEnv();  // brings them up to date
+  _colors = support.GetColorMap();
+}
+
+void SerializerCtx::TellLoss(const char* loss) {
+  if (_losses.insert(loss).second) std::printf("%s\n", loss);
 }
 
 void SerializerCtx::DeclareExtension(const char* name, bool isRequired) {

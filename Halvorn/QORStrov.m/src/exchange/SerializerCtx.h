@@ -1,11 +1,15 @@
 #pragma once
 
+#include <set>
+#include <string_view>
+
 #include "exchange/QORExportToStrov.h"
 #include "exchange/QORStrovTemplate.h"
 #include "exchange/StrovJSON.h"
 #include "materialmodels/QORPhysicalMaterialCB.h"
 
 class QOR4x4Matrix;
+class QORColorMap;
 class QORIPhysicalMaterial;
 class QORPhysicalMaterialHolder;
 class QORString;
@@ -19,6 +23,9 @@ class QOR_EXPORT SerializerCtx {
   // Writes the header.
   explicit SerializerCtx(const QORStrovExportSettings& settings, QORIStrovHandler* handler = nullptr);
 
+  // Numbers of colours mean what this support shows; without one, what a new support shows. It must stay.
+  void TakeColorsOf(const QORSupport& support);
+
   const QORStrovExportSettings& GetSettings() const { return _settings; }
   float GetVersion() const { return _settings.version; }
   bool ExportsMaterialApplications() const;
@@ -26,6 +33,8 @@ class QOR_EXPORT SerializerCtx {
   // The kind of a document of single items.
   void SetContent(const char* kind) { m_RootJson["header"]["content"] = kind; }
   void DeclareExtension(const char* name, bool isRequired);
+  // Prints once what the document can't hold.
+  void TellLoss(const char* loss);
 
   // Completes the manifest, and answers its text.
   std::string Finish();
@@ -34,7 +43,7 @@ class QOR_EXPORT SerializerCtx {
   void TakeBlocks(QORExportToStrov::Buffers& blocks);
 
   int WriteVertexLayout(const QORStrovVertexLayout& layout);
-  // False for a rep that is no light, or of a kind that documents don't have.
+  // False for a rep that is no light, one that is off, or of a kind that documents don't have.
   bool WriteLight(QORRep* rep, const QOR4x4Matrix& placement);
 
   // The main 3D viewpoint of the support, if it has one.
@@ -93,5 +102,7 @@ class QOR_EXPORT SerializerCtx {
 
   QORStrovExportSettings _settings;
   QORIStrovHandler* _handler;
+  const QORColorMap* _colors;
   std::unordered_map<std::string, int> _visMaterials;  // by QORKeyOfMaterialLook
+  std::set<std::string_view> _losses;
 };

@@ -67,7 +67,6 @@ int SerializerCtx::WriteAttributeMaterial(const QORGraphicAttributeSet& attribut
                                           float pointSize) {
   if (const int index = m_StrovTemplate.FindAttributeMaterial(attributes, kind, pointSize); index >= 0)
     return index;
-  static const auto& colors = *new QORColorMap;
   VisJSONValue& entry = Append(m_RootJson["materials"]);
   entry["visible"] = true;
   // Readers take an opacity of 1 for one that isn't set.
@@ -76,7 +75,7 @@ int SerializerCtx::WriteAttributeMaterial(const QORGraphicAttributeSet& attribut
   if (isTransparent) entry["opacity"] = attributes.GetAlpha() / 255.f;
   Float3 color{attributes.GetRed() / 255.f, attributes.GetGreen() / 255.f, attributes.GetBlue() / 255.f};
   if (attributes.GetColor() != QORGraphicAttributeSet::RGBAColor)
-    colors.GetColor(attributes.GetColor(), &color[0], &color[1], &color[2]);
+    _colors->GetColor(attributes.GetColor(), &color[0], &color[1], &color[2]);
   entry["color"] = ArrayOf(color);
   if (kind == Lines) {
     entry["type"] = materialTypeWords[LineBasic];

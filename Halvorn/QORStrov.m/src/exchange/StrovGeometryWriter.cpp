@@ -6,15 +6,19 @@
 
 #include "base/QORVizStaticCodeExtension.h"
 #include "batching/VisREIntermediateBatchBufferFactory.h"
+#include "drawables/vCustomRepGPKindVisitor.h"
 #include "drawinfo/vDrawInformation.h"
 #include "drawinfo/vDrawableData.h"
+#include "drawinfo/vGPSetSupportVisitor.h"
 #include "drawinfo/vIDrawInfoStreamBaseAdaptor.h"
 #include "drawinfo/vIVertexAssembly.h"
 #include "drawinfo/vImplDrawableUtils.h"
 #include "exchange/StrovVertexCodes.h"
 #include "mesh/QORVisTextureCoordinateSet.h"
+#include "primitives/QORGraphicPrimitive.h"
 #include "primitives/VisInstanceRun.h"
-#include "reps/QOR3DBagRep.h"
+#include "reps/QOR3DCustomRep.h"
+#include "surfacic/QOR3DGeomRep.h"
 
 using namespace strov;
 using Stream = vIDrawInfoStream;
@@ -171,6 +175,21 @@ std::vector<QOR4x4Matrix> PlacesOf(const Instances& instances) {
   return places;
 }
 
+bool HoldsOnlyFacesAndLines(const QOR3DCustomRep& rep) {
+  for (int i = 0; i < rep.GetGPSize(); ++i) {
+    QORGraphicAttributeSet attributes;
+    rep.GetAttribut(i, attributes);
+    const QORGraphicPrimitive* const gp = rep.GetGP(i);
+    if (!gp || attributes.GetShowMode()) continue;
+    vCustomRepGPKindVisitor kind;
+    gp->Visit(kind);
+    if (!vGPSetSupportVisitor::Supports(*gp) ||
+        (kind.GetKind() != kind.Faces && kind.GetKind() != kind.Lines))
+      return false;
+  }
+  return true;
+}
+
 vGfxAttribMat LookOf(const DrawRecord& draw, const vDrawInformation& info, const QORRep& rep) {
   const vImplDrawableUtils::Look look = vImplDrawableUtils::GetLook(info, draw, rep.GetRepGAS());
   return vGfxAttribMat(look.attributes, const_cast<VisMaterialApplication*>(look.material));
@@ -234,27 +253,31 @@ struct StrovGeometryWriter::Job {
 };
 
 std::vector<StrovPiece> StrovGeometryWriter::Write(QOR3DRep& rep, bool batch,
-                                                   const QORUnicodeString& lightMapSet) {
+                                                   const QORUnicodeString& lightMapSet, bool& isWhole) {
   std::shared_ptr<vIDrawable> drawable;
   RetrievevIDrawable(drawable, static_cast<QORRep*>(&rep));
-  bool compilable = false, observable = false;
+  if (!drawable) return {};
   vDrawableData* data = nullptr;
-  // Only a bag that is drawn as a whole is written as one.
-  const bool checkRoot = rep.GetChildren();
-  if (!drawable || FAILED(drawable->IsCompilable(rep, checkRoot, compilable, observable, data)) ||
-      !compilable)
-    return {};
-  unsigned count = 0;
+  unsigned count = 1;
   const QOR4x4Matrix* matrices = nullptr;
-  const QOR3DBoundingSphere* spheres = nullptr;
-  if (FAILED(drawable->GetNumberOfGeometries(rep, vIDrawable::KeptByCaller, count, matrices, spheres, data)))
-    return {};
+  const QOR3DBoundingSphere* spheres = &rep.GetBoundingElement();
+  const auto* const custom = QORSysDynamicCast<QOR3DCustomRep>(&rep);
+  isWhole = !custom || HoldsOnlyFacesAndLines(*custom);
+  // Reps of primitives are written as far as they can be, whether or not the engine draws them.
+  if (!custom && !QORSysDynamicCast<QOR3DGeomRep>(&rep)) {
+    bool compilable = false, observable = false;
+    // Only a bag that is drawn as a whole is written as one.
+    const bool checkRoot = rep.GetChildren();
+    if (FAILED(drawable->IsCompilable(rep, checkRoot, compilable, observable, data)) || !compilable ||
+        FAILED(
+            drawable->GetNumberOfGeometries(rep, vIDrawable::KeptByCaller, count, matrices, spheres, data)))
+      return {};
+  }
   const std::unique_ptr<vDrawableData, Destroyer> ownData(
       data != vImplDrawableUtils::GetRepDrawableData(rep) ? data : nullptr);
 
   std::vector<StrovPiece> pieces;
   VisREIntermediateBatchBufferFactory factory({}, false);
-  bool hasSymbols = false;
   for (unsigned i = 0; i < count; ++i) {
     vDrawInformation* made = nullptr;
     drawable->ComputeDrawInfoWithFactory(rep, i, made, factory, vIDrawable::KeptByCaller, data);
@@ -263,7 +286,7 @@ std::vector<StrovPiece> StrovGeometryWriter::Write(QOR3DRep& rep, bool batch,
     for (unsigned k = 0; k < info->GetNumVertexAssembly(); ++k) {
       vIVertexAssembly* assembly = info->GetVertexAssembly(k);
       if (assembly) assembly->SetDrawInfo(made);
-      hasSymbols |= assembly && !IsInPlace(*assembly);
+      isWhole &= !assembly || IsInPlace(*assembly);
     }
     const Job job(*info, rep, batch, lightMapSet);
     for (const auto& [instances, draws] : job.draws) {
@@ -276,7 +299,7 @@ std::vector<StrovPiece> StrovGeometryWriter::Write(QOR3DRep& rep, bool batch,
     }
   }
   const auto isEmpty = [](const StrovPiece& piece) { return piece.geometries.empty(); };
-  if (hasSymbols && std::ranges::all_of(pieces, isEmpty)) pieces.clear();
+  if (!isWhole && std::ranges::all_of(pieces, isEmpty)) pieces.clear();
   return pieces;
 }
 

@@ -173,6 +173,10 @@ StrovMesh::StrovMesh(const QORStrovTemplate& document, const QORStrovNodeRecord&
          tangents = decode({eTangent, eBinormal}, 3);
   Floats textures = decode({eUV0}, 3), lightMap = decode({eUV1}, dimensions[eUV1]);
   if (!positions) return;
+  _min = _max = QORMathPoint(positions.get());
+  for (const float *p = positions.get(), *const end = p + 3 * count; p != end; p += 3)
+    for (int axis = 0; axis < 3; ++axis)
+      _min[axis] = std::min<double>(_min[axis], p[axis]), _max[axis] = std::max<double>(_max[axis], p[axis]);
   const auto vertexCount = static_cast<unsigned>(count), normalCount = normals ? vertexCount : 0;
   const int textureDimension = textures ? 3 : 0;  // a buffer takes over no other
   _buffer.reset(new QORViz3DFaceMutableVertexBuffer(vertexCount, normalCount, positions.release(),
@@ -187,6 +191,12 @@ StrovMesh::StrovMesh(const QORStrovTemplate& document, const QORStrovNodeRecord&
 }
 
 StrovMesh::~StrovMesh() = default;
+
+QOR3DBoundingSphere StrovMesh::GetSphere(const Float3& center, float radius) const {
+  QOR3DBoundingSphere sphere(QORMathPointf(center.data()), radius);
+  if (_buffer) sphere.SetBox(_min, _max);
+  return sphere;
+}
 
 bool StrovMesh::GetOffsets(size_t place, const QORStrovGeometryRecord& geometry, int64_t start, int64_t count,
                            int corners, std::vector<int>& offsets) const {

@@ -3,6 +3,7 @@
 #include <vector>
 
 #include "exchange/QORStrovTemplate.h"
+#include "geometry/QOR3DBoundingSphere.h"
 
 class QORVizVertexBuffer;
 
@@ -34,6 +35,8 @@ class StrovMesh {
 
   // Null without vertices.
   QORVizVertexBuffer* GetBuffer() const { return _buffer.get(); }
+  // A sphere with the box of the vertices.
+  QOR3DBoundingSphere GetSphere(const strov::Float3& center, float radius) const;
 
   // The corners of the triangles or segments in a range of the geometry at this place of the node, as float
   // offsets into the buffer. One that lacks a vertex is left out. False when something was.
@@ -44,5 +47,6 @@ class StrovMesh {
   const QORStrovTemplate& _document;
   StrovBudget& _budget;
   QORHolder<QORVizVertexBuffer> _buffer;
+  QORMathPoint _min, _max;           // of the vertices
   std::vector<size_t> _firstVertex;  // of each geometry, and behind the last
 };

@@ -12,6 +12,7 @@
 #include "materials/VisMaterialApplication.h"
 #include "materials/VisMaterialMapping.h"
 #include "mesh/QORBodyLook.h"
+#include "mesh/QORVisTextureCoordinateSet.h"
 #include "reps/QOR3DBagRep.h"
 #include "reps/QOR3DLightSourceRep.h"
 #include "support/QORSupport.h"
@@ -43,8 +44,12 @@ bool IsTwoSided(const QORGraphicAttributeSet& attributes) {
 // What all above make of the look of a drawing group. Some of it may have been merged already.
 QORGraphicAttributeSet GetShownLook(const StrovGeometry& geometry, size_t group, QORImposedLook imposed) {
   const StrovLook& look = geometry.looks[group];
+  const QORStrovDrawingGroupRecord& record = geometry.record.m_DrawingGroups[group];
   if (look.isOfAssembly) imposed.Add(look.gas, QORInheritASMColor);
-  return imposed.Apply(look.gas, geometry.record.m_DrawingGroups[group].m_Mode == Lines);
+  QORGraphicAttributeSet own = look.gas;
+  // Renders take the colour of a sharp edge for a true one.
+  if (record.m_GeometricType == SharpEdge && !look.isImposed) own.SetColor(QORGraphicAttributeSet::RGBAColor);
+  return imposed.Apply(own, record.m_Mode == Lines);
 }
 
 // What a mesh hands down to its drawing groups, if anything.
@@ -54,8 +59,7 @@ using HandedColor = std::optional<QORGraphicAttributeSet>;
 // unless a rep hands it down.
 class HandedColors {
  public:
-  HandedColors(const StrovPiece& piece, const Inherited& inherited, bool mayColorAll)
-      : _inherited(inherited) {
+  HandedColors(const StrovPiece& piece, const Inherited& inherited) : _inherited(inherited) {
     std::vector<HandedColor> all;
     const auto add = [](std::vector<HandedColor>& colors, const HandedColor& color) {
       if (std::ranges::find(colors, color) == colors.end()) colors.push_back(color);
@@ -68,7 +72,7 @@ class HandedColors {
       add(meshes, Get(geometry, group));
       if (all.size() < 2) add(all, ColorOf(geometry, group));
     });
-    if (!mayColorAll || all.size() != 1 || meshes.size() != 2) return;
+    if (all.size() != 1 || meshes.size() != 2) return;
     _isForAll = true;
     meshes = all;
   }
@@ -109,7 +113,7 @@ void SetSphere(const QOR3DBoundingSphere& sphere, QORStrovNodeRecord& node) {
 
 void SetMatrix(const QOR4x4Matrix& matrix, QORStrovNodeRecord& node) {
   matrix.GetMatrix(node.m_Matrix.data());
-  node.m_IsIdentity = false;
+  node.m_IsIdentity = matrix.IsIdentity();
 }
 
 // The sphere doesn't tell: many reps have geometry and no sphere yet.
@@ -130,6 +134,8 @@ class SceneWriter {
   void PrintProblems() const;
 
  private:
+  using RepsByClass = std::map<std::string, std::unordered_set<const QORRep*>>;
+
   int ExportNode(QOR3DRep& rep, Inherited inherited);
   void Inherit(QOR3DRep& rep, Inherited& inherited);
   void ExportPieces(QOR3DRep& rep, std::span<StrovPiece> pieces, const Inherited& inherited,
@@ -146,7 +152,7 @@ class SceneWriter {
   QORMaterialsByLook _materials;
   std::unordered_map<const VisMaterialApplication*, int> _lightMaps;
   std::unordered_set<const QORRep*> _withoutLights;
-  std::map<std::string, std::unordered_set<const QORRep*>> _leftOut;  // by class
+  RepsByClass _leftOut, _cut;
   bool _isTooDeep = false;
 };
 
@@ -185,17 +191,26 @@ int SceneWriter::ExportNode(QOR3DRep& rep, Inherited inherited) {
   QORStrovNodeRecord node;
   SetSphere(rep.GetBoundingElement(), node);
   const auto* bag = QORSysDynamicCast<QOR3DBagRep>(&rep);
-  if (bag && bag->GetMatrix()) SetMatrix(*bag->GetMatrix(), node);
+  if (const QOR4x4Matrix* const placement = rep.GetPlacement()) SetMatrix(*placement, node);
 
   QORUnicodeString set;
-  if (const VisMaterialApplication* lit = inherited.lightMap)
+  const VisMaterialApplication* const lit = inherited.lightMap;
+  if (lit && lit->GetLightMapMode() == VisMaterialEnum::eLightMapModeOn) {
     set = lit->GetMapping(lit->GetMappingOnUVSlot(VisMaterialEnum::eUVSlot_Lightmap)).m_TCName;
+    if (set.IsNull()) set = QORVisTextureCoordinateSet::s_DefaultTCSet;
+  } else if (lit) {
+    _context.TellLoss("Light maps that are off are left out");
+  }
   // What is merged has moved, and would get another part of a projected texture.
   const bool isProjected = inherited.material && inherited.material->IsProjected();
   inherited.batch = inherited.batch && !isProjected;
   std::vector<StrovPiece> once;
   auto& pieces = _sharedAbove ? _pieces[{&rep, inherited.batch, set.ConvertToChar()}] : once;
-  if (pieces.empty() && !(bag && isProjected)) pieces = _geometry.Write(rep, inherited.batch, set);
+  if (pieces.empty() && !(bag && isProjected)) {
+    bool isWhole = true;
+    pieces = _geometry.Write(rep, inherited.batch, set, isWhole);
+    if (!isWhole && !pieces.empty()) _cut[rep.GetMetaObject()->GetMetaName()].insert(&rep);
+  }
   if (!pieces.empty()) {
     if (set.IsNull()) inherited.lightMap = nullptr;
     ExportPieces(rep, pieces, inherited, node);
@@ -203,6 +218,8 @@ int SceneWriter::ExportNode(QOR3DRep& rep, Inherited inherited) {
     if (bag && rep.IsCompiledHierarchy()) inherited.batch = false;
     for (int i = 0; QORRep* child = (*children)[i]; ++i)
       if (const int index = ExportRep(*child, inherited); index >= 0) node.m_Entries.push_back(index);
+    // Such as the bag of a light, which readers make anew.
+    if (node.m_Entries.empty() && children->Size() > 0) return -1;
   } else if (!IsEmptyBody(rep)) {
     _leftOut[rep.GetMetaObject()->GetMetaName()].insert(&rep);
   }
@@ -225,7 +242,7 @@ void SceneWriter::ExportPieces(QOR3DRep& rep, std::span<StrovPiece> pieces, cons
                                                      : -1;
   std::vector<QORStrovNodeRecord> meshes;
   for (StrovPiece& piece : pieces) {
-    const HandedColors colors(piece, inherited, material < 0);
+    const HandedColors colors(piece, inherited);
     for (const HandedColor& color : colors.meshes) {
       QORStrovNodeRecord mesh;
       mesh.m_IsMesh = true;
@@ -235,7 +252,15 @@ void SceneWriter::ExportPieces(QOR3DRep& rep, std::span<StrovPiece> pieces, cons
           mesh.m_Entries.push_back(index);
       }
       if (lightMap >= 0) mesh.m_Lightmaps.assign(mesh.m_Entries.size(), lightMap);
-      mesh.m_Material = color ? _context.WriteAttributeMaterial(*color, HandedDown) : material;
+      const int handed = color ? _context.WriteAttributeMaterial(*color, HandedDown) : -1;
+      mesh.m_Material = handed < 0 || material >= 0 ? material : handed;
+      if (handed >= 0 && material >= 0) {
+        // A node holds one of both; readers make one rep of these two.
+        QORStrovNodeRecord colored;
+        colored.m_Entries = {_document.AddNode(std::move(mesh))};
+        colored.m_Material = handed;
+        mesh = std::move(colored);
+      }
       if (!piece.instances.empty()) {
         const int shared = _document.AddNode(std::move(mesh));
         for (const QOR4x4Matrix& place : piece.instances) {
@@ -295,8 +320,7 @@ bool SceneWriter::ExportLights(QORRep& rep, const QOR4x4Matrix& placement) {
   if (!children) return _context.WriteLight(&rep, placement);
   const QORBagNesting nesting;
   if (nesting.IsTooDeep() || _withoutLights.contains(&rep)) return false;
-  const auto* bag = QORSysDynamicCast<QOR3DBagRep>(&rep);
-  const QOR4x4Matrix inside = bag && bag->GetMatrix() ? *bag->GetMatrix() * placement : placement;
+  const QOR4x4Matrix inside = rep.GetPlacement() ? *rep.GetPlacement() * placement : placement;
   bool found = false;
   for (int i = 0; QORRep* child = (*children)[i]; ++i) found |= ExportLights(*child, inside);
   if (!found && rep.GetNbParents() > 1) _withoutLights.insert(&rep);
@@ -304,9 +328,12 @@ bool SceneWriter::ExportLights(QORRep& rep, const QOR4x4Matrix& placement) {
 }
 
 void SceneWriter::PrintProblems() const {
-  for (const auto& [name, reps] : _leftOut)
-    std::printf("Reps whose geometry can't be exported are left out: %zu of class %s\n", reps.size(),
-                name.c_str());
+  const auto print = [](const char* problem, const RepsByClass& all) {
+    for (const auto& [name, reps] : all)
+      std::printf("%s: %zu of class %s\n", problem, reps.size(), name.c_str());
+  };
+  print("Reps whose geometry can't be exported are left out", _leftOut);
+  print("Reps lose what is neither a face nor a line", _cut);
   if (_isTooDeep)
     std::printf("Readers leave out what lies within more than %d bags\n",
                 QORStrovSceneGraphBuilder::MaxDepth);
@@ -338,6 +365,7 @@ void CompleteSections(SerializerCtx& context) {
 
 void ExportStrovScene(QORRep* root, QORSupport* support, SerializerCtx& context) {
   QORStrovNodeRecord top;
+  if (support) context.TakeColorsOf(*support);
   if (root) {
     SceneWriter writer(context);
     Inherited nothing;

@@ -222,7 +222,9 @@ class Writer {
                             info.m_ImplicitMOP < std::size(operatorsOfMappings);
     if (mapping.m_HasOperator)
       mapping.m_Operator = {operatorsOfMappings[info.m_ImplicitMOP], ToNumbers(info.m_Projection)};
-    else
+    if (mapping.m_HasOperator && mappingOperators[mapping.m_Operator.m_Type] != info.m_ImplicitMOP)
+      _context.TellLoss("Normalized projections of textures come back as plain ones");
+    if (!mapping.m_HasOperator)
       mapping.m_Operator.m_Type =
           info.m_TCName == QORVisTextureCoordinateSet::s_DefaultTCSet ? TexCoord0 : TexCoord1;
     // A physical entry has the transformation of the mapping in its "uv0Transform".
@@ -251,6 +253,8 @@ class Writer {
     texture.m_MagFilter = FilterOfSampler(sampler.magFilter, Sampler::eNone);
     texture.m_WrapS = sampler.wrapU < Sampler::NB_WRAPPING ? wrapsOfSamplers[sampler.wrapU] : Repeat;
     texture.m_WrapT = sampler.wrapV < Sampler::NB_WRAPPING ? wrapsOfSamplers[sampler.wrapV] : Repeat;
+    if (sampler.wrapU == Sampler::eMirrorOnce || sampler.wrapV == Sampler::eMirrorOnce)
+      _context.TellLoss("Textures that are mirrored once come back mirrored again and again");
     texture.m_HasBorderColor = true;
     std::copy_n(sampler.borderColor.RGBA(), 4, texture.m_BorderColor.begin());
 

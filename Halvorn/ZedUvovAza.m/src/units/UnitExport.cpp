@@ -8,6 +8,7 @@
 #include "System/QORCheck.h"
 #include "materials/QORMaterialApplication.h"
 #include "materials/VisMaterialApplication.h"
+#include "reps/QOR3DLightSourceRep.h"
 #include "support/QORSupport.h"
 #include "textures/IVisTexture.h"
 #include "units/UnitConverters.h"
@@ -92,7 +93,7 @@ HRESULT ToStrov(Position<QOR3DLightSourceRep*> begin, Position<QOR3DLightSourceR
   std::vector<Light> lights;
   std::vector<LightInstance> instances;
   for (const QOR3DLightSourceRep* rep : std::span(begin, end)) {
-    if (!rep) continue;
+    if (!rep || !rep->IsActive()) continue;
     const auto records = ConvertLightSource(*rep, context);
     if (!records) {
       std::cerr << "Error: Failed to serialize QOR3DLightSourceRep" << std::endl;
