@@ -122,6 +122,7 @@ const std::vector<KnownDifference> knownDifferences = {
     {"elsewhere", "worldscale", "it scales the way, too"},
     {"files", "actor", "it stands beside the model, too"},
     {"files", "decal", "they don't hold it"},
+    {"files", "lightmap", "they leave it out unless a variable asks for it"},
     {"files", "mapping=operator", "operators are an application's code"},
     {"files", "model=physical projected", "what comes back of it follows the application's mapping"},
     {"files", "model=physical slotMoved", "what comes back of it follows the application's mapping"},

@@ -24,6 +24,9 @@
 #include "reps/QOR3DPointRep.h"
 #include "reps/QORVid3DBagRep.h"
 #include "reps/VisPrimitiveGroupRep.h"
+#include "scenegraph/QORSGVisuTransaction.h"
+#include "scenegraph/QORSceneGraph.h"
+#include "scenegraph/QORVisActor.h"
 #include "shapes/QOR3DCanonicalShapes.h"
 #include "shapes/QOR3DCuboidRep.h"
 #include "shapes/QOR3DCylinderRep.h"
@@ -35,6 +38,7 @@
 #include "support/Stage.h"
 #include "support/TemporaryDirectory.h"
 #include "textures/QORTexturePixelImage.h"
+#include "textures/VisTextureFactory.h"
 
 using testing::HasSubstr;
 
@@ -134,6 +138,28 @@ TEST(StrovScene, WhatGoesToAndFroComesToRest) {
   lights[0]->GetLocationParameters(place, direction);
   EXPECT_EQ(place.x, 5);
   EXPECT_GT(static_cast<QOR3DRep&>(*scene).GetBoundingElement().GetCenter().x, 4);
+}
+
+TEST(StrovScene, AnActorBringsItsPlaceMaterialAndLightMap) {
+  QORSceneGraph graph;
+  QORSGVisuTransaction* edit = nullptr;
+  ASSERT_EQ(graph.CreateVisuTransaction(edit), S_OK);
+  const uint32_t actor = edit->RegisterActor(MakeSquare(0, 0, 0, 1, 0xFF));
+  edit->SetActorTransform(actor, Moved(5, 0, 0));
+  const uint8_t color[] = {10, 20, 30};
+  const QORHolder<QORPixelImage> image(new QORPixelImage(1, 1, RGB));
+  std::copy_n(color, 3, image->GetPixelsToModify());
+  const IVisTexturePtr map = VisTextureFactory::CreateTexture(image.get(), true, true);
+  QORVisActorProperties properties;
+  properties.CreateOrGetMaterialOverride()->GetVisuImpl()->SetLightMapMode(VisMaterialEnum::eLightMapModeOn);
+  edit->SetActorProperties(actor, properties);
+  graph.CloseTransaction(edit);
+  Leaves<QORVisActor>(*graph.GetRootRep()).at(0)->AttachMap(QORVisActor::eLightMap, map);
+  const Scene read = FromStream(ToStream(graph.GetRootRep()));
+  const QORSurfacicRep& part = *Leaves<QORSurfacicRep>(*read).at(0);
+  EXPECT_EQ(static_cast<QOR3DRep&>(*part.GetRepParents(0)).GetBoundingElement().GetCenter().x, 5);
+  ASSERT_TRUE(part.GetMaterialApplication());
+  EXPECT_TRUE(part.GetMaterialApplication()->GetVisuImpl()->GetLightMapTexture());
 }
 
 TEST(StrovScene, AMissingFolderFails) {

@@ -15,6 +15,7 @@
 #include "mesh/QORVisTextureCoordinateSet.h"
 #include "reps/QOR3DBagRep.h"
 #include "reps/QOR3DLightSourceRep.h"
+#include "scenegraph/QORVisActor.h"
 #include "support/QORSupport.h"
 #include "support/l_QORSupport.h"
 #include "surfacic/QORSurfacicRep.h"
@@ -138,6 +139,7 @@ class SceneWriter {
 
   int ExportNode(QOR3DRep& rep, Inherited inherited);
   void Inherit(QOR3DRep& rep, Inherited& inherited);
+  const VisMaterialApplication* FindLightMap(const QORVisActor& actor);
   void ExportPieces(QOR3DRep& rep, std::span<StrovPiece> pieces, const Inherited& inherited,
                     QORStrovNodeRecord& node);
   int ExportGeometry(StrovGeometry& geometry, const Inherited& inherited, bool byFace, auto isIn);
@@ -150,6 +152,7 @@ class SceneWriter {
   std::map<std::pair<const QORRep*, decltype(Inherited().Tie())>, int> _nodes;
   std::map<std::tuple<const QORRep*, bool, std::string>, std::vector<StrovPiece>> _pieces;
   QORMaterialsByLook _materials;
+  std::vector<QORHolder<VisMaterialApplication>> _ofActors;
   std::unordered_map<const VisMaterialApplication*, int> _lightMaps;
   std::unordered_set<const QORRep*> _withoutLights;
   RepsByClass _leftOut, _cut;
@@ -175,12 +178,24 @@ void SceneWriter::Inherit(QOR3DRep& rep, Inherited& inherited) {
   inherited.imposed.Add(rep.GetRepGAS(), rep.GetInheritanceMode() & Stored);
   // Scenes hold no decals.
   const list<QORMaterialApplication>& applications = rep.GetListOfMaterialApplication();
-  if (const VisMaterialApplication* const lit = VisMaterialApplication::FindLightMap(applications))
-    inherited.lightMap = SerializerCtx::SelectMaterialApplication(lit, inherited.lightMap);
+  const VisMaterialApplication* lit = VisMaterialApplication::FindLightMap(applications);
+  if (const auto* const actor = QORSysDynamicCast<QORVisActor>(&rep)) lit = FindLightMap(*actor);
+  if (lit) inherited.lightMap = SerializerCtx::SelectMaterialApplication(lit, inherited.lightMap);
   const VisMaterialApplication* const own = VisMaterialApplication::ChooseForRep(applications);
   if (!own || !own->GetGraphicMaterial() || own->GetInheritance() == NoInherit) return;
   if (SerializerCtx::SelectMaterialApplication(own, inherited.material) == own)
     inherited.material = &_materials.Unify(*own);
+}
+
+// Its material says how the map is shown.
+const VisMaterialApplication* SceneWriter::FindLightMap(const QORVisActor& actor) {
+  const QORMaterialApplication* const material = actor.GetProperties().GetMaterialOverride();
+  const IVisTexturePtr map = actor.GetMap(QORVisActor::eLightMap);
+  if (!material || !map) return nullptr;
+  VisMaterialApplication* const lit =
+      _ofActors.emplace_back(new VisMaterialApplication(*material->GetVisuImpl())).get();
+  lit->SetLightMapTexture(map);
+  return lit;
 }
 
 int SceneWriter::ExportNode(QOR3DRep& rep, Inherited inherited) {
