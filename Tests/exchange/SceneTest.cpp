@@ -141,10 +141,13 @@ TEST(StrovScene, WhatGoesToAndFroComesToRest) {
 }
 
 TEST(StrovScene, AnActorBringsItsPlaceMaterialAndLightMap) {
-  QORSceneGraph graph;
+  Stage stage;
+  QORSceneGraph& graph = *stage.GetViewpoint().GetSceneGraph();
   QORSGVisuTransaction* edit = nullptr;
   ASSERT_EQ(graph.CreateVisuTransaction(edit), S_OK);
-  const uint32_t actor = edit->RegisterActor(MakeSquare(0, 0, 0, 1, 0xFF));
+  QOR3DRep* const square = MakeSquare(0, 0, 0, 1, 0xFF);
+  const Scene held(square);
+  const uint32_t actor = edit->RegisterActor(square);
   edit->SetActorTransform(actor, Moved(5, 0, 0));
   const uint8_t color[] = {10, 20, 30};
   const QORHolder<QORPixelImage> image(new QORPixelImage(1, 1, RGB));

@@ -347,6 +347,8 @@ TEST(VisMaterialHolder, FollowsItsMaterial) {
   holder->SetMaterialPropertiesActivation(0);
   EXPECT_EQ(GetInt(*material, l_VisMaterialModel::eUseGASColor), 1);
   EXPECT_EQ(holder->GetMaterialPropertiesActivation(), 0);
+  const Held<QORGraphicMaterial> further(factory.CreateGraphicMaterialWrapper(material.get()));
+  EXPECT_EQ(further->GetMaterialPropertiesActivation(), 0);
 
   const auto other = Create("Visu.KVPBR@22x");
   EXPECT_EQ(factory.SetVisMaterialOnWrapper(holder.get(), other.get()), S_OK);

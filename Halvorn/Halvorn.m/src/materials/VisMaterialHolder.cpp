@@ -41,6 +41,7 @@ void VisMaterialHolder::Follow(VisMaterial* material) {
   if (m_pVisMaterial) RemoveCallback(m_pVisMaterial->GetCallbackManager(), _callback);
   m_pVisMaterial = material;
   if (!material) return;
+  _propertiesActivation = VisMaterialValues::GetInt(*material, l_VisMaterialModel::eUseGASColor) == 0;
   _callback = AddCallback(this, material->GetCallbackManager(), QORMaterialNotification::ClassName(),
                           &VisMaterialHolder::OnVisMaterialModifiedCB);
 }
@@ -89,9 +90,7 @@ bool VisMaterialHolder::IsAlphaTestEnabled() const {
 void VisMaterialHolder::SetMaterialPropertiesActivation(int on) {
   VisMaterial* const pMat = m_pVisMaterial;
   if (on == _propertiesActivation || !QORCheckPointer(pMat)) return;
-  // The setter that always notifies: a new holder is active whatever its material says.
-  const int useGASColor = on == 0;
-  QORCheckTrue(SUCCEEDED(pMat->SetParameterValuesi(l_VisMaterialModel::eUseGASColor, &useGASColor, 1)));
+  QORCheckTrue(SUCCEEDED(pMat->SetParameterValue1i(l_VisMaterialModel::eUseGASColor, on == 0)));
 }
 
 void VisMaterialHolder::StreamAsLegacy(QORStreamer& streamer) const {
@@ -134,5 +133,4 @@ void VisMaterialHolder::UnStream(QORStreamer& streamer) {
   }));
   if (!m_pVisMaterial) return;
   SetPLMMaterial(VisMaterialValues::GetInt(*m_pVisMaterial, l_VisMaterialModel::eIsPLMMaterial) == 1);
-  _propertiesActivation = VisMaterialValues::GetInt(*m_pVisMaterial, l_VisMaterialModel::eUseGASColor) == 0;
 }
