@@ -8,6 +8,7 @@
 #include "meshtools/QORRepServices.h"
 #include "reps/QOR3DFilterBagRep.h"
 #include "reps/QOR3DSemanticBagRep.h"
+#include "reps/QORVid3DBagRep.h"
 #include "scenegraph/QORSceneGraph.h"
 #include "scenegraph/QORSceneGraphImpl.h"
 #include "scenegraph/QORSceneGraphIndex.h"
@@ -28,7 +29,10 @@ TEST(RepServices, MeasureWhatCounts) {
   QOR3DRep* const endless = QOR3DCustomRep::CreateRep();
   QOR3DRep* const ball = MakeBall(1, 0, 0, 1, 0xFFFFFFFF);
   ball->SetBoundingElement({{1, 0, 0}, 1});
-  const Scene root(MakeBag(QOR4x4Matrix(QORMathVectorf(0, 3, 0)), ball));
+  QORVid3DBagRep* const dialog = QORVid3DBagRep::CreateRep();
+  dialog->SetMatrix(QOR4x4Matrix(QORMathVectorf(0, 2, 0)));
+  dialog->AddChild(*ball);
+  const Scene root(MakeBag(QOR4x4Matrix(QORMathVectorf(0, 1, 0)), dialog));
   root->AddChild(endless);
   const QOR3DBoundingSphere sphere = GetBoundingSphere(root.get(), QORRefuseInfinite);
   EXPECT_EQ(sphere.GetCenter(), QORMathPointf(1, 3, 0));

@@ -16,6 +16,7 @@
 #include "quality/VisCustomizers.h"
 #include "reps/QOR3DBagRep.h"
 #include "reps/QOR3DLightSourceRep.h"
+#include "reps/QORVid3DBagRep.h"
 #include "settings/StoredSettings.h"
 #include "support/ReportCapture.h"
 #include "support/Stage.h"
@@ -302,7 +303,10 @@ TEST_F(Letter, ALightIsPlacedByTheFirstWayThatShowsIt) {
   const double quarterTurn[] = {0, 1, 0, 0, -1, 0, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1},
                step[] = {1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1, 0, 2, 0, 0, 1};
   stage.GetViewpoint().SetMain3DViewpoint(1);
-  stage.Add(MakeBag(QOR4x4Matrix(quarterTurn), MakeBag(QOR4x4Matrix(step), light)));
+  QORVid3DBagRep* const dialog = QORVid3DBagRep::CreateRep();
+  dialog->SetMatrix(QOR4x4Matrix(step));
+  dialog->AddChild(*light);
+  stage.Add(MakeBag(QOR4x4Matrix(quarterTurn), dialog));
   std::vector<QOR3DLightSourceRep*> lights;
   QORVisLightSourceManager::Placements placements;
   QORVisLightSourceManager::Get()->GetLightFromMain3DViewpoint(support, lights, &placements);

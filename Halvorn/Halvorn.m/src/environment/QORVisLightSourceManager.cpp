@@ -27,8 +27,7 @@ class WayUp {
     if (_deadEnds.contains({&rep, shown})) return false;
     for (int i = 0; QORRep* const parent = rep.GetRepParents(i); ++i) {
       if (!_CheckLight(*parent, shown)) continue;
-      const auto* const bag = dynamic_cast<const QOR3DBagRep*>(parent);
-      if (bag && bag->GetMatrix()) _placement = *bag->GetMatrix() * _placement;
+      if (const QOR4x4Matrix* const placement = parent->GetPlacement()) _placement = *placement * _placement;
       return true;
     }
     _deadEnds.insert({&rep, shown});

@@ -11,6 +11,7 @@
 #include "format/QORReadWriteQmv.h"
 #include "geometry/QOR4x4Matrix.h"
 #include "graph/QORRepPath.h"
+#include "graph/QORSGHelper.h"
 #include "reps/QORVizVoxelRep.h"
 #include "stream/QmvCharges.h"
 
@@ -114,10 +115,8 @@ int Intersect(const QORRepPath& path, const float* query, float tolerance) {
   const auto* const voxels = last ? QORSysDynamicCast<QORVizVoxelRep>(last->GetCullingRep()) : nullptr;
   if (!voxels) return -1;
   QOR4x4Matrix placement;
-  for (int i = 0; i < path.Size(); ++i) {
-    const auto* const bag = QORSysDynamicCast<QOR3DBagRep>(path[i]);
-    if (bag && bag->GetMatrix()) placement = *bag->GetMatrix() * placement;
-  }
+  for (int i = 0; i < path.Size(); ++i)
+    if (path[i]) placement = QORSGHelper::GetMatrix(*path[i]) * placement;
   return Intersect(voxels, query, tolerance, placement.IsIdentity() ? nullptr : &placement);
 }
 

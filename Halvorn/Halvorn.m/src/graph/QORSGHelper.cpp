@@ -22,8 +22,8 @@ QOR3DBagRep* QORSGHelper::GetRootRep(QOR3DViewpoint* viewpoint) {
 }
 
 QOR4x4Matrix QORSGHelper::GetMatrix(const QORRep& rep) {
-  const QOR3DBagRep* const bag = QORSysDynamicCast<QOR3DBagRep>(&rep);
-  return bag && bag->GetMatrix() ? *bag->GetMatrix() : QOR4x4Matrix();
+  const QOR4x4Matrix* const placement = rep.GetPlacement();
+  return placement ? *placement : QOR4x4Matrix();
 }
 
 // Shared reps multiply the ways: one that is known to lead elsewhere is not followed again.

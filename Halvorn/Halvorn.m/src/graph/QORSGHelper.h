@@ -41,7 +41,7 @@ class QOR_EXPORT QORSGHelper {
   static QOR3DViewpoint* GetMain3DViewpoint(QORSupport* support);
   static QOR3DBagRep* GetRootRep(QOR3DViewpoint* viewpoint);
 
-  // The identity for all but bags that have a matrix.
+  // The placement of what is in the rep, also where it has none.
   static QOR4x4Matrix GetMatrix(const QORRep& rep);
   // For each way up from the start to the target, in the order of the parents: the product of the matrices on
   // it, both ends included.

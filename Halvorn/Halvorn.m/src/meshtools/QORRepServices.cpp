@@ -43,8 +43,7 @@ class ValidBounds {
   std::unordered_map<QORRep*, QOR2DBoundingBox>& Known(const QOR2DBoundingBox&) { return _boxes; }
 
   static void Place(QOR3DRep& rep, QOR3DBoundingSphere& sphere) {
-    const auto* const bag = QORSysDynamicCast<QOR3DBagRep>(&rep);
-    if (bag && bag->GetMatrix()) sphere *= *bag->GetMatrix();
+    if (const QOR4x4Matrix* const placement = rep.GetPlacement()) sphere *= *placement;
   }
   static void Place(QOR2DRep& rep, QOR2DBoundingBox& box) {
     const auto* const bag = QORSysDynamicCast<QOR2DBagRep>(&rep);

@@ -42,6 +42,7 @@ bool Place(QOR3DBoundingSphere& sphere, QORRep* parent) {
     return true;
   }
   const auto* const flat = QORSysDynamicCast<QOR2DBagRep>(parent);
+  if (!flat && parent->GetPlacement()) return sphere *= *parent->GetPlacement(), true;
   if (!flat) return false;
   if (flat->GetMatrix()) {
     QORMathVector2Df u, v;
