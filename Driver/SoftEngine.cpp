@@ -2,14 +2,16 @@
 
 #include <algorithm>
 #include <mutex>
+#include <ranges>
 
 #include "SoftEngineView.h"
 #include "culling/QORCullingRender.h"
 #include "graph/QORGraphRevision.h"
-#include "occurrence/VisSGObserverManager.h"
+#include "occurrence/VisSGObserverRepStatusHandler.h"
 #include "render/QORRepRender.h"
 #include "render/QORWorldScale.h"
 #include "reps/QOR3DBagRep.h"
+#include "reps/QORPlainReps.h"
 #include "support/QORSupport.h"
 #include "support/l_QORSupport.h"
 #include "viewpoint/QOR3DViewpoint.h"
@@ -69,15 +71,44 @@ void SoftEngine::BeginFrame() {
   for (QORViewpoint* const viewpoint : _support.GetListOfViewpoint()) {
     QOR3DBagRep* const bag = viewpoint->Is3D() ? static_cast<QOR3DViewpoint*>(viewpoint)->GetBag() : nullptr;
     if (!bag) continue;
-    const auto known =
-        std::ranges::find_if(_views, [&](const auto& view) { return view && view->Follows(*bag); });
-    followed.push_back(known != _views.end() ? std::move(*known)
-                                             : std::make_unique<SoftEngineView>(_support, _storages, *bag));
+    for (QORRep* const root : FindRoots(*bag)) {
+      const auto known = std::ranges::find_if(
+          _views, [&](const auto& view) { return view && &view->GetBag() == bag && view->Follows(*root); });
+      followed.push_back(known != _views.end()
+                             ? std::move(*known)
+                             : std::make_unique<SoftEngineView>(_support, _storages, *bag, *root));
+    }
   }
   _views = std::move(followed);
   _isActive = Serves();
   _picture = 0;
   CatchUp();
+}
+
+static bool AddsNothing(const QOR3DBagRep& bag) {
+  const QOR4x4Matrix* const matrix = bag.GetPlacement();
+  return QORIsExactly<QOR3DBagRep>(bag) && bag.GetRepGAS() == QORGraphicAttributeSet() &&
+         bag.GetInheritanceMode() == 0 && !(matrix && !matrix->IsIdentity()) && !bag.IsFiltered() &&
+         !bag.GetCompositeRing() && !bag.HasOwnLook() && bag.IsWorldScalable();
+}
+
+// Most windows show the same few reps, and each has them in a bag of its own. To begin anew takes long, so
+// whoever has once followed a bag as a whole stays with it.
+std::vector<QORRep*> SoftEngine::FindRoots(QOR3DBagRep& bag) const {
+  constexpr int MostRoots = 8;
+  const list<QORRep>& children = *bag.QOR3DBagRep::GetChildren();
+  const bool isWhole = std::ranges::any_of(
+      _views, [&](const auto& view) { return view && &view->GetBag() == &bag && view->Follows(bag); });
+  if (isWhole || children.Size() == 0 || children.Size() > MostRoots || !AddsNothing(bag) ||
+      _support.GetLetter().IsGPUPickingActivated())
+    return {&bag};
+  std::vector<QORRep*> roots;
+  bool isCompiled;
+  for (QORRep* const child : children)
+    if (VisSGObserverDefaultRepStatusHandler().GetStatus(*child, isCompiled) !=
+        VisSGObserverRepStatusHandler::NotObserved)
+      roots.push_back(child);
+  return roots;
 }
 
 uint64_t SoftEngine::CatchUp() {
@@ -87,9 +118,8 @@ uint64_t SoftEngine::CatchUp() {
   for (auto& view : _views) {
     isEdited |= view->CatchUp();
     if (!view->IsOutdated()) continue;
-    auto& bag = static_cast<QOR3DBagRep&>(*view->GetObserver().GetRootRep());
-    view.reset();
-    view = std::make_unique<SoftEngineView>(_support, _storages, bag);
+    view = std::make_unique<SoftEngineView>(_support, _storages, view->GetBag(),
+                                            *view->GetObserver().GetRootRep());
     view->CatchUp();
   }
   if (isEdited) _picture = ++lastPicture;
@@ -102,36 +132,58 @@ void SoftEngine::LeaveOut(QORRepRender& render) const {
   for (const auto& view : _views) render.RegisterObserverForCompiledRep(&view->GetObserver());
 }
 
-SoftEngineView* SoftEngine::FindView(QOR3DViewpoint& viewpoint) const {
-  const VisSGOccurrenceObserver* const observer = VisSGObserverManager::GetObserver(viewpoint);
-  const auto found = std::ranges::find_if(_views, [observer](const auto& view) {
-    return observer && view->GetObserver().GetRootRep() == observer->GetRootRep();
-  });
-  return found == _views.end() ? nullptr : found->get();
+bool SoftEngine::FollowsBelow(const QORRep& bag) const {
+  return std::ranges::any_of(
+      _views, [&](const auto& view) { return &view->GetBag() == &bag && !view->Follows(bag); });
 }
 
-SoftEngine::Presentation::Presentation(SoftEngine* engine, QORViewpoint* viewpoint) {
+const VisSGOccurrenceObserver* SoftEngine::FindObserver(const QORRep& root) const {
+  const auto found = std::ranges::find_if(_views, [&](const auto& view) { return view->Follows(root); });
+  return found == _views.end() ? nullptr : &(*found)->GetObserver();
+}
+
+std::vector<SoftEngineView*> SoftEngine::FindViews(QOR3DViewpoint& viewpoint) const {
+  std::vector<SoftEngineView*> views;
+  // The bag of a clone has that of its original as its only child.
+  for (QORRep* bag = viewpoint.GetBag(); bag && views.empty();) {
+    for (const auto& view : _views)
+      if (&view->GetBag() == bag && view->GetObserver().HasRootNode()) views.push_back(view.get());
+    const list<QORRep>* const children = bag->GetChildren();
+    bag = children && children->Size() == 1 ? (*children)[0] : nullptr;
+  }
+  return views;
+}
+
+SoftEngine::Presentation::Presentation(SoftEngine* engine, QORViewpoint* viewpoint,
+                                       const QORScissorStruct* window) {
   if (!engine || !engine->_isActive || !viewpoint || !viewpoint->Is3D()) return;
   _viewpoint = static_cast<QOR3DViewpoint*>(viewpoint);
   const std::lock_guard lock(GetMutex());
   // Recording may move vertices that another place of the same part was recorded with.
   for (uint64_t vertices = 0; vertices != QORGraphRevision::MappedVertices.Get();) {
     vertices = QORGraphRevision::MappedVertices.Get();
-    if (_view) _view->Hide(*_viewpoint);
+    Hide();
     _edits.reset();
     // Since this frame began, others may have changed what reps keep for drawing.
     engine->CatchUp();
-    _view = engine->FindView(*_viewpoint);
-    if (!_view) return;
-    _edits.emplace(_view->GetObserver().GetRootRepRef());
-    _view->Show(*_viewpoint);
+    _views = engine->FindViews(*_viewpoint);
+    if (_views.empty()) return;
+    _edits.emplace(_views[0]->GetObserver().GetRootRepRef());
+    for (SoftEngineView* const view : _views | std::views::reverse) view->Show(*_viewpoint, window);
   }
 }
 
 SoftEngineBlock* SoftEngine::Presentation::FindBlock(const QORDisplayList& displayList) const {
-  return _view ? _view->FindBlock(displayList) : nullptr;
+  for (const SoftEngineView* const view : _views)
+    if (SoftEngineBlock* const block = view->FindBlock(displayList)) return block;
+  return nullptr;
 }
 
-SoftEngine::Presentation::~Presentation() {
-  if (_view) _view->Hide(*_viewpoint);
+bool SoftEngine::Presentation::ShowsIdentifier(uint32_t id) const {
+  return std::ranges::any_of(_views, [id](const SoftEngineView* view) { return view->ShowsIdentifier(id); });
+}
+
+void SoftEngine::Presentation::Hide() {
+  for (SoftEngineView* const view : _views) view->Hide(*_viewpoint);
+  _views.clear();
 }

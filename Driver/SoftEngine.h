@@ -7,13 +7,17 @@
 
 #include "occurrence/VisSGEdgeEdit.h"
 
+class QOR3DBagRep;
 class QOR3DViewpoint;
 class QORDisplayList;
+class QORRep;
 class QORRepRender;
 class QORSupport;
 class QORVisGPUStorageManager;
+class VisSGOccurrenceObserver;
 class QORViewpoint;
 class SoftEngineView;
+struct QORScissorStruct;
 struct SoftEngineBlock;
 
 // Draws the 3D scenes of a support without a walk through them in each frame. Observers tell what changes,
@@ -37,19 +41,28 @@ class SoftEngine {
   uint64_t CatchUp();
   // The render passes over all that the engine draws.
   void LeaveOut(QORRepRender& render) const;
+  // Whether it follows what hangs in the bag of a viewpoint, but not the bag.
+  bool FollowsBelow(const QORRep& bag) const;
+  // Of those that follow this rep and all below it; or null.
+  const VisSGOccurrenceObserver* FindObserver(const QORRep& root) const;
 
-  // While it lives, the viewpoint has what the engine draws of it among its display lists.
+  // While it lives, the viewpoint has what the engine draws of it among its display lists, or of a window
+  // there.
   class Presentation {
    public:
-    Presentation(SoftEngine* engine, QORViewpoint* viewpoint);
+    Presentation(SoftEngine* engine, QORViewpoint* viewpoint, const QORScissorStruct* window = nullptr);
     Presentation(const Presentation&) = delete;
     Presentation& operator=(const Presentation&) = delete;
     // The one that is recorded there, or null.
     SoftEngineBlock* FindBlock(const QORDisplayList& displayList) const;
-    ~Presentation();
+    // In the window.
+    bool ShowsIdentifier(uint32_t id) const;
+    ~Presentation() { Hide(); }
 
    private:
-    SoftEngineView* _view = nullptr;
+    void Hide();
+
+    std::vector<SoftEngineView*> _views;
     QOR3DViewpoint* _viewpoint = nullptr;
     // A frame that computes texture coordinates edits parts. What observers do then waits for its end.
     std::optional<VisSGEdgeEdit> _edits;
@@ -57,8 +70,10 @@ class SoftEngine {
 
  private:
   bool Serves() const;
-  // Null for a viewpoint whose scene it doesn't draw.
-  SoftEngineView* FindView(QOR3DViewpoint& viewpoint) const;
+  // What is observed of a viewpoint: its bag, or what hangs there and may hang in other windows, too.
+  std::vector<QORRep*> FindRoots(QOR3DBagRep& bag) const;
+  // Those of a viewpoint, or of its clone; none when it doesn't draw the scene.
+  std::vector<SoftEngineView*> FindViews(QOR3DViewpoint& viewpoint) const;
 
   QORSupport& _support;
   QORVisGPUStorageManager& _storages;

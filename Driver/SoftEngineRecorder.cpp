@@ -53,10 +53,6 @@ void SoftEngineRecorder::EndView() {
   EndDraw(*_viewpoint);
 }
 
-bool SoftEngineRecorder::Sees(const SoftEngineBlock& block) const {
-  return !IsSphereOutside(block.sphere);
-}
-
 bool SoftEngineRecorder::HasOtherLevels(const SoftEngineBlock& block) const {
   return std::ranges::any_of(block.levels, [&](const SoftEngineBlock::Levels& levels) {
     const float sag = VisSGOccurrenceRender::Get3DModelSag(block.units[levels.unit].sphere) / levels.scale;
@@ -95,7 +91,7 @@ void SoftEngineRecorder::Record(SoftEngineBlock& block, QOR3DViewpoint& viewpoin
   }
   if (transparent) ImposeTransparency(false);
   SetBounds(block);
-  block.isSeen = Sees(block);
+  block.isSeen = Sees(block.sphere);
   if (!block.isSeen) _assemblies.resize(assemblyCount);
   EndView();
   viewpoint.GetFilledDisplayList().RemoveItem(&block.displayList);

@@ -27,7 +27,7 @@ class SoftEngineRecorder final : public VisSGOccurrenceRender {
   // Looks from the viewpoint, which stays the caller's.
   void BeginView(QOR3DViewpoint& viewpoint);
   void EndView();
-  bool Sees(const SoftEngineBlock& block) const;
+  bool Sees(const QOR3DBoundingSphere& sphere) const { return !IsSphereOutside(sphere); }
   bool HasOtherLevels(const SoftEngineBlock& block) const;
 
   // Null for none; else what is drawn carries them as its index.

@@ -2,82 +2,42 @@
 
 #include "SoftEngineRecorder.h"
 #include "materials/VisMaterialApplication.h"
-#include "occurrence/VisSGGeometryFeature.h"
-#include "occurrence/VisSGMaterialFeature.h"
-#include "occurrence/VisSGObserverManager.h"
 #include "picking/VisSGUniqueOccurrenceIDHandler.h"
-#include "reps/QOR3DBagRep.h"
 #include "settings/QORVisualizationSettings.h"
 #include "support/QORSupport.h"
 #include "support/l_QORSupport.h"
 #include "viewpoint/QOR3DViewpoint.h"
 
-SoftEngineView::SoftEngineView(QORSupport& support, QORVisGPUStorageManager& storages, QOR3DBagRep& bag)
-    : _support(support),
-      _storages(storages),
-      _observer(VisSGOccurrenceObserver::CreateObserver(nullptr, false)) {
-  _observer->ListenToAllFeatures();
-  SetObserver(_observer.get(), true);
-  _observer->RegisterRootRep(bag);
+SoftEngineView::SoftEngineView(QORSupport& support, QORVisGPUStorageManager& storages, const QORRep& bag,
+                               QORRep& root)
+    : _support(support), _storages(storages), _bag(&bag), _scene(SoftEngineScene::Get(root)) {
+  _scene->AddView(*this);
 }
 
 SoftEngineView::~SoftEngineView() {
+  _scene->RemoveView(*this);
   VisSGUniqueOccurrenceIDHandler* const identifiers = GetIdentifiers();
   if (!identifiers) return;
-  for (const Row& row : _rows) {
-    if (row.id != 0) identifiers->Remove(row.id);
+  for (const Place& place : _places) {
+    if (place.id != 0) identifiers->Remove(place.id);
   }
-  identifiers->UnregisterObserverForCompiledRep(_observer.get());
+  identifiers->UnregisterObserverForCompiledRep(&GetObserver());
 }
 
 // The table.
 
-bool SoftEngineView::HasUnitsBelow(const VisSGOccurrenceNode& bag) {
-  bool found = false;
-  for (std::vector bags{&bag}; !bags.empty() && !found;) {
-    const VisSGOccurrenceNode& next = *bags.back();
-    bags.pop_back();
-    next.ForEachAliveSon([&](const VisSGOccurrenceNode& son) {
-      found |= _observer->GetUserData(this, son) != nullptr;
-      bags.push_back(&son);
-    });
-  }
-  return found;
-}
-
-bool SoftEngineView::HasUnitAbove(const VisSGOccurrenceNode& node) const {
-  const VisSGOccurrenceNode* bag = _bags.empty() ? nullptr : node.GetFather();
-  while (bag && !_bags.contains(bag)) bag = bag->GetFather();
-  return bag;
-}
-
-uint32_t SoftEngineView::AddRow(VisSGOccurrenceNode& unit) {
-  if (_freeRows.empty()) _freeRows.push_back(static_cast<uint32_t>(_rows.size())), _rows.emplace_back();
-  const uint32_t number = _freeRows.back();
-  _freeRows.pop_back();
-  _rows[number].unit = &unit;
-  _hasNewRows = true;
-  return number;
-}
-
-void SoftEngineView::ListRows(const VisSGOccurrenceNode& node, std::vector<uint32_t>& rows) {
-  if (void* const userData = _observer->GetUserData(this, node)) {
-    const auto number = static_cast<uint32_t>(reinterpret_cast<uintptr_t>(userData) - 1);
-    if (rows.empty() || rows.back() != number) rows.push_back(number);  // a bag may have many
-  }
-  node.ForEachAliveSon([&](const VisSGOccurrenceNode& son) { ListRows(son, rows); });
+SoftEngineBlock* SoftEngineView::GetBlock(uint32_t row) const {
+  return row < _places.size() && _places[row].block != NoBlock ? _blocks[_places[row].block].get() : nullptr;
 }
 
 void SoftEngineView::Arrange() {
   if (!std::exchange(_hasNewRows, false)) return;
-  std::vector<uint32_t> numbers;
-  numbers.reserve(_rows.size());
-  ListRows(*_observer->GetRootNode(), numbers);
-
+  const std::vector<uint32_t> numbers = _scene->ListRows();
+  _places.resize(_scene->GetRows().size());
   std::vector<std::unique_ptr<SoftEngineBlock>> former = std::exchange(_blocks, {});
   std::vector<std::vector<uint32_t>> formerRows;
   for (const uint32_t number : numbers) {
-    Row& row = _rows[number];
+    Place& row = _places[number];
     const size_t count = _blocks.empty() ? 0 : _blocks.back()->rows.size();
     std::unique_ptr<SoftEngineBlock> own = row.block < former.size() ? std::move(former[row.block]) : nullptr;
     // Small ones that have come to stand side by side become one.
@@ -97,90 +57,34 @@ void SoftEngineView::Arrange() {
     if (_blocks[i]->rows != formerRows[i]) _blocks[i]->MarkStale();
   }
   // What has just left the scene has a row until the observer tells.
-  if (numbers.size() + _freeRows.size() == _rows.size()) return;
-  std::vector<bool> isListed(_rows.size());
+  std::vector<bool> isListed(_places.size());
   for (const uint32_t number : numbers) isListed[number] = true;
-  for (size_t i = 0; i < _rows.size(); ++i) {
-    if (!isListed[i]) _rows[i].block = NoBlock;
+  for (size_t i = 0; i < _places.size(); ++i) {
+    if (!isListed[i]) _places[i].block = NoBlock;
   }
 }
 
-void SoftEngineView::MarkStale(const Row& row) {
-  if (row.block != NoBlock) _blocks[row.block]->MarkStale();
+void SoftEngineView::RemoveRow(uint32_t row) {
+  if (row >= _places.size()) return;
+  if (VisSGUniqueOccurrenceIDHandler* const identifiers = _places[row].id ? GetIdentifiers() : nullptr)
+    identifiers->Remove(_places[row].id);
+  if (SoftEngineBlock* const block = GetBlock(row)) block->rows[_places[row].place] = SoftEngineBlock::NoRow;
+  _places[row] = {};
+}
+
+void SoftEngineView::MarkStale(uint32_t row) {
+  if (SoftEngineBlock* const block = GetBlock(row)) block->MarkStale();
   _isEdited = true;
 }
 
-void* SoftEngineView::OnOccurrenceCreated(VisSGOccurrenceObserver*, VisSGOccurrenceNode* node,
-                                          const VisSGOccurrenceModifiedFlags&) {
-  VisSGOccurrenceNode& unit = SoftEngineRecorder::GetUnit(*node);
-  uint32_t number;
-  if (&unit == node) {
-    _isOutdated |= HasUnitAbove(unit);
-    number = AddRow(unit);
-  } else {
-    const auto [place, isNew] = _bags.try_emplace(&unit, 0);
-    if (isNew) {
-      _isOutdated |= HasUnitsBelow(unit);
-      place->second = AddRow(unit);
-    }
-    number = place->second;
-  }
-  Row& row = _rows[number];
-  ++row.users;
-  MarkStale(row);
-  return reinterpret_cast<void*>(uintptr_t{number} + 1);
-}
-
-void SoftEngineView::OnOccurrenceDeleted(VisSGOccurrenceObserver*, void* userData) {
-  const auto number = static_cast<uint32_t>(reinterpret_cast<uintptr_t>(userData) - 1);
-  Row& row = _rows[number];
-  MarkStale(row);
-  if (--row.users != 0) return;
-  if (VisSGUniqueOccurrenceIDHandler* const identifiers = row.id ? GetIdentifiers() : nullptr)
-    identifiers->Remove(row.id);
-  if (row.block != NoBlock) _blocks[row.block]->rows[row.place] = SoftEngineBlock::NoRow;
-  _bags.erase(row.unit);
-  row = {};
-  _freeRows.push_back(number);
-}
-
-bool SoftEngineView::MarkMoved(const Row& row) {
-  if (row.block == NoBlock || *_blocks[row.block]->isStale) return false;
-  SoftEngineBlock& block = *_blocks[row.block];
-  SoftEngineBlock::Unit& unit = block.units[row.place];
-  if (unit.frame == SoftEngineBlock::Unit::Nothing) return true;
-  if (unit.frame != SoftEngineRecorder::GetFrame(*row.unit)) return false;
-  _isEdited = block.hasMoved = unit.hasMoved = true;
-  return true;
-}
-
-void SoftEngineView::OnOccurrenceModified(VisSGOccurrenceObserver*, VisSGOccurrenceNode*,
-                                          const VisSGOccurrenceModifiedFlags& flags, void* userData) {
-  const Row& row = _rows[reinterpret_cast<uintptr_t>(userData) - 1];
-  if (!flags.HasOnlyFeatureId(VisSGFeature_Matrix) || !MarkMoved(row)) MarkStale(row);
-}
-
-void SoftEngineView::OnResourcesModified(VisSGOccurrenceObserver*, VisSGFeatureType kind, unsigned begin,
-                                         unsigned end) {
-  constexpr unsigned Decals = 0;  // in place of the number of a material
-  if (kind != VisSGFeature_Material || begin == Decals) return MarkAllStale();
-  while (begin < end) _changedMaterials.insert(begin++);
-}
-
-// A bag that is a unit may have any material, and faces have their own.
-void SoftEngineView::MarkUsersOfMaterialsStale() {
-  const auto hasChanged = [this](uint32_t material) { return _changedMaterials.contains(material); };
-  for (const Row& row : _rows) {
-    if (!row.unit) continue;
-    const auto* const material = VisSGOccurrenceNode::Nearest<VisSGMaterialFeature>(row.unit);
-    const auto* const faces = row.unit->Own<VisSGGeometryFeature>();
-    if (row.unit->HasSons() || (material && hasChanged(material->GetMaterialId())) ||
-        (faces &&
-         std::any_of(faces->GetMaterials(), faces->GetMaterials() + faces->NumMaterials(), hasChanged)))
-      MarkStale(row);
-  }
-  _changedMaterials.clear();
-  _isEdited = true;
+// The records serve while they refer to the same matrices.
+void SoftEngineView::MarkMoved(uint32_t row) {
+  SoftEngineBlock* const block = GetBlock(row);
+  if (!block || *block->isStale) return MarkStale(row);
+  SoftEngineBlock::Unit& unit = block->units[_places[row].place];
+  if (unit.frame == SoftEngineBlock::Unit::Nothing) return;
+  if (unit.frame != SoftEngineRecorder::GetFrame(_scene->GetUnit(row))) return MarkStale(row);
+  _isEdited = block->hasMoved = unit.hasMoved = true;
 }
 
 void SoftEngineView::MarkAllStale() {
@@ -189,15 +93,9 @@ void SoftEngineView::MarkAllStale() {
 }
 
 bool SoftEngineView::CatchUp() {
-  // Several supports may show the bag, and only one observer stands for it.
-  VisSGOccurrenceObserver* known;
-  if (FAILED(VisSGObserverManager::GetObserver(_observer->GetRootRep(), known)))
-    VisSGObserverManager::RegisterObserver(_observer->GetRootRep(), _observer.get());
   FollowIdentifiers();
-  _observer->UpdatePostProcess();
-  _observer->DispatchNotification(this);
+  _scene->CatchUp();
   Arrange();
-  if (!_changedMaterials.empty()) MarkUsersOfMaterialsStale();
   return std::exchange(_isEdited, false);
 }
 
@@ -208,7 +106,7 @@ VisSGUniqueOccurrenceIDHandler* SoftEngineView::GetIdentifiers() const {
   VisSGUniqueOccurrenceIDHandler* const identifiers =
       letter.IsGPUPickingActivated() ? letter.GetUniqueOccurrenceIDManager() : nullptr;
   const bool knowsThis =
-      identifiers && std::ranges::count(identifiers->GetObserverForCompiledRep(), _observer.get());
+      identifiers && std::ranges::count(identifiers->GetObserverForCompiledRep(), &GetObserver());
   return knowsThis ? identifiers : nullptr;
 }
 
@@ -216,8 +114,8 @@ VisSGUniqueOccurrenceIDHandler* SoftEngineView::GetIdentifiers() const {
 void SoftEngineView::FollowIdentifiers() {
   const l_QORSupport& letter = _support.GetLetter();
   if (!letter.IsGPUPickingActivated() || GetIdentifiers()) return;
-  letter.GetUniqueOccurrenceIDManager()->RegisterObserverForCompiledRep(_observer.get());
-  for (Row& row : _rows) row.id = 0;
+  letter.GetUniqueOccurrenceIDManager()->RegisterObserverForCompiledRep(&GetObserver());
+  for (Place& place : _places) place.id = 0;
   MarkAllStale();
 }
 
@@ -225,7 +123,8 @@ void SoftEngineView::FollowIdentifiers() {
 
 auto SoftEngineView::GetCircumstances(const QOR3DViewpoint& viewpoint) const -> Circumstances {
   return {{_support.ViewMode(~0), _support.GetBackground3DViewMode(), viewpoint.IsShowSpace(),
-           viewpoint.IsMain3DViewpoint(), QORGetAllZBufferElementMode(), QORGetOpaqueFaces()},
+           viewpoint.IsMain3DViewpoint(), QORGetAllZBufferElementMode(), QORGetOpaqueFaces(),
+           _support.GetLetter().IsAlternateRepVisuActivated()},
           QORHandler(_support.GetLetter().GetDefaultMaterialApplication())};
 }
 
@@ -234,14 +133,14 @@ void SoftEngineView::Record(SoftEngineBlock& block, QOR3DViewpoint& viewpoint, S
   std::erase(block.rows, SoftEngineBlock::NoRow);
   _units.clear();
   for (uint32_t place = 0; const uint32_t number : block.rows) {
-    Row& row = _rows[number];
+    Place& row = _places[number];
     row.place = place++;
-    _units.push_back(row.unit);
-    if (identifiers && row.id == 0 && row.unit->GetNodeIdSafe())
-      row.id = identifiers->Push(_observer.get(), row.unit);
+    VisSGOccurrenceNode& unit = _scene->GetUnit(number);
+    _units.push_back(&unit);
+    if (identifiers && row.id == 0 && unit.GetNodeIdSafe()) row.id = identifiers->Push(&GetObserver(), &unit);
   }
   recorder.SetIdentifiers(identifiers);
-  recorder.Record(block, viewpoint, *_observer, *_observer->GetRootNode(), _units);
+  recorder.Record(block, viewpoint, GetObserver(), *GetObserver().GetRootNode(), _units);
 }
 
 // Several at a time, for the sake of the other processors, but few enough for the caches.
@@ -252,12 +151,17 @@ void SoftEngineView::RecordStale(QOR3DViewpoint& viewpoint, SoftEngineRecorder& 
     if (*block->isStale) stale.push_back(block.get());
   }
   std::vector<VisSGOccurrenceNode*> units;
+  const bool isInterruptible = QOR3DViewpoint::AsMain(&viewpoint);
   for (size_t first = 0; first < stale.size(); first += Run) {
+    if (isInterruptible && _support.GetInterruptDraw()) {
+      for (SoftEngineBlock* const block : std::span(stale).subspan(first)) block->isSeen = false;
+      return;
+    }
     const auto run = std::span(stale).subspan(first, std::min(Run, stale.size() - first));
     units.clear();
     for (const SoftEngineBlock* const block : run) {
       for (const uint32_t row : block->rows) {
-        if (row != SoftEngineBlock::NoRow) units.push_back(_rows[row].unit);
+        if (row != SoftEngineBlock::NoRow) units.push_back(&_scene->GetUnit(row));
       }
     }
     recorder.PrepareBodies(units);
@@ -270,23 +174,26 @@ void SoftEngineView::PlaceMoved(SoftEngineRecorder& recorder) {
   for (const auto& block : _blocks) {
     if (!block->hasMoved || *block->isStale) continue;
     _units.clear();
-    for (const uint32_t row : block->rows) _units.push_back(_rows[row].unit);
+    for (const uint32_t row : block->rows) _units.push_back(&_scene->GetUnit(row));
     recorder.Move(*block, _units);
   }
 }
 
-void SoftEngineView::Show(QOR3DViewpoint& viewpoint) {
+void SoftEngineView::Show(QOR3DViewpoint& viewpoint, const QORScissorStruct* window) {
   const Circumstances circumstances = GetCircumstances(viewpoint);
   if (!(std::exchange(_circumstances, circumstances) == circumstances)) MarkAllStale();
   SoftEngineRecorder recorder(_support, _storages);
+  if (window) recorder.SetScissor(window->x, window->y, window->width, window->height);
   recorder.BeginView(viewpoint);
   PlaceMoved(recorder);
   for (const auto& block : _blocks) {
-    block->isSeen = recorder.Sees(*block);
+    block->isSeen = recorder.Sees(block->sphere);
     if (block->isSeen && recorder.HasOtherLevels(*block)) block->MarkStale();
   }
   recorder.EndView();
   RecordStale(viewpoint, recorder);
+  _seenIdentifiers.clear();
+  if (window) FindIdentifiers(viewpoint, recorder);
 
   list<QORPooledDisplayList>& displayLists = viewpoint.GetFilledDisplayList();
   _others.assign(displayLists.begin(), displayLists.end());
@@ -298,6 +205,14 @@ void SoftEngineView::Show(QOR3DViewpoint& viewpoint) {
     _shown.emplace(&block->displayList, block.get());
   }
   for (QORPooledDisplayList* const other : _others) displayLists.AppendItem(other);
+}
+
+void SoftEngineView::FindIdentifiers(QOR3DViewpoint& viewpoint, SoftEngineRecorder& recorder) {
+  recorder.BeginView(viewpoint);
+  for (const auto& block : _blocks)
+    for (size_t i = 0; block->isSeen && i < block->units.size(); ++i)
+      if (recorder.Sees(block->units[i].sphere)) _seenIdentifiers.insert(_places[block->rows[i]].id);
+  recorder.EndView();
 }
 
 SoftEngineBlock* SoftEngineView::FindBlock(const QORDisplayList& displayList) const {

@@ -4,11 +4,9 @@
 #include <unordered_set>
 
 #include "SoftEngineBlock.h"
+#include "SoftEngineScene.h"
 #include "System/QORHandler.h"
-#include "System/QORHolder.h"
-#include "occurrence/VisSGOccurrenceObserver.h"
 
-class QOR3DBagRep;
 class QOR3DViewpoint;
 class QORSupport;
 class QORVisGPUStorageManager;
@@ -16,50 +14,52 @@ class SoftEngineRecorder;
 class VisMaterialApplication;
 class VisSGUniqueOccurrenceIDHandler;
 
-// The scene of one 3D viewpoint as its observer tells it: a table of the occurrences, in blocks that are
-// recorded when something in them has changed, and drawn as they are until then.
-class SoftEngineView final : public IVisSGOccurrenceNotifier {
+// What one window draws of a SoftEngineScene, in blocks that are recorded when something in them has changed,
+// and drawn as they are until then.
+class SoftEngineView {
  public:
-  SoftEngineView(QORSupport& support, QORVisGPUStorageManager& storages, QOR3DBagRep& bag);
-  ~SoftEngineView() override;
+  // The root hangs in the bag of a viewpoint, or is that bag.
+  SoftEngineView(QORSupport& support, QORVisGPUStorageManager& storages, const QORRep& bag, QORRep& root);
+  SoftEngineView(const SoftEngineView&) = delete;
+  ~SoftEngineView();
 
-  const VisSGOccurrenceObserver& GetObserver() const { return *_observer; }
-  // Whether it still follows this bag.
-  bool Follows(const QORRep& bag) const { return _observer->GetRootRep() == &bag; }
+  const VisSGOccurrenceObserver& GetObserver() const { return _scene->GetObserver(); }
+  const QORRep& GetBag() const { return *_bag; }
+  // Whether it still follows this root.
+  bool Follows(const QORRep& root) const { return GetObserver().GetRootRep() == &root; }
   // Whether the scene has changed since it was last asked.
   bool CatchUp();
-  // A bag came to be drawn as a whole, or part by part, after its parts were entered: start anew.
-  bool IsOutdated() const { return _isOutdated; }
-  // Puts the blocks that are seen before the display lists of the viewpoint, a clone of the original, and
-  // takes them out again.
-  void Show(QOR3DViewpoint& viewpoint);
+  bool IsOutdated() const { return _scene->IsOutdated(); }
+  // Puts the blocks that are seen, in a window if there is one, before the display lists of the viewpoint, a
+  // clone of the original, and takes them out again.
+  void Show(QOR3DViewpoint& viewpoint, const QORScissorStruct* window);
   void Hide(QOR3DViewpoint& viewpoint);
   // Of those that are shown; null for another list.
   SoftEngineBlock* FindBlock(const QORDisplayList& displayList) const;
 
-  void* OnOccurrenceCreated(VisSGOccurrenceObserver* observer, VisSGOccurrenceNode* node,
-                            const VisSGOccurrenceModifiedFlags& flags) override;
-  void OnOccurrenceDeleted(VisSGOccurrenceObserver* observer, void* userData) override;
-  void OnOccurrenceModified(VisSGOccurrenceObserver* observer, VisSGOccurrenceNode* node,
-                            const VisSGOccurrenceModifiedFlags& flags, void* userData) override;
-  void OnResourcesModified(VisSGOccurrenceObserver* observer, VisSGFeatureType kind, unsigned begin,
-                           unsigned end) override;
+  // Whether something with this identifier may be in the window that is shown.
+  bool ShowsIdentifier(uint32_t id) const { return _seenIdentifiers.contains(id); }
+
+  // For the scene, which may tell while another window is drawn.
+  void AddRow() { _hasNewRows = true; }
+  void RemoveRow(uint32_t row);
+  void MarkStale(uint32_t row);
+  void MarkMoved(uint32_t row);
+  void MarkAllStale();
 
  private:
   static constexpr uint32_t NoBlock = 0xFFFFFFFF;
 
-  // What is drawn as a unit; usually one occurrence.
-  struct Row {
-    VisSGOccurrenceNode* unit = nullptr;
+  // Where a row of the scene is.
+  struct Place {
     uint32_t block = NoBlock;  // while it isn't arranged
     uint32_t place = 0;        // in the block
-    uint32_t users = 0;        // occurrences
     uint32_t id = 0;           // under which the support knows it
   };
   // All that the choice and the look of what is drawn depends on, beside the scene.
   struct Circumstances {
     bool operator==(const Circumstances&) const = default;
-    std::array<int64_t, 6> values{};
+    std::array<int64_t, 7> values{};
     QORHandler<VisMaterialApplication> defaultMaterial;  // the blocks refer to it
   };
 
@@ -67,33 +67,26 @@ class SoftEngineView final : public IVisSGOccurrenceNotifier {
   // Null unless the support picks by them.
   VisSGUniqueOccurrenceIDHandler* GetIdentifiers() const;
   void FollowIdentifiers();
-  bool HasUnitsBelow(const VisSGOccurrenceNode& bag);
-  bool HasUnitAbove(const VisSGOccurrenceNode& node) const;
-  uint32_t AddRow(VisSGOccurrenceNode& unit);
   // Puts new rows where they stand in the scene: of faces at one depth the last one shows.
   void Arrange();
-  void ListRows(const VisSGOccurrenceNode& node, std::vector<uint32_t>& rows);
+  // Null while it isn't arranged.
+  SoftEngineBlock* GetBlock(uint32_t row) const;
   void Record(SoftEngineBlock& block, QOR3DViewpoint& viewpoint, SoftEngineRecorder& recorder);
   void RecordStale(QOR3DViewpoint& viewpoint, SoftEngineRecorder& recorder);
   void PlaceMoved(SoftEngineRecorder& recorder);
-  // False when its records must be made anew.
-  bool MarkMoved(const Row& row);
-  void MarkStale(const Row& row);
-  void MarkAllStale();
-  void MarkUsersOfMaterialsStale();
+  void FindIdentifiers(QOR3DViewpoint& viewpoint, SoftEngineRecorder& recorder);
 
   QORSupport& _support;
   QORVisGPUStorageManager& _storages;
-  QORHolder<VisSGOccurrenceObserver> _observer;
-  std::vector<Row> _rows;
-  std::vector<uint32_t> _freeRows;
-  std::unordered_map<const VisSGOccurrenceNode*, uint32_t> _bags;  // the rows of those drawn as a unit
+  const QORRep* const _bag;
+  const std::shared_ptr<SoftEngineScene> _scene;
+  std::vector<Place> _places;
   std::vector<std::unique_ptr<SoftEngineBlock>> _blocks;
-  bool _hasNewRows = false;
-  std::unordered_set<unsigned> _changedMaterials;
+  bool _hasNewRows = true;
   Circumstances _circumstances;
-  bool _isEdited = false, _isOutdated = false;
+  bool _isEdited = true;
   std::unordered_map<const QORDisplayList*, SoftEngineBlock*> _shown;
   std::vector<QORPooledDisplayList*> _others;  // that the viewpoint has of its own, while the blocks show
-  std::vector<VisSGOccurrenceNode*> _units;    // scratch
+  std::unordered_set<uint32_t> _seenIdentifiers;
+  std::vector<VisSGOccurrenceNode*> _units;  // scratch
 };

@@ -7,6 +7,7 @@
 #include "SoftSupport.h"
 #include "System/QORHolder.h"
 #include "base/QORVisualizationScheduler.h"
+#include "culling/QORDisplayListRecord.h"
 #include "render/QORRepRender.h"
 #include "viewpoint/QOR3DViewpoint.h"
 
@@ -17,7 +18,10 @@ constexpr uint32_t BackgroundColor = 0xFF000000, OthersColor = 0xFFFFFF;
 // Each identifier becomes a colour: its place in a table, from 1 on.
 class IdentifierRender : public SoftDrawRender {
  public:
-  explicit IdentifierRender(SoftSupport& canvas) : SoftDrawRender(canvas) { DrawExactColors(); }
+  IdentifierRender(SoftSupport& canvas, const SoftEngine::Presentation& presentation)
+      : SoftDrawRender(canvas), _presentation(presentation) {
+    DrawExactColors();
+  }
 
   uint32_t GetIdentifier(uint32_t color) const {
     const uint32_t place = color & 0xFFFFFF;
@@ -37,6 +41,17 @@ class IdentifierRender : public SoftDrawRender {
       _color = static_cast<uint32_t>(_identifiers.size());
     }
     SetColor(0, 0, 0, 1);
+    _isShown = identifier == 0 || _presentation.ShowsIdentifier(identifier);
+  }
+  // Most parts lie beside the window, and cost next to nothing.
+  void SetVertexAssembly(const vIVertexAssembly* assembly) override {
+    _nextAssembly = assembly;
+    if (!assembly) SoftDrawRender::SetVertexAssembly(nullptr);
+  }
+  void PushSimpleDraw(const vIndexBufferRange& range) override {
+    if (!_isShown) return;
+    if (_nextAssembly) SoftDrawRender::SetVertexAssembly(std::exchange(_nextAssembly, nullptr));
+    SoftDrawRender::PushSimpleDraw(range);
   }
   void SetColor(float, float, float, float) override {
     const auto channel = [this](int shift) { return static_cast<float>(_color >> shift & 255) / 255; };
@@ -46,9 +61,13 @@ class IdentifierRender : public SoftDrawRender {
  private:
   std::vector<uint32_t> _identifiers;
   uint32_t _color = OthersColor;
+  const SoftEngine::Presentation& _presentation;
+  const vIVertexAssembly* _nextAssembly = nullptr;
+  bool _isShown = true;
 };
 
-std::vector<uint32_t> Draw(SoftEngine& engine, QOR3DViewpoint& viewpoint, int width, int height) {
+std::vector<uint32_t> Draw(SoftEngine& engine, QOR3DViewpoint& viewpoint, int width, int height,
+                           const SoftRaster::Rectangle& area) {
   const QORHolder<SoftSupport> canvas(new SoftSupport(engine.GetSupport(), width, height));
   canvas->GetRaster().Clear(BackgroundColor);
   QORVisualizationScheduler::LockCachedDestructions();
@@ -59,19 +78,22 @@ std::vector<uint32_t> Draw(SoftEngine& engine, QOR3DViewpoint& viewpoint, int wi
   const std::unique_ptr<QORRender> culling(engine.GetSupport().CreateCullingRender());
   for (const auto property : {QORRepRender::Highlight, QORRepRender::Prehighlight})
     static_cast<QORRepRender&>(*culling).Disable(property, true);
+  const QORScissorStruct window{area.left, height - area.bottom, area.right - area.left,
+                                area.bottom - area.top};
+  static_cast<QORRepRender&>(*culling).SetScissor(window.x, window.y, window.width, window.height);
   culling->Draw(viewpoints, 0, 0);
-  IdentifierRender render(*canvas);
-  {
-    const SoftEngine::Presentation presentation(&engine, clone);
-    render.Draw(viewpoints, 0, 0);
-  }
+  std::optional<SoftEngine::Presentation> presentation(std::in_place, &engine, clone, &window);
+  IdentifierRender render(*canvas, *presentation);
+  render.Draw(viewpoints, 0, 0);
+  presentation.reset();
   clone->ResetFilledDisplayList();
   clone->Release();
   QORVisualizationScheduler::UnlockCachedDestructions();
 
-  std::vector<uint32_t> pixels(static_cast<size_t>(width) * static_cast<size_t>(height));
-  std::ranges::transform(std::span(canvas->GetRaster().GetColors(), pixels.size()), pixels.begin(),
-                         [&](uint32_t color) { return render.GetIdentifier(color); });
+  std::vector<uint32_t> pixels;
+  for (int y = area.top; y < area.bottom; ++y)
+    for (int x = area.left; x < area.right; ++x)
+      pixels.push_back(render.GetIdentifier(canvas->GetRaster().GetColors()[size_t(y) * width + x]));
   return pixels;
 }
 
@@ -84,28 +106,38 @@ bool SoftIdentifiers::_GetOutputData(QOR3DViewpoint& viewpoint, Identifiers& ide
     identifiers.insert(InvalidID);
     return false;
   }
-  Picture& picture = _pictures[&viewpoint];
-  if (picture.number != engine->CatchUp()) {
-    float width, height;
-    engine->GetSupport().GetWidthAndHeight(width, height);
-    picture.width = std::clamp(static_cast<int>(width), 1, SoftSupport::MaxSize);
-    picture.height = std::clamp(static_cast<int>(height), 1, SoftSupport::MaxSize);
-    int bottom, portWidth, portHeight;
-    viewpoint.GetGLViewport(picture.left, bottom, portWidth, portHeight);
-    const bool hasPort = portWidth > 0 && portHeight > 0;
-    if (!hasPort) picture.left = 0;
-    picture.top = hasPort ? picture.height - bottom - portHeight : 0;
-    picture.pixels = Draw(*engine, viewpoint, picture.width, picture.height);
-    picture.number = engine->CatchUp();
-  }
+  float supportWidth, supportHeight;
+  engine->GetSupport().GetWidthAndHeight(supportWidth, supportHeight);
+  const int width = std::clamp(static_cast<int>(supportWidth), 1, SoftSupport::MaxSize),
+            height = std::clamp(static_cast<int>(supportHeight), 1, SoftSupport::MaxSize);
+  int portLeft, portBottom, portWidth, portHeight;
+  viewpoint.GetGLViewport(portLeft, portBottom, portWidth, portHeight);
+  const bool hasPort = portWidth > 0 && portHeight > 0;
   const auto clip = [](int center, int half, int size) {
     const int first = std::clamp(center - half, 0, size - 1);
     return std::pair(first, std::clamp(center + half, first + 1, size));
   };
-  const auto [left, right] = clip(picture.left + x, halfWidth, picture.width);
-  const auto [top, bottom] = clip(picture.top + y, halfHeight, picture.height);
+  const auto [left, right] = clip((hasPort ? portLeft : 0) + x, halfWidth, width);
+  const auto [top, bottom] = clip((hasPort ? height - portBottom - portHeight : 0) + y, halfHeight, height);
+
+  // The next pick is mostly beside this one.
+  constexpr int Tile = 64;
+  const auto down = [](int at) { return at / Tile * Tile; };
+  const auto up = [](int at, int size) { return std::min((at + Tile - 1) / Tile * Tile, size); };
+  Picture& picture = _pictures[&viewpoint];
+  const SoftRaster::Rectangle area{down(left), down(top), up(right, width), up(bottom, height)},
+      &known = picture.area;
+  const bool isKnown =
+      known.left <= left && known.top <= top && known.right >= right && known.bottom >= bottom;
+  if (picture.number != engine->CatchUp() || !isKnown) {
+    picture.pixels = Draw(*engine, viewpoint, width, height, area);
+    picture.area = area;
+    picture.number = engine->CatchUp();
+  }
   for (int row = top; row < bottom; ++row) {
-    const auto pixels = picture.pixels.begin() + static_cast<ptrdiff_t>(row) * picture.width;
+    const auto pixels = picture.pixels.begin() +
+                        ptrdiff_t{row - picture.area.top} * (picture.area.right - picture.area.left) -
+                        picture.area.left;
     identifiers.insert(pixels + left, pixels + right);
   }
   return true;

@@ -3,10 +3,11 @@
 #include <unordered_map>
 #include <vector>
 
+#include "SoftRaster.h"
 #include "picking/VisGPUIDManager.h"
 
-// Reads identifiers from pictures that it draws when they are first wanted, of what the engine of a support
-// draws. What the engine leaves to the display lists has none.
+// Reads identifiers from pictures of what the engine of a support draws, and draws as much of these as is
+// wanted. What the engine leaves to the display lists has none.
 class SoftIdentifiers final : public VisGPUIDManager {
  protected:
   bool _GetOutputData(QOR3DViewpoint& viewpoint, Identifiers& identifiers, int x, int y, int halfWidth,
@@ -15,9 +16,8 @@ class SoftIdentifiers final : public VisGPUIDManager {
 
  private:
   struct Picture {
-    uint64_t number = 0;  // by the engine
-    int width = 0, height = 0;
-    int left = 0, top = 0;  // of the viewport
+    uint64_t number = 0;           // by the engine
+    SoftRaster::Rectangle area{};  // that is known
     std::vector<uint32_t> pixels;
   };
 

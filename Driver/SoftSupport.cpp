@@ -37,8 +37,48 @@ QORVisGPUStorageManager& SoftSupport::GetStorages() {
   return *_storages;
 }
 
+namespace {
+
+// Leaves out what an engine draws.
+class EngineCullingRender final : public QOROutlineCullingRender {
+ public:
+  EngineCullingRender(const QORSupport& support, const SoftEngine& engine)
+      : QOROutlineCullingRender(support), _engine(engine) {
+    engine.LeaveOut(*this);
+  }
+
+  int FilterRepresentation(QORRep& rep) override {
+    // Others may have what is below it as well, but not here.
+    const VisSGOccurrenceObserver* const own = _depth == _bagDepth + 1 ? _engine.FindObserver(rep) : nullptr;
+    if (own) _others = std::exchange(_compiledRepObservers, {own});
+    if (QOROutlineCullingRender::FilterRepresentation(rep)) {
+      if (own) _compiledRepObservers = _others;
+      return 1;
+    }
+    if (_unobservedDepth == 1 && _engine.FollowsBelow(rep)) _unobservedDepth = 0, _bagDepth = _depth;
+    ++_depth;
+    return 0;
+  }
+  void EndFilterRepresentation(QORRep& rep) override {
+    QOROutlineCullingRender::EndFilterRepresentation(rep);
+    --_depth;
+    if (_depth == _bagDepth) _bagDepth = NoBag;
+    if (_depth == _bagDepth + 1 && _engine.FindObserver(rep)) _compiledRepObservers = _others;
+  }
+
+ private:
+  static constexpr int NoBag = -2;
+
+  const SoftEngine& _engine;
+  int _depth = 0, _bagDepth = NoBag;  // of the bag in which the engine follows reps one by one
+  std::vector<const VisSGOccurrenceObserver*> _others;
+};
+
+}  // namespace
+
 QORRender* SoftSupport::CreateCullingRender() {
-  QOROutlineCullingRender* const render = new QOROutlineCullingRender(*this);
+  QOROutlineCullingRender* const render =
+      _engine ? new EngineCullingRender(*this, *_engine) : new QOROutlineCullingRender(*this);
   render->DisableFaceNumbers();
   // Line drawings need outlines, which are found on primitives.
   const bool isCompiled =
@@ -46,7 +86,6 @@ QORRender* SoftSupport::CreateCullingRender() {
   if (isCompiled) render->SetGPUStorageManager(&GetStorages());
   render->SetEnableVDrawInfo(isCompiled);
   render->SetPrimitiveCacheBehavior(VizPrimitiveCacheFill);
-  if (_engine) _engine->LeaveOut(*render);
   return render;
 }
 
@@ -90,9 +129,10 @@ std::optional<SoftRaster::LineStyle> SoftSupport::FindOwnDashes(int lineType) co
   return style;
 }
 
+// Of a tile, which a larger picture is drawn in, only that is kept.
 void SoftSupport::FitRaster(int margin) {
   float width, height;
-  GetWidthAndHeight(width, height);
+  GetLetter().GetSubSupportSize(width, height);
   const auto toPixels = [](float size) {  // 1 also for no number
     return size > 1 ? static_cast<int>(std::min(size, 1e9f)) : 1;
   };

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <atomic>
 #include <bit>
+#include <mutex>
 #include <numeric>
 #include <optional>
 #include <tbb/parallel_sort.h>
@@ -26,6 +27,44 @@ constexpr uint32_t None = 0xFFFFFFFF;
 
 }  // namespace
 
+// Groups keep the room of the largest picture. They are of use only while something is drawn, so all queues
+// lend it to each other; it ends with the last of them.
+struct SoftDrawQueue::Storage {
+  static std::shared_ptr<Storage> Get() {
+    static constinit std::mutex mutex;
+    static auto& shared = *new std::weak_ptr<Storage>;
+    const std::lock_guard lock(mutex);
+    std::shared_ptr<Storage> storage = shared.lock();
+    if (!storage) shared = storage = std::make_shared<Storage>();
+    return storage;
+  }
+
+  class Loan {
+   public:
+    Loan(Storage& storage, size_t count) : _storage(storage) {
+      {
+        const std::lock_guard lock(storage._mutex);
+        if (!storage._idle.empty()) _groups = std::move(storage._idle.back()), storage._idle.pop_back();
+      }
+      if (_groups.size() < count) _groups.resize(count);
+    }
+    Loan(const Loan&) = delete;
+    ~Loan() {
+      const std::lock_guard lock(_storage._mutex);
+      _storage._idle.push_back(std::move(_groups));
+    }
+    SoftBands::Group* GetGroups() { return _groups.data(); }
+
+   private:
+    Storage& _storage;
+    std::vector<SoftBands::Group> _groups;
+  };
+
+ private:
+  std::mutex _mutex;
+  std::vector<std::vector<SoftBands::Group>> _idle;
+};
+
 // What a processor draws with.
 struct SoftDrawQueue::Worker {
   explicit Worker(SoftRaster& raster) : geometry(raster) {}
@@ -46,7 +85,10 @@ struct SoftDrawQueue::Worker {
 };
 
 SoftDrawQueue::SoftDrawQueue(SoftRaster& raster, const SoftGeometry& geometry)
-    : _raster(raster), _geometry(geometry), _workers([&raster] { return Worker(raster); }) {}
+    : _raster(raster),
+      _geometry(geometry),
+      _storage(Storage::Get()),
+      _workers([&raster] { return Worker(raster); }) {}
 
 SoftDrawQueue::~SoftDrawQueue() {
   Finish();
@@ -354,8 +396,8 @@ void SoftDrawQueue::SortFromNearToFar() {
 // large scene goes by at once.
 void SoftDrawQueue::SpreadFromNearToFar() {
   constexpr size_t GroupCount = MostSortedWork / GroupWork, Step = 4;
-  if (_groups.size() < GroupCount) _groups.resize(GroupCount);
-  const std::span groups(_groups.data(), GroupCount);
+  Storage::Loan loan(*_storage, GroupCount);
+  const std::span groups(loan.GetGroups(), GroupCount);
   for (std::atomic<size_t> next = 0; next < _order.size();) {
     QORParallelFor(GroupCount, [&](size_t i) {
       groups[i].Begin(_raster);
@@ -386,8 +428,8 @@ void SoftDrawQueue::Spread(size_t first, size_t last) {
     }
     work += _items[_order[i]].work;
   }
-  if (_groups.size() < firstItems.size()) _groups.resize(firstItems.size());
-  const std::span groups(_groups.data(), firstItems.size());
+  Storage::Loan loan(*_storage, firstItems.size());
+  const std::span groups(loan.GetGroups(), firstItems.size());
   firstItems.push_back(last);
   QORParallelFor(groups.size(), [&](size_t i) {
     groups[i].Begin(_raster);

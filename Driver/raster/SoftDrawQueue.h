@@ -120,6 +120,7 @@ class SoftDrawQueue final : private SoftRaster::Waiting {
     uint32_t model, look;
     size_t work;  // the number of triangles or segments, about
   };
+  struct Storage;
   struct Worker;
   class Painter;
 
@@ -179,6 +180,6 @@ class SoftDrawQueue final : private SoftRaster::Waiting {
   size_t _work = 0;
   size_t _ownFloats = 0;  // of the meshes
   bool _borrows = false;
-  std::vector<SoftBands::Group> _groups;  // kept for their storage
+  const std::shared_ptr<Storage> _storage;
   tbb::enumerable_thread_specific<Worker> _workers;
 };

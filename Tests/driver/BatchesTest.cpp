@@ -188,8 +188,9 @@ TEST(Batches, FollowWhatReachesTheirParts) {
          path.AddChildElement(object.get());
          QORVisAnnotationValue hidden;
          hidden.OverloadProperty(QORVisAnnotationValue::PropInvisibility);
-         annotation->AddPath(&path, hidden);
          scene.top->AddFilter(annotation);
+         scene.Compare();
+         annotation->AddPath(&path, hidden);
        }},
       {"each solid is closed in its colour",
        [](BatchedScene& scene) {

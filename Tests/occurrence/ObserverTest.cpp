@@ -23,6 +23,7 @@
 #include "picking/QORPickPath.h"
 #include "picking/QORPickPathList.h"
 #include "picking/VisSGUniqueOccurrenceIDHandler.h"
+#include "primitives/QOR3DAnnotationTextGP.h"
 #include "primitives/QOR3DFaceGP.h"
 #include "reps/QOR3DFilterBagRep.h"
 #include "reps/QOR3DReferencePlaneRep.h"
@@ -491,6 +492,27 @@ TEST(Observer, MakesLeavesOfWhatHasDrawInformation) {
   ASSERT_EQ(sons[0]->GetSons().size(), 2u);
   EXPECT_EQ(sons[0]->GetNodeId(), 0u);
   EXPECT_NE(sons[0]->GetSons()[0]->GetNodeId(), 0u);
+  root->Destroy();
+}
+
+TEST(Observer, MeetsACustomRepWhoseTextMakesWay) {
+  struct Status : VisSGObserverDefaultRepStatusHandler {
+    VisSGObserverRepStatusHandler* Duplicate() const override { return new Status; }
+    bool IsAuthorizedAsLeaf(QORRep& rep) override { return !rep.GetChildren(); }
+  };
+  auto* const text =
+      new QOR3DAnnotationTextGP(QORMathPointf(), QORUnicodeString("text"), BASECENTER, 0, 0, 0);
+  QOR3DCustomRep* const part = QOR3DCustomRep::CreateRep(text, LineLook(Red));
+  QOR3DBagRep* const root = MakeBag(Shift(1), part);
+  const Status status;
+  const Held<VisSGOccurrenceObserver> observer(VisSGOccurrenceObserver::CreateObserver(&status, false));
+  observer->ListenToAllFeatures();
+  observer->RegisterRootRep(*root);
+  const auto isFollowed = [&] { return observer->GetRoot()->GetSons()[0]->GetNodeIdSafe() != 0; };
+  EXPECT_FALSE(isFollowed());
+  const float corners[] = {-1, -1, 0, 1, -1, 0, 1, 1, 0, -1, 1, 0};
+  part->Modify(text, MakeFlatFace(corners, nullptr), nullptr);
+  EXPECT_TRUE(isFollowed());
   root->Destroy();
 }
 

@@ -18,8 +18,8 @@
 #include "reps/QOROldRep.h"
 #include "reps/QORVizBasePathElementRep.h"
 #include "stream/QORStreamer.h"
+#include "support/Roads.h"
 #include "support/SavedBytes.h"
-#include "support/l_QORSupport.h"
 #include "surfacic/QORMonoWireRep.h"
 #include "surfacic/QORVisAlternateRepManager.h"
 
@@ -284,16 +284,23 @@ TEST(SurfacicRep, IsDrawnAndHighlightedAsItsAlternateWhileTheSwitchIsOn) {
   body->SetGeomFaceAttribut(1, FaceLook(Red));
   const Held<QOR3DRep> element = MakePathElement(*body, {0, 1});
   for (QOR3DRep* const rep : {static_cast<QOR3DRep*>(body.get()), element.get()}) {
-    Stage stage;
-    stage.Add(rep);
-    for (const bool isOn : {true, false}) {
-      stage.GetSupport().GetLetter().ActivateAlternateRepVisu(isOn);
-      stage.Draw();
-      EXPECT_EQ(Hue(stage.GetPixels(), Columns[0], Middle), isOn ? Blue : Red);
-      EXPECT_EQ(Hue(stage.GetPixels(), Columns[1], Middle), Red);
+    for (const Road road : {DisplayLists, Engine}) {
+      Stage stage;
+      Take(stage, road);
+      stage.Add(rep);
+      for (const bool isOn : {false, true, false}) {
+        stage.GetSupport().GetLetter().ActivateAlternateRepVisu(isOn);
+        stage.Draw();
+        EXPECT_EQ(Hue(stage.GetPixels(), Columns[0], Middle), isOn ? Blue : Red) << roadNames[road];
+        EXPECT_EQ(Hue(stage.GetPixels(), Columns[1], Middle), Red) << roadNames[road];
+      }
+      stage.GetViewpoint().RemoveRep(rep);
     }
-    stage.GetViewpoint().RemoveRep(rep);
   }
+  const QOR3DBoundingSphere aside({50, 0, 0}, 1);
+  twin->SetBoundingElement(aside);
+  QORVisAlternateRepManager::SetAlternateRep(body.get(), twin.get());
+  EXPECT_GT(body->GetBoundsOf(QORContent::Whole).GetRadius(), 20);
 }
 
 TEST(GeomGPSet, KeepsItsPrimitivesAndItsPlaceThroughAnUpgrade) {

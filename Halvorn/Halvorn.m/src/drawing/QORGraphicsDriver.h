@@ -30,14 +30,17 @@ class TypeDesc;
 }
 
 // The library reaches the graphics driver through these functions. The driver is a library of its own that is
-// loaded at the first call: "VisREBase", unless the environment asks for another. Each function calls its
-// entry Driver_<Name>; without it, or without a driver, it answers null, 0, or what is said here.
+// loaded at the first call: "VisREBase", or one that draws nothing where there is no display. A host can be
+// its own driver: entries that it has given to QORRegisterEntryPoint("VisREBase", ...) before come first.
+// Each function calls its entry Driver_<Name>, such as Driver_CreateSupport; without it, or without a driver,
+// it answers null, 0, or what is said here.
 //
 // A driver needs the first entry to draw. The next groups each stand for a feature, which is missing without
 // them. Behind these stands what only hosts ask for, and what needs no driver.
 
 // To draw at all. The size is that of the image, or else that of the support, whose settings and viewpoints
-// are taken over. The caller owns the result.
+// are taken over, but for the render engine, picks by identifiers and ray tracing, which are set on the
+// result. The caller owns it.
 QOR_EXPORT QORSupport* createSupport(QORSupport* support, QORPixelImage* image, void* context, int flag);
 QOR_EXPORT QORSupport* createSupport(QORSupport* support, QORPixelImage* image, void* context);
 QOR_EXPORT QORSupport* createSupport(QORSupport* support, QORPixelImage* image);
@@ -141,7 +144,7 @@ QOR_EXPORT unsigned short IsInitWithOSMesa();
 QOR_EXPORT unsigned short IsOSMesaMode();
 QOR_EXPORT void UseOSMesaMode();
 QOR_EXPORT int GetLinkedGPUState();  // -1
-QOR_EXPORT const char* GetVendor();
+QOR_EXPORT const char* GetVendor();  // its entry is Driver_GetOGLVendor
 // Both leave their outputs as they are without a driver.
 QOR_EXPORT void GetOpenGLVendorAndRenderer(char** vendor, char** renderer);
 QOR_EXPORT void GetGraphicCardDriver(unsigned short* const name);

@@ -92,8 +92,9 @@ class QOR_EXPORT QORVisRenderingQualityManager {
   static bool GetMulticolorCapping(const QORSupport& support);
   static void ActivateAlternateRepVisu(QORSupport& support, bool on);
   static bool IsAlternateRepVisuActivated(const QORSupport& support);
-  // Draws by the driver's engine, which keeps what it has recorded of the scene from frame to frame. Custom
-  // reps take part only with the environment variable VisSGObserver_3DCustomRep=1.
+  // Draws by the driver's engine, which keeps what it has recorded of the scene from frame to frame: large
+  // ones come faster, but the first picture later. Custom reps take part only with the environment variable
+  // VisSGObserver_3DCustomRep=1.
   static void ForceActivateOptimizedRendering(QORSupport& support, bool on);
   static bool IsOptimizedRenderingForced(const QORSupport& support);
   static void RequestTransparencyInZMap(QORSupport& support, bool on);

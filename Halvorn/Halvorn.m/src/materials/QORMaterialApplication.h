@@ -12,7 +12,8 @@ class VisMaterialApplication;
 class QOR_EXPORT QORMaterialApplication {
  public:
   QORMaterialApplication();
-  // Keeps the material alive. With inheritance 0 it isn't drawn; 1 is usual. A layer of 0xFFFFFFFE is none.
+  // Keeps the material alive. With inheritance 0 it isn't drawn, unless a face has it; 1 is usual. A layer of
+  // 0xFFFFFFFE is none.
   QORMaterialApplication(QORGraphicMaterial* material, uint32_t inheritance, uint32_t layer);
   QORMaterialApplication(const QORMaterialApplication& source);
   QORMaterialApplication& operator=(const QORMaterialApplication& source);

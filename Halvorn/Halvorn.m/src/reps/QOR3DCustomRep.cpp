@@ -130,7 +130,10 @@ void QOR3DCustomRep::UpdateSupport(int first, int count, bool hasLost) {
     is = IsGPCompilable(i);
   if (is == was) return;
   data->SetSupported(is);
-  if (data->IsCompilable()) VisSGObservableStatus::SetObservable(*this, is);
+  if (!data->IsCompilable()) return;
+  // Observers have left it out though it says that it may be followed.
+  is&& IsObservable() ? VisSGObservableStatus::ObserveAnew(*this)
+                      : VisSGObservableStatus::SetObservable(*this, is);
 }
 
 HRESULT QOR3DCustomRep::AddGP(QORGraphicPrimitive* gp, const QORGraphicAttributeSet& attributes) {

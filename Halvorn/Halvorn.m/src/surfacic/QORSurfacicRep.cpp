@@ -582,5 +582,7 @@ void QORSurfacicRep::ComputeBoundingElement(int show) {
   for (const QORGeomGPSet* set = _faces.get(); set; set = GetSetAfter(*set)) add(set);
   for (int i = 0; i < GeomNumberOfIsos(); ++i) add(FindIso(i));
   add(FindLevels());
+  if (QORSurfacicRep* const twin = QORVisAlternateRepManager::GetAlternateRep(this))
+    AddBoundingElement(twin->GetBoundsOf(QORContent::Whole));
   QOR3DRep::ComputeBoundingElement(show);
 }

@@ -65,7 +65,7 @@ HRESULT QORVisAlternateRepManager::SetAlternateRep(QORRep* rep, QORSurfacicRep* 
     if (FAILED(added)) return added;
   }
   FindComposite(ring.Get())->SetAlternateRep(alternate);
-  QORTellChange(*rep, QORChange::Arrays);
+  QORTellChange(*rep, QORChange::Shape);
   return S_OK;
 }
 

@@ -1,6 +1,7 @@
 #include "occurrence/VisSGAnnotationFilterFeature.h"
 
 #include <unordered_map>
+#include <unordered_set>
 
 #include "Engine/VisSGFilterVisitor.h"
 #include "filters/QORVisAnnotation.h"
@@ -49,11 +50,17 @@ class AnnotationPostProcess : public VisSGPostProcessHandler, VisSGFilterVisitor
     const bool isStale = node.IsFeatureStale(Own::FeatureId);
     IncrementCounters(isStale);
     node.SetFeatureStale(Own::FeatureId, false);
+    _edits += isStale;
     if (node.HasFeatureId(Own::FeatureId)) FollowPaths(node);
     // Once for all edits of paths, which come by thousands.
     if (isStale && ConcernAll(AnnotationsOf(*node.GetSGNode())))
       GetObserver().SendUpdateNotification(node, Own::FeatureId);
     Deliver(node);
+    const bool isLedInto = _ledInto.erase(&node) != 0;
+    // One that leads there no more leaves its mark until now.
+    if (_edits != 0 && node.IsCullable() && !node.HasSons() &&
+        (isLedInto || (node.Has(Node::AnnotatedInHierarchy) && !HasOwnAnnotations(node))))
+      GetObserver().SendUpdateNotification(node, Own::FeatureId);
 
     const bool rescans = isStale || node.HasFeatureId(Own::FeatureId);
     _rescans += rescans;
@@ -64,12 +71,16 @@ class AnnotationPostProcess : public VisSGPostProcessHandler, VisSGFilterVisitor
       below |= son.GetFlags();
     });
     _rescans -= rescans;
+    _edits -= isStale;
     node.Set(Node::AnnotatedInHierarchy,
-             below & Node::AnnotatedInHierarchy ||
-                 node.GetFeatureFlags().HasAnyFlagsOf({Own::FeatureId, VisSGFeature_AnnotationValue}));
+             below & Node::AnnotatedInHierarchy || isLedInto || HasOwnAnnotations(node));
     node.SetHasAFForceShowInHierarchy(below & (Node::AFForceShow | Node::AFForceShowInHierarchy),
                                       &GetObserver());
     return true;
+  }
+
+  static bool HasOwnAnnotations(const Node& node) {
+    return node.GetFeatureFlags().HasAnyFlagsOf({Own::FeatureId, VisSGFeature_AnnotationValue});
   }
 
   void FollowPaths(Node& bag) {
@@ -83,9 +94,14 @@ class AnnotationPostProcess : public VisSGPostProcessHandler, VisSGFilterVisitor
   void VisitPath(const QORRepPath& path, const QORVisAnnotationValue& value) override {
     VisSGOccurrenceObserver::Nodes nodes;
     GetObserver().GetNodeListForRepPath(GetObserver(), path, nodes, _bag);
-    if (nodes.empty() || std::ssize(nodes) != path.Size()) return;
+    if (nodes.empty()) return;
+    const bool isWhole = std::ssize(nodes) == path.Size();
+    if (!isWhole && !nodes.back()->IsCullable()) return;
     for (Node* const node : nodes) node->SetPostProcDirty(GetPPShift(), true);
-    _found[nodes.back()].push_back({_annotation, value, static_cast<unsigned>(nodes.size())});
+    if (isWhole)
+      _found[nodes.back()].push_back({_annotation, value, static_cast<unsigned>(nodes.size())});
+    else
+      _ledInto.insert(nodes.back());
   }
 
   void Deliver(Node& node) {
@@ -96,7 +112,8 @@ class AnnotationPostProcess : public VisSGPostProcessHandler, VisSGFilterVisitor
   }
 
   std::unordered_map<const Node*, Records> _found;  // for nodes further down
-  int _rescans = 0;
+  std::unordered_set<const Node*> _ledInto;         // likewise: drawn as a whole, though a path ends within
+  int _rescans = 0, _edits = 0;
   Node* _bag = nullptr;
   const QORVisAnnotation* _annotation = nullptr;
 };

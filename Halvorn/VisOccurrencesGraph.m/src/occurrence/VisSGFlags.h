@@ -116,6 +116,8 @@ class VisSGOccurrenceModifiedFlags
       : VisSGBitSet(uint32_t{kinds.GetScalar()}) {}
 
   VisSGFeatureBits(Update);
+  // What HasGeometryUpdate is about: the shape, or what follows. Colours of single faces come as
+  // HasAttributesUpdate alone, though the draw information holds them, too.
   VisSGNamedBit(GeomUpdate, 10);
   VisSGNamedBit(GeomTCUpdate, 11);
   VisSGNamedBit(GeomMaterialUpdate, 12);

@@ -19,7 +19,8 @@ class QOR_EXPORT VisSGObserverRepStatusHandler {
   virtual bool IsRaytracing() const { return false; }
 };
 
-// Goes by the rep's class and asks its drawable.
+// Goes by the rep's class and asks its drawable. With another IsAuthorizedAsLeaf it also takes custom reps;
+// who wants lights, and hear of all their edits, answers TerminalNode for them.
 class QOR_EXPORT VisSGObserverDefaultRepStatusHandler : public VisSGObserverRepStatusHandler {
  public:
   VisSGObserverRepStatusHandler* Duplicate() const override {

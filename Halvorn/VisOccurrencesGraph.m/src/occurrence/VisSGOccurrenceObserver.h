@@ -44,7 +44,9 @@ class QOR_EXPORT VisSGOccurrenceObserver : public VisSGOccurrenceGraphBuilder {
  public:
   using Flags = VisSGOccurrenceModifiedFlags;
 
-  // The status handler is copied; null stands for the default one. The caller has the one reference.
+  // The status handler is copied; null stands for the default one, which follows bodies, tubes, canonical
+  // shapes, primitive groups and reference planes, and custom reps only with the environment variable
+  // VisSGObserver_3DCustomRep=1. The caller has the one reference.
   static VisSGOccurrenceObserver* CreateObserver(const VisSGObserverRepStatusHandler* statusHandler,
                                                  bool drawOrder);
   virtual uint32_t AddRef() { return ++m_cRef; }
@@ -68,7 +70,8 @@ class QOR_EXPORT VisSGOccurrenceObserver : public VisSGOccurrenceGraphBuilder {
   void ListenToTextureMatrixFeature();
   void ListenToFilterFeature();
   void ListenToLayerPriorityFeature();
-  // Reps that aren't observed are looked into, or else announced; each option ends the other.
+  // Reps that aren't observed are looked into, or else announced, while nothing is told of edits of what they
+  // hold; each option ends the other.
   void AcceptUnobservableAssembly(bool on);
   bool AcceptUnobservableAssembly() const { return _acceptsUnobservable; }
   void NotifyUnobservable(bool on);
