@@ -319,10 +319,6 @@ void QORCullingRender::DrawViewpointReps(QORViewpoint& viewpoint) {
   _marksRayTraced = _isInterruptible = false;
 }
 
-bool QORCullingRender::IsInterrupted() const {
-  return _isInterruptible && _support->GetInterruptDraw();
-}
-
 // Leaves that the ray tracer draws are bracketed, so that the drawing pass can leave them out.
 void QORCullingRender::MarkRayTracing(QORRep& rep, bool enter) {
   if (!_displayList) return;

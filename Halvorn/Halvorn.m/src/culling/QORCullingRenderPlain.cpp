@@ -29,6 +29,7 @@
 #include "reps/QORPlainReps.h"
 #include "silhouettes/QORHLRCullingRender.h"
 #include "silhouettes/QOROutlineCullingRender.h"
+#include "support/QORSupport.h"
 #include "surfacic/QORServesAnyThread.h"
 #include "surfacic/QORSurfacicRep.h"
 #include "threading/QORParallelFor.h"
@@ -116,6 +117,11 @@ void QORCullingRender::DrawPlainReps(const list<QORRep>& reps, int inside) {
   ForgetCutSide();
   DrawPlainRange(reps, 0, INT_MAX, inside);
   _plainLeft = outer;
+}
+
+// Here, so that it costs next to nothing for each rep.
+bool QORCullingRender::IsInterrupted() const {
+  return _isInterruptible && _support->GetInterruptDraw();
 }
 
 void QORCullingRender::DrawPlainRange(const list<QORRep>& reps, int first, int end, int inside) {

@@ -36,8 +36,11 @@ QOR3DBoundingSphere QORSphereAroundAll::Get() const {
   const QORMathPoint middle(centre);
   // Whichever is nearer: the end of the farthest ball, or the corners of the box.
   double farthest = 0;
-  for (const Ball& ball : _balls)
-    farthest = std::max(farthest, middle.DistanceTo(QORMathPoint(ball.centre)) + ball.radius);
+  for (const Ball& ball : _balls) {
+    // Few reach farther than those before, and only these cost a root.
+    const double rest = farthest - ball.radius, square = middle.SquareDistanceTo(QORMathPoint(ball.centre));
+    if (rest < 0 || square > rest * rest) farthest = std::max(farthest, std::sqrt(square) + ball.radius);
+  }
   const QORMathVector down = middle - _min, up = _max - middle;
   const QORMathVector corner(std::max(down.x, up.x), std::max(down.y, up.y), std::max(down.z, up.z));
   const float radius = std::nextafter(static_cast<float>(std::min(farthest, corner.Norm())),
