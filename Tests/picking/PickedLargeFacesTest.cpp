@@ -29,6 +29,7 @@
 #include "primitives/QOR3DFaceGPEditHelper.h"
 #include "primitives/QOR3DMarkerGP.h"
 #include "reps/QOR3DBagRep.h"
+#include "reps/VisPrimitiveGroupBuilder.h"
 #include "support/Held.h"
 #include "surfacic/QORSurfacicRep.h"
 
@@ -299,6 +300,46 @@ TEST_P(PickedLargeFaces, EditsShowAtOnce) {
     const Hits now = pick();
     ForgetTrees();
     EXPECT_EQ(pick(), now);
+  }
+}
+
+// So it is for triangles and segments of the render engine, whose tree ends when somebody writes into a
+// buffer.
+TEST_P(PickedLargeFaces, TreesOfEnginePrimitivesChangeNoPick) {
+  constexpr size_t PointCount = 6000;
+  std::vector<float> points(3 * PointCount);
+  for (size_t i = 0; i < points.size(); ++i)
+    points[i] = i % 9 < 3 ? dice.Number(-1, 1) : points[i - 3] + dice.Number(-0.1f, 0.1f);
+  for (const unsigned drawType : {VisDrawType_Triangles, VisDrawType_Lines}) {
+    VisPrimitiveGroupBuilder builder;
+    const VisPrimitiveGroupBuilder::Buffer buffer = builder.MakeBuffer(points);
+    builder.AddComponent(VisVertexComponent_Position, buffer, PointCount, 3, VisDataType_Float);
+    builder.SetAttribute(VisAttributeID_ElementKind, QORTypeVolume);
+    QOR3DRep* const rep = builder.CreateRep(drawType);
+    rep->SetBoundingElement(QOR3DBoundingSphere(QORMathPointf(), 2));
+    Stage own(GetParam());
+    own.Add(rep);
+    int hitCount = 0;
+    for (int i = 0; i < 100; ++i) {
+      for (float& coordinate : points) coordinate += 0.01f;
+      if (i == 50)
+        for (float& coordinate : points) coordinate -= 0.5f;
+      buffer->StartUpdate();
+      buffer->SetData(points.data(), static_cast<unsigned>(points.size() * sizeof(float)), 0);
+      buffer->EndUpdate();
+      const float x = dice.Number(60, 140), y = dice.Number(40, 110);
+      const auto pick = [&] {
+        QORPickPathList hits;
+        QORPickingRender render(own.GetSupport(), x, y, 2, 2, hits);
+        render.SetSubSubElementsMode(i % 8);
+        render.Draw(own.GetSupport().GetListOfViewpoint(), 0, 0);
+        return Describe(hits);
+      };
+      const Hits first = pick();
+      hitCount += !first.empty();
+      for (int again = 0; again < 3; ++again) EXPECT_EQ(pick(), first);
+    }
+    EXPECT_GT(hitCount, 30);
   }
 }
 

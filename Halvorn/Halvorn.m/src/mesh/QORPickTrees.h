@@ -14,6 +14,13 @@ class QORVizVertexBuffer;
 // Rises with each pick of any thread.
 inline constinit std::atomic<unsigned> QORPickNumber{0};
 
+// How many picks of so many indices it takes until a tree is worth it. Small ones are made in no time. Of
+// what is large and moves under the cursor, they never pay.
+inline unsigned QORGetPicksBeforeTree(unsigned indexCount) {
+  constexpr unsigned IndicesPerPick = 3 << 14, MostPicks = 16;
+  return std::clamp(indexCount / IndicesPerPick, 1u, MostPicks);
+}
+
 // The trees of what has been picked, by its address, for all threads. Constant initialisation, and no end:
 // objects that live as long as the process tell of their own end.
 template <class Tree>

@@ -41,11 +41,8 @@ void QORVizFaceTree::BeginPick() {
 std::shared_ptr<const QORVizFaceTree> QORVizFaceTree::Find(const View& face,
                                                            const QORVizVertexBuffer& buffer) {
   if (!IsWorthwhile(face) || buffer.IsInEdition()) return nullptr;
-  // Trees of small faces are made in no time. Of a large one that moves under the cursor, it never pays.
-  constexpr unsigned IndicesPerPick = 3 << 14, MostPicks = 16;
-  const unsigned firstPicks = std::clamp(face.GetIndexCount() / IndicesPerPick, 1u, MostPicks);
   const void* const owner = GetOwner(face);
-  auto tree = trees.Find(owner, firstPicks, [&](auto& buffers) {
+  auto tree = trees.Find(owner, QORGetPicksBeforeTree(face.GetIndexCount()), [&](auto& buffers) {
     buffers.push_back(&buffer);
     auto made = std::make_shared<const QORVizFaceTree>(face, buffer);
     return made->_boxes ? made : nullptr;

@@ -5,6 +5,7 @@
 #include <optional>
 #include <vector>
 
+#include "mesh/VisPrimitiveTree.h"
 #include "picking/QORPickPath.h"
 #include "picking/QORPickingRender.h"
 #include "primitives/VisBufferRuns.h"
@@ -46,7 +47,19 @@ class QORPickingRender::IndexSetPicker {
       : _render(render), _positions(positions), _indices(indices), _recordsEach(recordsEach) {}
 
   // Whether there is a hit.
-  bool Pick(unsigned drawType) {
+  bool Pick(unsigned drawType, const QORBoxTree* boxes) {
+    std::vector<unsigned> found;
+    if (boxes && _render.FindElements(*boxes, found)) {
+      for (const unsigned number : found) {
+        if (_stopped) break;
+        _element = static_cast<int>(number);
+        if (drawType == VisDrawType_Triangles)
+          PickTriangle(3 * number, 3 * number + 1, 3 * number + 2);
+        else
+          PickSegment(2 * number, 2 * number + 1, 2 * number, 2 * number + 1);
+      }
+      return _hit;
+    }
     _indices.ForEachStrip(drawType, [&](unsigned first, unsigned count) {
       if (drawType & VisDrawTypeMask_Triangles)
         PickTriangleVisPrimitiveItem(drawType, first, count);
@@ -167,6 +180,7 @@ void QORPickingRender::DrawVisPrimitive(VisPrimitive& primitive) {
   if (_skipDepth || !ReadComponent(primitive, VisVertexComponent_Position, positions)) return;
   const std::vector<float> normals =
       WantsNormals() ? ReadNormals(primitive, positions.count) : std::vector<float>();
+  const std::shared_ptr<const VisPrimitiveTree> tree = VisPrimitiveTree::Find(primitive);
   unsigned setCount = 0;
   primitive.GetNumberOfIndicesDescription(setCount);
 
@@ -182,9 +196,10 @@ void QORPickingRender::DrawVisPrimitive(VisPrimitive& primitive) {
       const QORHolder<VisIndicesDescription> hold(description);
       if (!(drawType & kind)) continue;
       if (VisIndexRun indices; indices.Read(description, positions.count)) {
+        const QORBoxTree* const boxes = tree ? tree->GetBoxes(i) : nullptr;
         hit |= positions.kind == VisDataType_Double
-                   ? IndexSetPicker<double>(*this, positions, indices, recordsEach).Pick(drawType)
-                   : IndexSetPicker<float>(*this, positions, indices, recordsEach).Pick(drawType);
+                   ? IndexSetPicker<double>(*this, positions, indices, recordsEach).Pick(drawType, nullptr)
+                   : IndexSetPicker<float>(*this, positions, indices, recordsEach).Pick(drawType, boxes);
       }
       ++_visPrimitiveItem;
     }

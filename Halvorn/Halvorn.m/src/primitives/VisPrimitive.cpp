@@ -6,6 +6,7 @@
 #include "adapters/VisSGCustomPrimitiveAdapter.h"
 #include "base/QORVisualizationScheduler.h"
 #include "drawinfo/QORVisGPUStorageManager.h"
+#include "mesh/VisPrimitiveTree.h"
 #include "primitives/VisPrimitiveItem.h"
 #include "render/QORRender.h"
 
@@ -38,6 +39,7 @@ void VisPrimitive::operator delete(void* primitive) {
 
 VisPrimitive::~VisPrimitive() {
   QORAssertFatal(_uiRefCounter == 1);
+  VisPrimitiveTree::Forget(*this);
   if (_vertices) _vertices->Release();
   for (const IndexSet& set : _indexSets) {
     if (set.indices) set.indices->Release();
