@@ -204,24 +204,54 @@ void SoftEngineRecorder::DrawUnit(VisSGOccurrenceNode& node, uint32_t number) {
 uint64_t SoftEngineRecorder::GetFrame(const VisSGOccurrenceNode& node) {
   uint64_t name = 2;
   for (const VisSGOccurrenceNode* bag = node.GetFather(); bag; bag = bag->GetFather()) {
-    const QOR4x4Matrix* const matrix = VisSGMatrixHandler::GetLocalMatrix(*bag->GetLastKnownSGNode());
+    const auto* const feature = bag->Own<VisSGMatrixFeature>();
     constexpr uint64_t Factor = 0x9E3779B97F4A7C15;
-    if (matrix) name = (name ^ reinterpret_cast<uintptr_t>(matrix)) * Factor;
+    if (feature && feature->LocalMat())
+      name = (name ^ reinterpret_cast<uintptr_t>(feature->LocalMat())) * Factor;
   }
   return name;
 }
 
 void SoftEngineRecorder::SetBounds(SoftEngineBlock& block) {
   block.sphere = {};
-  for (const SoftEngineBlock::Unit& unit : block.units) block.sphere += unit.sphere;
+  float low[3] = {HUGE_VALF, HUGE_VALF, HUGE_VALF}, high[3] = {-HUGE_VALF, -HUGE_VALF, -HUGE_VALF};
+  for (const SoftEngineBlock::Unit& unit : block.units) {
+    const QOR3DBoundingSphere& sphere = unit.sphere;
+    if (sphere.IsEmpty()) continue;
+    // The others are few.
+    if (sphere.IsInfinite() || sphere.IsContain() || sphere.GetRadiusMM() != 0) {
+      block.sphere += sphere;
+      continue;
+    }
+    const float* const center = &sphere.GetCenter().x;
+    for (int axis = 0; axis < 3; ++axis) {
+      low[axis] = std::min(low[axis], center[axis] - sphere.GetRadius());
+      high[axis] = std::max(high[axis], center[axis] + sphere.GetRadius());
+    }
+  }
+  if (low[0] > high[0]) return;
+  const QORMathPointf lowest(low[0], low[1], low[2]), highest(high[0], high[1], high[2]);
+  const QORMathVectorf halfDiagonal = (highest - lowest) * 0.5f;
+  block.sphere += QOR3DBoundingSphere(lowest + halfDiagonal, halfDiagonal.Norm());
 }
 
-void SoftEngineRecorder::Move(SoftEngineBlock& block, Nodes units) {
+static QOR4x4Matrix GetFrameAround(const VisSGOccurrenceNode& node, const VisSGOccurrenceObserver& observer) {
+  const auto* const feature = VisSGOccurrenceNode::Nearest<VisSGMatrixFeature>(node.GetFather());
+  // Below some reps the observer has only matrices in an inner frame.
+  if (feature && !feature->IsScalable())
+    return VisSGMatrixHandler::ComputeWorldMatrix(*node.GetSGNode(), node.GetFather());
+  QOR4x4Matrix frame;
+  static_cast<const VisSGMatrixHandler*>(observer.GetFeatureHandler(VisSGFeature_Matrix))
+      ->GetMatrix(feature, frame);
+  return frame;
+}
+
+void SoftEngineRecorder::Move(SoftEngineBlock& block, const VisSGOccurrenceObserver& observer, Nodes units) {
   for (size_t i = 0; i < units.size(); ++i) {
     SoftEngineBlock::Unit& unit = block.units[i];
     if (!std::exchange(unit.hasMoved, false)) continue;
     auto& rep = static_cast<QOR3DRep&>(*units[i]->GetSGNode());
-    const QOR4x4Matrix frame = VisSGMatrixHandler::ComputeWorldMatrix(rep, units[i]->GetFather());
+    const QOR4x4Matrix frame = GetFrameAround(*units[i], observer);
     unit.sphere = rep.GetBoundsFor(*this);
     unit.sphere *= frame;
     const auto levels = std::ranges::find(block.levels, i, &SoftEngineBlock::Levels::unit);

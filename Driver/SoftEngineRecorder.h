@@ -39,7 +39,7 @@ class SoftEngineRecorder final : public VisSGOccurrenceRender {
   // Names the matrices above a node.
   static uint64_t GetFrame(const VisSGOccurrenceNode& node);
   // Places anew what has moved.
-  void Move(SoftEngineBlock& block, Nodes units);
+  void Move(SoftEngineBlock& block, const VisSGOccurrenceObserver& observer, Nodes units);
   void Record(SoftEngineBlock& block, QOR3DViewpoint& viewpoint, const VisSGOccurrenceObserver& observer,
               VisSGOccurrenceNode& root, Nodes units);
 

@@ -149,7 +149,8 @@ void SoftEngineScene::CatchUp() {
   VisSGOccurrenceObserver* known;
   if (FAILED(VisSGObserverManager::GetObserver(_observer->GetRootRep(), known)))
     VisSGObserverManager::RegisterObserver(_observer->GetRootRep(), _observer.get());
-  _observer->UpdatePostProcess();
+  // Nobody asks for the boxes until a render goes through the occurrences, which then has them updated.
+  _observer->UpdatePostProcess(~VisSGPostProcessFlags(VisSGPostProcess_BBox));
   _observer->DispatchNotification(this);
   if (!_changedMaterials.empty()) TellUsersOfMaterials();
 }

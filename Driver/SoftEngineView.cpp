@@ -175,7 +175,7 @@ void SoftEngineView::PlaceMoved(SoftEngineRecorder& recorder) {
     if (!block->hasMoved || *block->isStale) continue;
     _units.clear();
     for (const uint32_t row : block->rows) _units.push_back(&_scene->GetUnit(row));
-    recorder.Move(*block, _units);
+    recorder.Move(*block, GetObserver(), _units);
   }
 }
 
