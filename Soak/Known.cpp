@@ -244,6 +244,7 @@ const std::vector<KnownDifference> knownDifferences = {
     {"packages", "ownViewMode", "packages don't hold it"},
     {"packages", "planes", "they hold no filters"},
     {"packages", "point", "packages don't hold it"},
+    {"packages", "primitives.how=remove environment", "the ground is as large as what was removed"},
     {"packages", "scissor", "they hold no filters"},
     {"packages", "sections", "they hold no filters"},
     {"packages", "select", "highlights belong to the viewpoint"},

@@ -6,20 +6,11 @@
 #include "exchange/QORExportToStrov.h"
 #include "exchange/QORStrovReader.h"
 #include "support/Roads.h"
-#include "support/l_QORSupport.h"
 
 namespace {
 
-// It follows bounds, which packages hold roughly.
-void HideGround(Scene& scene) {
-  l_QORSupport& letter = scene.stage.GetSupport().GetLetter();
-  letter.FilterGround(1);
-  letter.FilterGrid(1);
-}
-
 const Question packages("packages", [](const Calls& calls) {
   Scene scene(calls);
-  HideGround(scene);
   // Where roads differ, each will do.
   std::vector<Picture> sent;
   for (const Road road : {DisplayLists, DrawInformation}) {
@@ -39,7 +30,6 @@ const Question packages("packages", [](const Calls& calls) {
     if (!isOpened) return Answer{"it can't be opened", {{"sent", sent[0]}}};
     const std::unique_ptr<Scene> again = scene.OpenWindow();
     again->GetRoot().AddChild(*root);
-    HideGround(*again);
     int strange = INT_MAX;
     for (const Road road : {DisplayLists, DrawInformation}) {
       Take(again->stage, road);

@@ -525,7 +525,7 @@ TEST(StrovScene, ReadsWhatOtherProgramsWrite) {
   EXPECT_THAT(printed, HasSubstr("vertices are missing"));
 }
 
-TEST(StrovScene, AllEdgesOfAMeshInheritTheMaterialAbove) {
+TEST(StrovScene, EdgesOfAMeshKeepTheirLooksInOneRep) {
   const float points[] = {0, 0, 0, 1, 0, 0, 0, 2, 0};
   const Scene scene = FromStream(StreamOf(R"({"header": {"version": 3, "unit": "mm"}, "root": 0,
     "binaries": [{"uri": "b", "byteLength": 36}], "buffers": [{"binary": 0, "byteOffset": 0, "byteLength": 36}],
@@ -538,8 +538,13 @@ TEST(StrovScene, AllEdgesOfAMeshInheritTheMaterialAbove) {
                                           std::string(reinterpret_cast<const char*>(points), sizeof points)));
   EXPECT_TRUE(scene->GetGraphicMaterial());
   const auto meshes = Leaves<QORSurfacicRep>(*scene);
-  ASSERT_EQ(meshes.size(), 2u);
-  for (QORSurfacicRep* const mesh : meshes) EXPECT_EQ(mesh->GetMaterialInheritance(), 1);
+  ASSERT_EQ(meshes.size(), 1u);
+  EXPECT_EQ(meshes[0]->GetMaterialInheritance(), 1);
+  for (const auto& [index, color] : {std::pair(0, 0xFF0000FFu), {1, 0x00FF00FFu}}) {
+    QORGraphicAttributeSet look;
+    EXPECT_EQ(meshes[0]->GetGeomEltAttribut(QORInternalSharpeEdge, index, look), S_OK);
+    EXPECT_EQ(look.GetSecondWord(), color);
+  }
 }
 
 TEST(StrovScene, SurvivesDamageAndEndlessChains) {

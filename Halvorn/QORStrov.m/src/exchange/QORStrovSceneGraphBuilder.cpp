@@ -64,30 +64,49 @@ std::string KeyOfShape(const StrovMesh& mesh, size_t place, const QORStrovGeomet
 
 }  // namespace
 
-// A mesh takes several reps when it has hidden primitives, since only whole reps hide, or several looks for
-// the edges of a type, of which a surfacic rep has one.
+// A mesh takes two reps when it has hidden primitives, since only whole reps hide.
 struct Builder::MeshReps {
-  QORSurfacicRep& Get(int type, const QORGraphicAttributeSet& look) {
-    size_t place = 0;
-    if (type != Face && type != WireEdge) {
-      auto& known = looks[edgeTypes[type - Edge]];
-      place = known.try_emplace({look.GetFirstWord(), look.GetSecondWord()}, known.size()).first->second;
-    }
-    return Get(look.GetShowMode(), place);
-  }
-  QORSurfacicRep& Get(bool isHidden, size_t place) {
-    QORSurfacicRep*& rep = reps[{isHidden, place}];
+  QORSurfacicRep& Get(bool isHidden) {
+    QORSurfacicRep*& rep = reps[isHidden];
     if (!rep) {
       rep = builder.Keep(QORSurfacicRep::CreateRep());
       rep->SetVertexBuffer(buffer);
     }
     return *rep;
   }
+  void AddLine(bool isHidden, QORGeomType type, QORGraphicPrimitive* line,
+               const QORGraphicAttributeSet& look) {
+    Get(isHidden).AddGeomElt(type, line, QORAllocateAttributes(look));
+    if (type != QORWireEdge) looks[{isHidden, type}].push_back(look);
+  }
+  // Edges of a type have the look of the last one, unless their set holds one for each.
+  void SeparateLooks() {
+    for (const auto& [key, own] : looks)
+      if (std::ranges::count(own, own[0]) != std::ssize(own))
+        SeparateLooks(*reps[key.first], key.second, own);
+  }
+  static void SeparateLooks(QORSurfacicRep& rep, QORGeomType type,
+                            const std::vector<QORGraphicAttributeSet>& own) {
+    QORGeomGPSet *const head = rep.GetGeomGPSet(), *set = head, *previous = nullptr;
+    while (set->GetType() != type) previous = std::exchange(set, set->GetNext());
+    auto* const separate = QORGeomGPSet::ConstructUpgraded(
+        static_cast<QORGeomGPSetOneGAS*>(QORGeomGPSet::Allocate(set->GetSize(), type)), previous);
+    separate->SetGAS(QORAllocateAttributes(own[0]));
+    for (int i = 0; i < set->GetSize(); ++i) {
+      QORGraphicAttributeSet look = own[i];
+      separate->SetGP(i, QORHold(set->GetGP(i)).release());
+      separate->SetGAS(i, &look);
+    }
+    separate->SetNext(set->GetNext());
+    set->SetNext(nullptr);
+    if (previous) delete set;
+    rep.SetGeomGPSet(previous ? head : separate);
+  }
 
   Builder& builder;
   QORVizVertexBuffer* buffer;
-  std::map<std::pair<bool, size_t>, QORSurfacicRep*> reps;
-  std::map<QORGeomType, std::map<std::pair<uint32_t, uint32_t>, size_t>> looks;
+  std::map<bool, QORSurfacicRep*> reps;
+  std::map<std::pair<bool, QORGeomType>, std::vector<QORGraphicAttributeSet>> looks;
 };
 
 Builder::QORStrovSceneGraphBuilder(QORStrovTemplate& document)
@@ -223,7 +242,7 @@ QOR3DRep* Builder::BuildMesh(const QORStrovNodeRecord& node, const QORStrovNodeR
   const StrovMesh& mesh =
       _meshes.try_emplace(StrovMesh::KeyOf(_document, record), _document, record, _budget).first->second;
   MeshReps all{*this, mesh.GetBuffer(), {}, {}};
-  all.Get(false, 0);
+  all.Get(false);
   if (mesh.GetBuffer()) {
     for (size_t place = 0; place < record.m_Entries.size(); ++place)
       if (_document.GeometryAt(record.m_Entries[place]))
@@ -231,12 +250,14 @@ QOR3DRep* Builder::BuildMesh(const QORStrovNodeRecord& node, const QORStrovNodeR
   } else {
     _problems.insert("A mesh without readable vertices is left empty");
   }
-  for (const auto& [key, rep] : all.reps) {
+  all.SeparateLooks();
+  const QORStrovBounds& bounds = HasSphere(record) ? record : node;
+  for (const auto& [isHidden, rep] : all.reps) {
     ApplyMaterial(record.m_Material, *rep);
     if (&node != &record) ApplyMaterial(node.m_Material, *rep);
-    if (HasSphere(record)) rep->SetBoundingElement(mesh.GetSphere(record.m_Center, record.m_Radius));
+    if (HasSphere(bounds)) rep->SetBoundingElement(mesh.GetSphere(bounds));
     if (rep->GeomNumberOfFaces() > 0) ApplyLightMap(record, *rep);
-    if (const bool isHidden = key.first) {
+    if (isHidden) {
       QORGraphicAttributeSet look = rep->GetRepGAS();
       look.SetShowMode(isHidden);
       rep->SetGraphicAttributeSet(look);
@@ -246,7 +267,7 @@ QOR3DRep* Builder::BuildMesh(const QORStrovNodeRecord& node, const QORStrovNodeR
 
   QOR3DBagRep* bag = Keep(QOR3DBagRep::CreateRep());
   if (!node.m_IsIdentity) bag->SetMatrix(QOR4x4Matrix(node.m_Matrix.data()));
-  for (const auto& [key, rep] : all.reps) bag->AddChild(*rep);
+  for (const auto& [isHidden, rep] : all.reps) bag->AddChild(*rep);
   return bag;
 }
 
@@ -292,19 +313,18 @@ void Builder::AddGeometry(const StrovMesh& mesh, size_t place, int index, MeshRe
     QORGraphicAttributeSet look;
     SetAttributesFromMaterial(look, group.m_GraphicAttributes);
     if (type != Face) look.SetType(QORTypeEdge);
-    QORSurfacicRep& rep = reps.Get(type, look);
+    const bool isHidden = look.GetShowMode();
     look.SetShowMode(0);
     if (type == Face && isWholeGroup && forcesSkins) look.SetType(QORTypeSkin);
     QORGraphicPrimitive* const shared = QORHold(gp.get()).release();
-    auto* const attributes = QORAllocateAttributes(look);
     if (type != Face) {
-      rep.AddGeomElt(edgeTypes[type - Edge], shared, attributes);
+      reps.AddLine(isHidden, edgeTypes[type - Edge], shared, look);
     } else if (QORMaterialApplication* application = GetMaterialApplication(group.m_Material)) {
       list<QORMaterialApplication> applications;
       applications.AppendItem(application);
-      rep.AddGeomFace(shared, attributes, applications, nullptr);
+      reps.Get(isHidden).AddGeomFace(shared, QORAllocateAttributes(look), applications, nullptr);
     } else {
-      rep.AddGeomFace(shared, attributes);
+      reps.Get(isHidden).AddGeomFace(shared, QORAllocateAttributes(look));
     }
   }
 }

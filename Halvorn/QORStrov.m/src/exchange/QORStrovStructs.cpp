@@ -61,9 +61,7 @@ void WriteNodeJSON(const QORStrovNodeRecord& node, VisJSONValue& entry) {
   VisJSONValue& sphere = entry["boundingSphere"];
   sphere["radius"] = node.m_Radius;
   sphere["center"] = ArrayOf(node.m_Center);
-  Float3 min = node.m_Center, max = node.m_Center;
-  for (int axis = 0; axis < 3; ++axis) min[axis] -= node.m_Radius, max[axis] += node.m_Radius;
-  WriteBox(min, max, entry);
+  WriteBox(node.m_BoxMin, node.m_BoxMax, entry);
   if (!node.m_IsIdentity) entry["matrix"] = ArrayOf(node.m_Matrix);
   WriteIndex(entry, "material", node.m_Material);
   entry["type"] = node.m_IsMesh ? "Mesh3D" : "Node3D";

@@ -192,9 +192,16 @@ StrovMesh::StrovMesh(const QORStrovTemplate& document, const QORStrovNodeRecord&
 
 StrovMesh::~StrovMesh() = default;
 
-QOR3DBoundingSphere StrovMesh::GetSphere(const Float3& center, float radius) const {
-  QOR3DBoundingSphere sphere(QORMathPointf(center.data()), radius);
-  if (_buffer) sphere.SetBox(_min, _max);
+QOR3DBoundingSphere StrovMesh::GetSphere(const QORStrovBounds& bounds) const {
+  QOR3DBoundingSphere sphere(QORMathPointf(bounds.m_Center.data()), bounds.m_Radius);
+  if (!_buffer || !bounds.m_HasBoundingBox) return sphere;
+  const double rounding = 1e-5 * bounds.m_Radius;  // would make the box larger each time that it is written
+  QORMathPoint min = _min, max = _max;
+  for (int axis = 0; axis < 3; ++axis) {
+    min[axis] = std::min<double>(min[axis], bounds.m_BoxMin[axis]) + rounding;
+    max[axis] = std::max<double>(max[axis], bounds.m_BoxMax[axis]) - rounding;
+  }
+  sphere.SetBox(min, max);
   return sphere;
 }
 

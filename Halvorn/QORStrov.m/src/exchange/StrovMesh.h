@@ -35,8 +35,8 @@ class StrovMesh {
 
   // Null without vertices.
   QORVizVertexBuffer* GetBuffer() const { return _buffer.get(); }
-  // A sphere with the box of the vertices.
-  QOR3DBoundingSphere GetSphere(const strov::Float3& center, float radius) const;
+  // The sphere of a record, with its box. That may be wrong, so it holds the vertices in any case.
+  QOR3DBoundingSphere GetSphere(const QORStrovBounds& bounds) const;
 
   // The corners of the triangles or segments in a range of the geometry at this place of the node, as float
   // offsets into the buffer. One that lacks a vertex is left out. False when something was.

@@ -110,6 +110,12 @@ void SetSphere(const QOR3DBoundingSphere& sphere, QORStrovNodeRecord& node) {
   if (sphere.IsEmpty() || sphere.IsInfinite() || sphere.IsContain()) return;
   node.m_Center = {sphere.GetCenter().x, sphere.GetCenter().y, sphere.GetCenter().z};
   node.m_Radius = sphere.GetRadius();
+  QORMathPoint min, max;
+  sphere.GetBox(min, max);
+  for (int axis = 0; axis < 3; ++axis) {
+    node.m_BoxMin[axis] = static_cast<float>(min[axis]);
+    node.m_BoxMax[axis] = static_cast<float>(max[axis]);
+  }
 }
 
 void SetMatrix(const QOR4x4Matrix& matrix, QORStrovNodeRecord& node) {
@@ -142,7 +148,8 @@ class SceneWriter {
   const VisMaterialApplication* FindLightMap(const QORVisActor& actor);
   void ExportPieces(QOR3DRep& rep, std::span<StrovPiece> pieces, const Inherited& inherited,
                     QORStrovNodeRecord& node);
-  int ExportGeometry(StrovGeometry& geometry, const Inherited& inherited, bool byFace, auto isIn);
+  int ExportGeometry(StrovGeometry& geometry, const Inherited& inherited, bool byFace, bool isColored,
+                     auto isIn);
 
   SerializerCtx& _context;
   QORStrovTemplate& _document;
@@ -263,7 +270,8 @@ void SceneWriter::ExportPieces(QOR3DRep& rep, std::span<StrovPiece> pieces, cons
       mesh.m_IsMesh = true;
       for (StrovGeometry& geometry : piece.geometries) {
         const auto isIn = [&](size_t group) { return colors.Get(geometry, group) == color; };
-        if (const int index = ExportGeometry(geometry, inherited, byFace, isIn); index >= 0)
+        if (const int index = ExportGeometry(geometry, inherited, byFace, color.has_value(), isIn);
+            index >= 0)
           mesh.m_Entries.push_back(index);
       }
       if (lightMap >= 0) mesh.m_Lightmaps.assign(mesh.m_Entries.size(), lightMap);
@@ -299,8 +307,9 @@ void SceneWriter::ExportPieces(QOR3DRep& rep, std::span<StrovPiece> pieces, cons
   for (QORStrovNodeRecord& mesh : meshes) node.m_Entries.push_back(_document.AddNode(std::move(mesh)));
 }
 
-// Of the drawing groups that are in the mesh; -1 without any.
-int SceneWriter::ExportGeometry(StrovGeometry& geometry, const Inherited& inherited, bool byFace, auto isIn) {
+// Of the drawing groups that are in the mesh, which may hand them its colour; -1 without any.
+int SceneWriter::ExportGeometry(StrovGeometry& geometry, const Inherited& inherited, bool byFace,
+                                bool isColored, auto isIn) {
   constexpr int LeftOut = -2;
   std::vector<int> materials;
   for (size_t i = 0; i < geometry.looks.size(); ++i) {
@@ -313,8 +322,11 @@ int SceneWriter::ExportGeometry(StrovGeometry& geometry, const Inherited& inheri
     const VisMaterialApplication* const material =
         look.isOfPart ? SerializerCtx::SelectMaterialApplication(look.GetMaterial(), above)
                       : VisMaterialApplication::ChooseForFace(look.GetMaterial(), above);
-    materials.push_back(_context.WriteAttributeMaterial(GetShownLook(geometry, i, inherited.imposed),
-                                                        geometry.record.m_DrawingGroups[i].m_Mode));
+    const int mode = geometry.record.m_DrawingGroups[i].m_Mode;
+    QORGraphicAttributeSet shown = GetShownLook(geometry, i, inherited.imposed);
+    // A line that is clear by itself, and not only by what is above it, is drawn among the clear faces.
+    if (isColored && mode == Lines) shown.SetTransparentMode(look.gas.GetTransparentMode());
+    materials.push_back(_context.WriteAttributeMaterial(shown, mode));
     materials.push_back(material ? _context.WriteMaterialApplication(material, IsTwoSided(look.gas)) : -1);
   }
   const auto [place, isNew] = geometry.written.try_emplace(std::move(materials));
