@@ -466,6 +466,12 @@ void SoftDrawRender::SetShownOnPath(QORShownOnPath how) {
   if (std::exchange(_shownOnPath, how) != how) _lookChanged = true;
 }
 
+void SoftDrawRender::SetMarkStep(QORMarkStep step) {
+  _watchesMark = step == QORMarkByEdges;
+  if (_watchesMark) _markSight = {};
+  _geometrySuppressed = step == QORMarkIfUnseen && _markSight.ShowsMark();
+}
+
 void SoftDrawRender::SetPolygonOffset(int offset) {
   _state.SetFaceSteps(offset & 3);  // above are bits that tell who asked for it
 }
@@ -533,6 +539,11 @@ void SoftDrawRender::PrepareModel() {
 }
 
 // Looks.
+
+void SoftDrawRender::ImpositionsChanged() {
+  QORDrawRender::ImpositionsChanged();
+  _lookChanged = true;
+}
 
 void SoftDrawRender::SetCurrentAttribute(const QORGraphicAttributeSet& attributes) {
   _lookChanged |= attributes != GetCurrentAttribute();
@@ -639,9 +650,14 @@ void SoftDrawRender::CompleteLook() {
   _look.isHighlighted = attributes.Has(QORGraphicAttributeSet::Highlighted) || HighlightInheritance() != 0 ||
                         _shownOnPath == QOROnPathInOwnColor;
   _look.isOnPath = _shownOnPath != QORNotOnPath;
-  _look.showsMaterials = ViewMode(QORViewMaterials | QORViewAppearance) && !_look.isHighlighted && !_isExact;
-  _look.material = _look.showsMaterials ? _material : nullptr;
-  _look.visMaterial = _look.showsMaterials ? _visMaterial : nullptr;
+  // A lowlight leaves what is clear as it is: one may want to see what lies behind.
+  constexpr int OverOwnColors = QORImposedLook::Colors | QORInherit2DMode;
+  const bool isLowlighted = _toldAttribute.Has(QORGraphicAttributeSet::Lowlighted);
+  const bool hasMaterials =
+      ViewMode(QORViewMaterials | QORViewAppearance) && !_look.isHighlighted && !_isExact;
+  _look.showsMaterials = hasMaterials && !isLowlighted;
+  _look.material = hasMaterials ? _material : nullptr;
+  _look.visMaterial = hasMaterials ? _visMaterial : nullptr;
   _look.attributes = attributes;
   _look.alphaFactor = _isExact ? 1 : GetAlphaFilterValue();
   GetGlobalAmbientLight(_look.ambientLight[0], _look.ambientLight[1], _look.ambientLight[2]);
@@ -651,6 +667,7 @@ void SoftDrawRender::CompleteLook() {
   _look.hidesBackFaces = _backFaceCullingMode == 1;
   _look.hasOpaqueLines = _lineAlphaDisabled;
   _look.leavesMarks = _lineDrawing.HasMarks() && !_look.isHighlighted;
+  _look.showsOwnColors = !HasFixedColor() && !isLowlighted && !(GetImposedLook().kinds & OverOwnColors);
 }
 
 void SoftDrawRender::Prepare() {

@@ -75,6 +75,7 @@ class SoftDrawRender : public QORDrawRender {
   void SetAlphaTransparency(int on) override;
   void SetZTestAnnotation(bool on) override;
   void SetShownOnPath(QORShownOnPath how) override;
+  void SetMarkStep(QORMarkStep step) override;
   void SetScissor(QORScissorStruct& scissor) override;
   void UnsetScissor() override;
   void DrawScissor(float* polygons, const QORGraphicAttributeSet& attributes) override;
@@ -167,6 +168,9 @@ class SoftDrawRender : public QORDrawRender {
   void ImmediateDrawTriangle(float* a, float* b, float* c) override;
   void ImmediateDrawFreeTypeText(const QORFreeTypeTextGP* gp) override;
 
+ protected:
+  void ImpositionsChanged() override;
+
  private:
   class OnSheet;
   // The array lives as long as the display list.
@@ -197,12 +201,12 @@ class SoftDrawRender : public QORDrawRender {
   // In the colours of the vertices, or null.
   void DrawRangeOnce(const vIndexBufferRange& range, const SoftVertexColors::Colors& colors);
   bool LacksEffect() const;
-  // What has colours of its own is drawn in white, which these tint, unless the rep is highlighted or the
-  // colours of the picture are identifiers.
-  bool TakesColors() const {
-    return !_look.isHighlighted && !_isExact && !_look.leavesMarks && _look.diffuse != 0;
+  // As a highlight, or by a colour that somebody wants back.
+  bool HasFixedColor() const {
+    return _look.isHighlighted || _isExact || _look.leavesMarks || _look.diffuse == 0;
   }
-  // Answers whether the effect, which may be null, gives colours.
+  // What has colours of its own is drawn in white, which these tint. Answers whether the effect, which may be
+  // null, gives colours.
   bool SetOwnLook(const SoftEffect* effect, bool showsOwnColors);
   // Over faces plain lines are black, which may be the background of a line drawing.
   bool ReadColor(int index, float* color) const override;
@@ -230,6 +234,8 @@ class SoftDrawRender : public QORDrawRender {
   void DrawFace(const void* record, const QORVizVertexBuffer* buffer, auto&& getFace);
   void DrawEdge(const void* record, const QORViz3DEdge& edge, const QORVizVertexBuffer& buffer);
   void AddLine(const SoftEdgeIndices& indices, int kind, const float* points, size_t count);
+  // Looks how much one sees of a line that marks a body. The points come as in SoftDrawQueue::AddLine.
+  void WatchMark(int count, int kind, auto&& getPoint);
   void DrawIndexSet(VisIndicesDescription* indices);
   void DrawCube(const float* lowestAndHighest);
   void DrawText(const float* position, const QORUnicodeString& text, QORAnchorPoint anchor, float height);
@@ -288,6 +294,16 @@ class SoftDrawRender : public QORDrawRender {
   VisMaterial* _visMaterial = nullptr;
   bool _lookChanged = true;
   QORShownOnPath _shownOnPath{};
+  // How long the lines of a mark are, and how much of them one sees, in pixels. Little is enough of short
+  // ones.
+  struct Sight {
+    static constexpr double Enough = 32, LeastPart = 0.25;
+    bool IsEnough() const { return seen >= Enough; }
+    bool ShowsMark() const { return IsEnough() || (seen > 0 && seen >= LeastPart * whole); }
+    double seen = 0, whole = 0;
+  };
+  Sight _markSight;
+  bool _watchesMark = false;
 
   QORViewpoint* _frameViewpoint = nullptr;
   SoftMovedView _movedView;  // to where immediate primitives stand

@@ -140,11 +140,36 @@ void SoftDrawRender::DrawQORViz3DEdge(QORViz3DEdge* edge) {
   if (GetCurrentVertexBuffer()) DrawEdge(edge, *edge, *GetCurrentVertexBuffer());
 }
 
+// By the depths that the faces have left.
+void SoftDrawRender::WatchMark(int count, int kind, auto&& getPoint) {
+  constexpr int Step = 4, MostSteps = 256;  // pixels
+  const auto look = [&](const float* from, const float* to) {
+    SoftRaster::Vertex a, b;
+    if (!from || !to || !_geometry.Project(from, a) || !_geometry.Project(to, b)) return;
+    const double x = b.x - a.x, y = b.y - a.y,
+                 length = std::max(std::abs(x), std::abs(y)) / SoftRaster::Subpixels;
+    const int steps = static_cast<int>(std::min<double>(length / Step, MostSteps)) + 1;
+    const float pull = SoftRaster::GetPull(a, b, _geometry.GetLook().lineStyle);
+    const auto toPixel = [](double place) {
+      return static_cast<int>(std::floor(place / SoftRaster::Subpixels));
+    };
+    _markSight.whole += length;
+    for (int i = 0; i < steps && !_markSight.IsEnough(); ++i) {
+      const double part = (i + 0.5) / steps;
+      const float z = std::lerp(a.z, b.z, static_cast<float>(part)) - pull;
+      if (_raster.IsSeen(toPixel(a.x + x * part), toPixel(a.y + y * part), z))
+        _markSight.seen += length / steps;
+    }
+  };
+  for (int i = 0; i + 1 < count && !_markSight.IsEnough(); i += kind == QORLineSegments ? 2 : 1)
+    look(getPoint(i), getPoint(i + 1));
+}
+
 void SoftDrawRender::DrawEdge(const void* record, const QORViz3DEdge& edge,
                               const QORVizVertexBuffer& buffer) {
   if (edge.IsSeam()) return;
   Prepare();
-  if (record == _record)
+  if (record == _record && !_watchesMark)
     _queue.AddEdge(buffer, SoftEdgeIndices(edge));
   else if (!_geometry.IsHidden(buffer, true))
     AddLine(SoftEdgeIndices(edge), QORLineOpen, buffer.GetVerticesReadOnly(), buffer.GetNumberOfVertices());
@@ -156,6 +181,7 @@ void SoftDrawRender::AddLine(const SoftEdgeIndices& indices, int kind, const flo
     const size_t vertex = indices(i);
     return vertex < count ? points + 3 * vertex : nullptr;
   };
+  if (_watchesMark) WatchMark(indices.count, kind, getPoint);
   if (kind != QORLineSegments || _geometry.GetLook().lineStyle.IsSolid())
     return _queue.AddLine(indices.count, kind, getPoint);
   // Dashes begin anew with each segment.
@@ -184,7 +210,9 @@ void SoftDrawRender::DrawQORViz3DLine(QORViz3DLine* line) {
 
 void SoftDrawRender::ImmediateDraw3DLine(const float* points, int count, int kind, TessFlag) {
   Prepare();
-  _queue.AddLine(points ? count : 0, kind, [points](int i) { return points + 3 * i; });
+  const auto getPoint = [points](int i) { return points + 3 * i; };
+  if (_watchesMark && points) WatchMark(count, kind, getPoint);
+  _queue.AddLine(points ? count : 0, kind, getPoint);
 }
 
 // Draw information.
@@ -222,7 +250,7 @@ void SoftDrawRender::PushSimpleDraw(const vIndexBufferRange& range) {
 // Signs have a colour for each side, which is current already.
 void SoftDrawRender::DrawRange(const vIndexBufferRange& range) {
   Prepare();
-  const bool showsOwnColors = !_assembly && _streams.GetColors().bytes && TakesColors();
+  const bool showsOwnColors = !_assembly && _streams.GetColors().bytes && _look.showsOwnColors;
   // The streams hold them.
   const SoftVertexColors::Colors colors(SoftVertexColors::Colors(),
                                         showsOwnColors ? &_streams.GetColors() : nullptr);
@@ -485,18 +513,17 @@ bool SoftDrawRender::LacksEffect() const {
 }
 
 bool SoftDrawRender::SetOwnLook(const SoftEffect* effect, bool showsOwnColors) {
-  const bool showsEffectColors = TakesColors() && effect && effect->GetBuiltIn() != SoftBuiltIn::None;
-  if (!showsOwnColors && !showsEffectColors) return false;
+  const bool isBuiltIn = !HasFixedColor() && effect && effect->GetBuiltIn() != SoftBuiltIn::None;
+  if (!showsOwnColors && !isBuiltIn) return false;
   SoftLook look = _look;
-  const auto common = showsEffectColors ? effect->GetCommonColor() : std::nullopt;
-  const int imposed = common ? GetImposedLook().kinds : QORInheritNothing;
+  const auto common = isBuiltIn ? effect->GetCommonColor() : std::nullopt;
   const auto own = common.value_or(std::array{1.0f, 1.0f, 1.0f, look.color[3]});
-  if (!(imposed & (QORImposedLook::Colors | QORInherit2DMode))) std::copy_n(own.begin(), 3, look.color);
-  if (!(imposed & QORInheritAlpha)) look.color[3] = own[3];
-  if (showsEffectColors) look.material = nullptr;
+  if (_look.showsOwnColors) std::copy_n(own.begin(), 3, look.color);
+  if (!(GetImposedLook().kinds & QORInheritAlpha)) look.color[3] = own[3];
+  if (isBuiltIn) look.material = nullptr;
   _state.SetLook(look);
   _lookChanged = true;
-  return showsEffectColors;
+  return isBuiltIn && _look.showsOwnColors;
 }
 
 void SoftDrawRender::EdgeFaces() {
@@ -512,7 +539,7 @@ void SoftDrawRender::DrawIndexSet(VisIndicesDescription* indices) {
   if (_primitives.HasInstances() && LacksEffect()) return;
   const SoftEffect* const effect = SoftEffect::From(_material);
   Prepare();
-  const bool showsOwnColors = TakesColors() && _primitives.HasColors();
+  const bool showsOwnColors = _look.showsOwnColors && _primitives.HasColors();
   const bool showsEffectColors = SetOwnLook(effect, showsOwnColors);
   EdgeFaces();
   auto* const viewpoint = _frameViewpoint->Is3D() ? static_cast<QOR3DViewpoint*>(_frameViewpoint) : nullptr;

@@ -17,7 +17,8 @@ struct SoftLook {
   const VisMaterial* visMaterial = nullptr;  // in its place
   bool isHighlighted = false;
   bool isOnPath = false;        // shows once more
-  bool showsMaterials = false;  // and decals and light maps
+  bool showsMaterials = false;  // and decals and light maps; else the material only tells how clear it is
+  bool showsOwnColors = false;  // that vertices, instances and effects bring along
   float alphaFactor = 1;        // for the material; the colour has it already
 
   bool isLit = true;

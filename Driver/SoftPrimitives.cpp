@@ -182,7 +182,7 @@ void SoftPrimitives::DrawFaces(unsigned drawType, const Look& look,
   if (look.showsOwnColors || instanceColors) {
     const SoftVertexColors::Colors own(_vertices, &_vertices->colors);
     shader = std::make_shared<SoftVertexColors>(instanceColors ? instanceColors : own, std::move(shader),
-                                                look.ownAlpha);
+                                                look.ownAlpha, look.hasOpaqueLines);
   }
   _queue.AddFace(_face, shader);
 }
@@ -192,14 +192,12 @@ void SoftPrimitives::DrawLines(unsigned drawType, const Look& look) {
   const int kind = drawType == VisDrawType_Lines ? QORLineSegments
                    : drawType & Loops            ? QORLineClosed
                                                  : QORLineOpen;
+  const SoftVertexColors colors({_vertices, &_vertices->colors}, nullptr, look.ownAlpha, look.hasOpaqueLines);
   const uint32_t* line = _indices.data();
   for (const unsigned length : _lengths) {
-    if (look.showsOwnColors)
-      SoftVertexColors::DrawLine(_geometry, _vertices->colors, _vertices->points, _vertices->positions.count,
-                                 {line, length}, kind, look.hasOpaqueLines);
-    else
-      _geometry.DrawLine(_vertices->points, _vertices->positions.count, static_cast<int>(length), kind,
-                         [line](int i) { return line[i]; });
+    _geometry.DrawLine(
+        _vertices->points, _vertices->positions.count, static_cast<int>(length), kind,
+        [line](int i) { return line[i]; }, look.showsOwnColors ? &colors : nullptr);
     line += length;
   }
 }

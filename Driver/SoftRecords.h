@@ -48,9 +48,7 @@ class SoftRecords final : public SoftParts {
   }
   const QORImposedLook* GetLastImposedLook() const { return _lastImposedLook; }  // null for the one before
   // Nothing but a colour.
-  static bool IsPlain(const QORImposedLook& imposed) {
-    return !(imposed.kinds & ~QORInheritColor) && !imposed.attributes.GetLowlightMode();
-  }
+  static bool IsPlain(const QORImposedLook& imposed) { return !(imposed.kinds & ~QORInheritColor); }
   // When the queue has finished.
   void Forget();
 

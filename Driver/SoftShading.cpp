@@ -124,23 +124,27 @@ void SoftShading::SetLook(const SoftLook& look, QORVizElementType type, bool isT
   // Without diffuse light the colours of the picture are identifiers that somebody wants back.
   const bool isShaded = isTypeLit && look.diffuse != 0;
   _isByPixel = false;
-  _material = FindMaterial(look);
+  const std::shared_ptr<const SoftMaterial> found = FindMaterial(look);
+  _material = look.showsMaterials ? found : _none;
   const SoftMaterial& material = *_material;
   const bool hasLayer = isShaded && (material.physical || material.legacy.sampler);
-  const SoftSurface surface =
-      GetSurface(look, material, GetOwnAlpha(look, type, hasLayer || material.alpha < 1));
+  SoftSurface surface = GetSurface(
+      look, material, GetOwnAlpha(look, type, hasLayer || material.alpha < 1 || _material != found));
+  if (_material != found) surface.alpha = SoftColor::ToByte(surface.alpha / 255.0f * found->GetSolidity());
   _geometry.SetLit(isShaded && look.isLit);
   _geometry.SetSurface(surface);
   _geometry.SetFaceColor(SoftColor::FromRGB(look.color, surface.alpha));
 
-  const bool hasLightMap = _lightMapTexture && _isLightMapOn;
+  // Gloss is smaller than what corners can tell of it.
+  const bool isGlossy = surface.shininess > 0, isPlain = _lighting.IsPlain();
+  const bool hasLightMap = isShaded && look.showsMaterials && _lightMapTexture && _isLightMapOn;
+  _showsDecals = isShaded && look.showsMaterials && !_decals.empty();
   _surface.reset();
-  if (isShaded && look.isLit && !material.physical && !_lighting.IsPlain()) {
-    _surface = GetSurface(look, material, 0, false);
+  if (isShaded && look.isLit && !material.physical && (isGlossy || !isPlain)) {
+    _surface = GetSurface(look, material, 0, isPlain);
     _surface->alpha = surface.alpha;
   }
-  if (!hasLayer && !_surface && !(isShaded && look.showsMaterials && (hasLightMap || !_decals.empty())))
-    return;
+  if (!hasLayer && !_surface && !hasLightMap && !_showsDecals) return;
   SetLights(look);
   // The colour of a material replaces that of the attributes, and with it their transparency.
   const bool hasOwnColor = material.physical && !material.physical->usesAttributeColor &&
@@ -149,7 +153,8 @@ void SoftShading::SetLook(const SoftLook& look, QORVizElementType type, bool isT
   _isByPixel = true;
   _color = Floats{look.color[0], look.color[1], look.color[2], alpha};
   _alpha = GetAlphaUse(type);
-  for (Decal& decal : _decals) PrepareDecal(decal, look);
+  if (_showsDecals)
+    for (Decal& decal : _decals) PrepareDecal(decal, look);
   _lightMap.reset();
   if (auto texture = hasLightMap ? SoftTexture::Get(*_lightMapTexture) : nullptr) {
     const auto lightMap = std::make_shared<SoftChannel>();
@@ -289,6 +294,7 @@ class SoftShading::Coat final : public SoftShader {
     if (shading._lightMap &&
         shading.FindMapping(VisMaterialEnum::eUVSlot_Lightmap, vertices, {}, _lightMapMapping))
       _lightMap = shading._lightMap;
+    if (!shading._showsDecals) return;
     for (const Decal& decal : shading._decals) {
       if (decal.material) AddDecal(decal);
     }
@@ -337,6 +343,13 @@ void SoftShading::Coat::LightSurface(const SoftTriangle& triangle, int x, int y,
   const auto& [a, b, c] = triangle.corners;
   const bool isFlat =
       std::equal(a.normal, a.normal + 3, b.normal) && std::equal(a.normal, a.normal + 3, c.normal);
+  if (_lighting.IsPlain()) {
+    if (isFlat) return void(std::fill_n(colors, count, _surface->GetColor(std::abs(_sight.GetNormal(a)[2]))));
+    const SoftTriangle::Run normals = _sight.GetNormals(triangle, x, y);
+    for (int i = 0; i < count; ++i)
+      colors[i] = _surface->GetColor(std::abs(Normalize(normals.At(i).value)[2]));
+    return;
+  }
   if (isFlat && _lighting.IsEvenOn(*_surface)) {
     Floats point = {};
     for (int i = 0; i < 3; ++i) point[i] = static_cast<float>(_sight.toEye.Get(a.point, i));

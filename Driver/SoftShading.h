@@ -109,6 +109,7 @@ class SoftShading {
   // What shaders are made of; none when the surface is all.
   bool _isByPixel = false;
   std::optional<SoftSurface> _surface;  // of a legacy material that is lit pixel by pixel
+  bool _showsDecals = false;
   SoftLanes::Floats _color = {};
   SoftAlpha _alpha = SoftAlpha::Ignored;
 

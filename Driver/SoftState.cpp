@@ -38,7 +38,7 @@ PixelState GetPixelState(int type) {
 
 bool HasPushedFaces(int type) {
   return (type >= QORVizVolumes && type <= QORVizTransparentElements) || type == QORVizSparseElements ||
-         type == QORVizFurtiveEdges;
+         type == QORVizHighlightedEdges || type == QORVizFurtiveEdges;
 }
 
 }  // namespace

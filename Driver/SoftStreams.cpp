@@ -399,8 +399,10 @@ void SoftStreams::DrawLine(std::span<const uint32_t> line, const OwnColors* ownC
   if (!ownColors)
     return _queue.AddLine(static_cast<int>(line.size()), QORLineOpen,
                           [&](int i) { return GetPoint(line[i]); });
-  SoftVertexColors::DrawLine(_geometry, *ownColors->colors, _vertices->GetVerticesReadOnly(),
-                             _vertices->GetNumberOfVertices(), line, QORLineOpen, ownColors->hasOpaqueLines);
+  const SoftVertexColors colors(ownColors->colors, nullptr, ownColors->alpha, ownColors->hasOpaqueLines);
+  _geometry.DrawLine(
+      _vertices->GetVerticesReadOnly(), _vertices->GetNumberOfVertices(), static_cast<int>(line.size()),
+      QORLineOpen, [line](int i) { return line[i]; }, &colors);
 }
 
 void SoftStreams::DrawTriangles(const SoftTriangleRun& run, SoftShading& shading, SoftCaps& caps,
@@ -416,7 +418,8 @@ void SoftStreams::DrawTriangles(const SoftTriangleRun& run, SoftShading& shading
   if (!stays && _geometry.IsHidden(*_vertices, false)) return;
   SoftShading::Shader shader = shading.GetShader(_vertices);
   if (ownColors)
-    shader = std::make_shared<SoftVertexColors>(ownColors->colors, std::move(shader), ownColors->alpha);
+    shader = std::make_shared<SoftVertexColors>(ownColors->colors, std::move(shader), ownColors->alpha,
+                                                ownColors->hasOpaqueLines);
   if (stays)
     _queue.AddFace(*_vertices, run, shader);
   else

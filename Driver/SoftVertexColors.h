@@ -2,20 +2,22 @@
 
 #include <algorithm>
 #include <memory>
-#include <span>
 
 #include "SoftShader.h"
 #include "primitives/VisBufferRuns.h"
 
-class SoftGeometry;
-
-// Colours that the vertices of a face bring along. They tint what the face would look like in white.
+// Colours that the vertices of a face or a line bring along. They tint what the face would look like in
+// white.
 class SoftVertexColors final : public SoftShader {
  public:
   using Colors = std::shared_ptr<const VisComponentRun>;
   // The shader below may be null.
-  SoftVertexColors(Colors colors, std::shared_ptr<const SoftShader> below, SoftAlpha alpha)
-      : _colors(std::move(colors)), _below(std::move(below)), _alpha(alpha) {}
+  SoftVertexColors(Colors colors, std::shared_ptr<const SoftShader> below, SoftAlpha alpha,
+                   bool hasOpaqueLines)
+      : _colors(std::move(colors)),
+        _below(std::move(below)),
+        _alpha(alpha),
+        _hasOpaqueLines(hasOpaqueLines) {}
 
   // Vertices without one are white.
   static SoftLanes::Floats Get(const VisComponentRun& colors, size_t vertex) {
@@ -27,10 +29,12 @@ class SoftVertexColors final : public SoftShader {
     return SoftLanes::Saturate(color);
   }
 
-  // Through vertices of the given points, in pieces of one colour each.
-  static void DrawLine(SoftGeometry& geometry, const VisComponentRun& colors, const float* points,
-                       size_t count, std::span<const uint32_t> line, int kind, bool isOpaque);
-
+  bool ColorsLines() const override { return true; }
+  SoftLanes::Floats GetLineColor(size_t vertex) const override {
+    SoftLanes::Floats color = Get(*_colors, vertex);
+    if (_hasOpaqueLines) color[3] = 1;
+    return color;
+  }
   bool IsSolid() const override { return _alpha == SoftAlpha::Ignored && _below && _below->IsSolid(); }
   void Shade(const SoftTriangle& triangle, int x, int y, int count, uint32_t* colors) const override {
     if (_below)
@@ -52,4 +56,5 @@ class SoftVertexColors final : public SoftShader {
   const Colors _colors;
   const std::shared_ptr<const SoftShader> _below;
   const SoftAlpha _alpha;
+  const bool _hasOpaqueLines;
 };

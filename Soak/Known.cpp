@@ -319,22 +319,5 @@ const std::vector<KnownDifference> knownDifferences = {
 
     // These wait to be mended. Whoever does it takes the line away.
     {"clicks", "planes.capped shape=patch", "to mend: clicks find caps of open skins"},
-    {"handled", "by=highlighted decal", "to mend: decals cover it"},
     {"handled", "kind=lattice", "to mend: clicks answer its motif, which can't be hidden"},
-    {"marked", "by=lowlight annotate", "to mend: a colour from above covers it"},
-    {"marked", "by=lowlight annotated", "to mend: a colour from above covers it"},
-    {"marked", "by=lowlight context", "to mend: a colour from above covers it"},
-    {"marked", "by=lowlight group.vertexColors", "to mend: colours of vertices cover it"},
-    {"marked", "by=lowlight impose", "to mend: a colour from above covers it"},
-    {"marked", "by=lowlight seethrough", "to mend: materials cover it"},
-    {"marked", "by=lowlight view=materials", "to mend: materials cover it"},
-    {"marked", "by=selection ownViewMode",
-     "to mend: outlines leave out marks of parts with a view mode of their own"},
-    {"marked", "by=selection part=block", "to mend: its edges may lie on its far side"},
-    {"marked", "by=selection part=body", "to mend: its edges may lie on its far side"},
-    {"marked", "by=selection part=packed", "to mend: its edges may lie on its far side"},
-    {"marked", "by=selection part=proxy", "to mend: its edges may lie on its far side"},
-    {"marked", "by=selection part=uvbody", "to mend: its edges may lie on its far side"},
-    {"marked", "ontop", "to mend: marks lie below what stands on top"},
-    {"marked", "view=materials decal", "to mend: decals cover it"},
 };

@@ -308,7 +308,12 @@ void SoftGeometry::DrawTriangles(const QORViz3DFaceView& face, const SoftShader*
   const QORVizFaceVertices vertices(face, {_points, 3 * _pointCount}, GetNormals());
   const bool isSmooth = vertices.HasNormals() && !vertices.GetFaceNormal();
   const float* const normal = FindPaint(face.normal, isSmooth);
-  if (!shader) return face.ForEachTriangle([this](size_t a, size_t b, size_t c) { DrawTriangle(a, b, c); });
+  if (!shader || _look.isOutlined) {
+    _lineShader = shader && shader->ColorsLines() ? shader : nullptr;
+    face.ForEachTriangle([this](size_t a, size_t b, size_t c) { DrawTriangle(a, b, c); });
+    _lineShader = nullptr;
+    return;
+  }
   ShadedFace shaded(*this, *shader, normal);
   const auto draw = [&](uint32_t a, uint32_t b, uint32_t c) {
     shaded.Begin({{a, b, c}, isSmooth});
@@ -400,9 +405,32 @@ bool SoftGeometry::AreClose(size_t a, size_t b) {
          std::abs(from.raster.y - to.raster.y) < SoftRaster::Subpixels;
 }
 
-void SoftGeometry::DrawSegment(size_t a, size_t b) {
-  const Vertex& from = GetVertex(a);
-  const Vertex& to = GetVertex(b);
+// In pieces of one colour each.
+void SoftGeometry::DrawColoredSegment(size_t a, size_t b) {
+  const float *const from = _points + 3 * a, *const to = _points + 3 * b;
+  const Floats first = _lineShader->GetLineColor(a), change = _lineShader->GetLineColor(b) - first;
+  float largest = 0;
+  for (int channel = 0; channel < Lanes; ++channel) largest = std::max(largest, std::abs(change[channel]));
+  constexpr float PiecesOfWholeRange = 32;
+  const int count = 1 + static_cast<int>(largest * PiecesOfWholeRange);
+  const uint32_t common = _look.lineColor;
+  Vertex ends[2] = {GetVertex(a)};
+  float points[2][3];
+  std::copy_n(from, 3, points[0]);
+  for (int i = 0; i < count; ++i) {
+    const float part = static_cast<float>(i + 1) / static_cast<float>(count);
+    for (int axis = 0; axis < 3; ++axis) points[1][axis] = std::lerp(from[axis], to[axis], part);
+    ends[1].codes = _projection.Project(points[1], ends[1].raster);
+    _look.lineColor = ToColor(first + change * (part - 0.5f / static_cast<float>(count)));
+    DrawSegment({ends[0], points[0]}, {ends[1], points[1]});
+    ends[0] = ends[1];
+    std::copy_n(points[1], 3, points[0]);
+  }
+  _look.lineColor = common;
+}
+
+void SoftGeometry::DrawSegment(const LineEnd& a, const LineEnd& b) {
+  const Vertex &from = a.vertex, &to = b.vertex;
   const uint32_t codes = from.codes | to.codes;
   if (from.codes & to.codes & SoftProjection::Sides) {
     // Dashes run on beside the picture.
@@ -410,7 +438,7 @@ void SoftGeometry::DrawSegment(size_t a, size_t b) {
     return;
   }
   if (!(codes & SoftProjection::NeedsCut)) return EmitLine(from.raster, to.raster);
-  CutVertex ends[MaxCutVertices] = {GetCutVertex(a), GetCutVertex(b)};
+  CutVertex ends[MaxCutVertices] = {GetCutVertex(a.point), GetCutVertex(b.point)};
   if (Cut(ends, 2, codes)) EmitLine(Finish(ends[0]), Finish(ends[1]));
 }
 
@@ -431,11 +459,10 @@ void SoftGeometry::EmitLine(const SoftRaster::Vertex& a, const SoftRaster::Verte
 
 // What reaches beyond the view.
 
-SoftGeometry::CutVertex SoftGeometry::GetCutVertex(size_t index) const {
-  const float* const point = _points + 3 * index;
+SoftGeometry::CutVertex SoftGeometry::GetCutVertex(const float* point, float light) const {
   CutVertex vertex;
   _projection.toPicture.Map(point, vertex.values);
-  vertex.values[4] = _vertices[index].raster.light;
+  vertex.values[4] = light;
   for (int i = 0; i < MaxPlanes; ++i)
     vertex.values[5 + i] = i < _projection.planeCount ? _projection.planes[i].GetHeight(point) : 0;
   return vertex;

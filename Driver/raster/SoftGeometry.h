@@ -147,8 +147,6 @@ class SoftGeometry {
   void SetBackFacesHidden(bool hidden) { _look.hidesBackFaces = hidden; }
   // Faces come nearer with the lines.
   void SetLineStyle(const SoftRaster::LineStyle& style) { _look.lineStyle = style; }
-  // The next line begins within the pattern where the last one ended.
-  void SetDashesRunOn(bool runOn) { _dashesRunOn = runOn; }
   bool IsOutlined() const { return _look.isOutlined; }
   // What flat faces now look like, at any angle.
   SoftSurface GetFlatSurface() const;
@@ -193,13 +191,16 @@ class SoftGeometry {
     DrawIndexedLine(count, index);
   }
   template <class Index>
-  void DrawLine(const float* points, size_t pointCount, int count, int kind, Index index) {
+  void DrawLine(const float* points, size_t pointCount, int count, int kind, Index index,
+                const SoftShader* shader = nullptr) {
     UseArrays(points, pointCount, nullptr, 0);
+    _lineShader = shader;
     if (kind == 0) {
       for (int i = 0; i + 1 < count; i += 2) DrawIndexedLine(2, [&](int end) { return index(i + end); });
     } else if (count > 1) {
       DrawIndexedLine(kind >= 2 ? count + 1 : count, [&](int i) { return index(i == count ? 0 : i); });
     }
+    _lineShader = nullptr;
   }
   // Also beside the picture; false when the point lies before or behind what is seen.
   bool Project(const float* point, SoftRaster::Vertex& projected) const {
@@ -259,16 +260,13 @@ class SoftGeometry {
   const float* FindPaint(const float* ownNormal, bool isSmooth);
   std::span<const float> GetNormals() const { return {_normals, 3 * _normalCount}; }
   void GetNormal(size_t a, size_t b, size_t c, float* normal) const;
-  uint32_t GetFlatColor(const float* normal) const {
-    const float cosine = GetCosine(normal);
-    return _look.surface.GetColor(_look.surface.shininess > 0 ? SoftShades::Snap(cosine) : cosine);
-  }
+  uint32_t GetFlatColor(const float* normal) const { return _look.surface.GetColor(GetCosine(normal)); }
   void DrawTriangle(size_t a, size_t b, size_t c);
   void DrawCutTriangle(size_t a, size_t b, size_t c, uint32_t codes);
   void EmitTriangle(const SoftRaster::Vertex& a, const SoftRaster::Vertex& b, const SoftRaster::Vertex& c);
   template <class Index>
   void DrawIndexedLine(int count, Index index) {
-    if (!_dashesRunOn) _look.lineStyle.phase = 0;
+    _look.lineStyle.phase = 0;
     // Wide dashes have the direction of their segment, which of a very short one is but rounding.
     const bool skipsPoints = _look.lineStyle.IsWide() && !_look.lineStyle.IsSolid();
     size_t previous = NoVertex;
@@ -283,10 +281,22 @@ class SoftGeometry {
   }
   // Less than a pixel.
   bool AreClose(size_t a, size_t b);
-  void DrawSegment(size_t a, size_t b);
+  void DrawSegment(size_t a, size_t b) {
+    if (_lineShader) return DrawColoredSegment(a, b);
+    DrawSegment({GetVertex(a), _points + 3 * a}, {GetVertex(b), _points + 3 * b});
+  }
+  void DrawColoredSegment(size_t a, size_t b);
+  struct LineEnd {
+    const Vertex& vertex;
+    const float* point;
+  };
+  void DrawSegment(const LineEnd& a, const LineEnd& b);
   void DrawSide(size_t a, size_t b);
   void EmitLine(const SoftRaster::Vertex& a, const SoftRaster::Vertex& b);
-  CutVertex GetCutVertex(size_t index) const;
+  CutVertex GetCutVertex(const float* point, float light = 0) const;
+  CutVertex GetCutVertex(size_t index) const {
+    return GetCutVertex(_points + 3 * index, _vertices[index].raster.light);
+  }
   // Keeps what lies within the view and on the kept side of the planes; answers the number of vertices, which
   // has grown by one a side at most.
   int Cut(CutVertex* corners, int count, uint32_t codes) const;
@@ -319,7 +329,7 @@ class SoftGeometry {
   mutable uint64_t _sheetModel = 0;  // the number of that model
 
   Look _look;
-  bool _dashesRunOn = false;
+  const SoftShader* _lineShader = nullptr;  // of the line or the sides at hand, if it colours them
 
   // The arrays in use and their projected vertices; those with the current stamp are up to date.
   const float* _points = nullptr;

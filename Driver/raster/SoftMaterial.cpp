@@ -275,6 +275,15 @@ SoftMaterial::SoftMaterial(const QORGraphicMaterial& material) {
   mapping = GetMapping(material.GetMappingFunction(), planes);
 }
 
+float SoftMaterial::GetSolidity() const {
+  const auto get = [this](int channel, float textured) {
+    const SoftChannel& own = physical->channels[channel];
+    return own.sampler ? textured : std::clamp(own.value[0] * own.multiplier[0] + own.addend[0], 0.0f, 1.0f);
+  };
+  if (physical) return alpha * get(Opacity, 1) * (1 - get(Transparency, 0));
+  return alpha * (legacy.isActive ? 1 - legacy.coefficients[QORTransparency] : 1);
+}
+
 SoftMaterial::SoftMaterial(const VisMaterial& original) {
   using Common = l_VisMaterialModel;
   const VisMaterial& material = *VisMaterialPrivateFactory().GetPerformanceMaterial(original, false);

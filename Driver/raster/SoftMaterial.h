@@ -54,6 +54,8 @@ struct SoftMaterial {
   static bool IsDear(const QORGraphicMaterial& material) {
     return material.GetMatType() == REVisMaterial || material.GetMatType() == REPhysicalMaterial;
   }
+  // How little one sees through it, from 0 to 1, by its values alone.
+  float GetSolidity() const;
 
   SoftLegacyMaterial legacy;
   std::unique_ptr<SoftPhysicalMaterial> physical;  // takes the place of the other

@@ -72,6 +72,9 @@ class SoftShader {
   virtual bool IsNeededAt(size_t) const { return true; }
   // True only when it never leaves out a pixel.
   virtual bool IsSolid() const { return false; }
+  // Whether vertices colour the lines between them, as the sides of polygons are.
+  virtual bool ColorsLines() const { return false; }
+  virtual SoftLanes::Floats GetLineColor(size_t) const { return SoftLanes::Floats{1, 1, 1, 1}; }
 
  protected:
   ~SoftShader() = default;

@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <array>
 #include <bit>
-#include <cmath>
 #include <cstdint>
 #include <memory>
 
@@ -27,7 +26,8 @@ struct SoftSurface {
   uint32_t GetColor(float cosine) const;
 };
 
-// The colours of a surface over all angles, which are computed when somebody wants many of them.
+// The colours of a surface without gloss over all angles, which are computed when somebody wants many of
+// them.
 class SoftShadeTable {
  public:
   static constexpr int Size = 256;
@@ -48,10 +48,10 @@ class SoftShadeTable {
   // For so many pixels: null when these few are better computed one by one.
   const uint32_t* GetFor(int pixelCount) {
     constexpr int MostLoose = 128;
-    if (!_isComplete && _surface.shininess <= 0 && (_looseCount += pixelCount) <= MostLoose) return nullptr;
+    if (!_isComplete && (_looseCount += pixelCount) <= MostLoose) return nullptr;
     return GetAll();
   }
-  // Four of them, for a surface without gloss, as the table has them.
+  // Four of them, as the table has them.
   SoftLanes::Ints GetLoose(SoftLanes::Ints places) const {
     using namespace SoftLanes;
     const Ints steps = places > 1 ? places - 1 : Ints{};
@@ -80,8 +80,6 @@ class SoftShades {
  public:
   // Where in the table a cosine from 0 to 1 stands. The nearest step counts.
   static float GetPlace(float cosine) { return 1.5f + 254 * cosine; }
-  // What that step stands for. Where gloss makes the steps differ, flat faces keep to them, too.
-  static float Snap(float cosine) { return std::floor(0.5f + 254 * cosine) / 254; }
 
   // Valid until the next call.
   SoftShadeTable* Get(const SoftSurface& surface);

@@ -333,6 +333,33 @@ TEST(Look, Materials) {
   EXPECT_NE(stage.At(CenterX, CenterY), 0x00FF00FF);
 }
 
+// However far the vertices around it are.
+TEST(Look, GlossLiesWhereTheSurfaceFacesTheLight) {
+  const QORHolder<QORGraphicMaterial> material(new QORGraphicMaterial);
+  material->SetMaterialPropertiesActivation(1);
+  for (const QORColorType type : {QORAmbientColor, QORDiffuseColor}) material->SetColor(type, 0, 0, 0.5f);
+  material->SetColor(QORSpecularColor, 1, 1, 1);
+  material->SetCoefficient(QORSpecularCoefficient, 1);
+  material->SetCoefficient(QORShininess, 1);
+  const float corners[] = {-1, -1, 0, 1, -1, 0, 1, 1, 0, -1, 1, 0};
+  float normals[12];  // as on a ball
+  for (int i = 0; i < 12; ++i) normals[i] = i % 3 == 2 ? 0.97f : 0.17f * corners[i];
+  const int triangles[] = {0, 3, 6, 0, 6, 9};
+  QOR3DCustomRep* const rep = MakeRep(new QOR3DFaceGP(corners, 12, normals, 12, triangles, 2, {}, 0, {}, {},
+                                                      0, {}, {}, 0, QORCopyArrays, {}, {}),
+                                      FaceLook(Red));
+  rep->SetMaterialInheritance(1);
+  rep->SetGraphicMaterial(material.get());
+  Stage stage;
+  stage.Add(rep);
+  stage.GetSupport().SetViewMode(QORViewMaterials, 1);
+  stage.Draw();
+  const auto getGreen = [&](int fromCenter) { return stage.At(CenterX + fromCenter, CenterY) >> 16 & 0xFF; };
+  EXPECT_GT(getGreen(0), 250u);
+  EXPECT_LT(getGreen(45), 100u);
+  for (int i = 0; i < 45; ++i) EXPECT_LT(getGreen(i) - getGreen(i + 1), 10u) << i;
+}
+
 // Each view lies in its own part of the picture, counted from below, and hides what is there.
 TEST(Look, ViewsSideBySide) {
   Stage stage;

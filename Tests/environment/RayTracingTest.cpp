@@ -176,6 +176,9 @@ TEST_F(RayTracing, WhatIsNotTracedLiesOverThePicture) {
   QOR3DCustomRep* const selected = MakeSquare(1.75f, 1.25f, 0, 0.2f, 0x0000FFFF);
   selected->SetHighlightMode(1, 0);
   stage.GetViewpoint().AddRepForHighlight(selected);
+  QOR3DCustomRep* const highlighted = MakeSquare(1.75f, 0.75f, 0, 0.2f, 0x0000FFFF);  // where it stands
+  highlighted->SetHighlightMode(1, 0);
+  stage.Add(highlighted);
   stage.Draw();
   const int top = 75 - static_cast<int>(1.25f * Stage::PixelsPerUnit);
   const uint32_t highlight = stage.At(100 + static_cast<int>(1.75f * Stage::PixelsPerUnit), top);
@@ -203,7 +206,8 @@ TEST_F(RayTracing, WhatIsNotTracedLiesOverThePicture) {
     EXPECT_TRUE(isLine(1.3f, -0.5f));
     EXPECT_EQ(stage.At(100, 75) & 0xFF0000FF, 0xFFu) << "the red square is traced";
     EXPECT_EQ(stage.At(100 - static_cast<int>(1.75f * Stage::PixelsPerUnit), top), Magenta);
-    EXPECT_EQ(stage.At(100 + static_cast<int>(1.75f * Stage::PixelsPerUnit), top), highlight);
+    for (const int y : {top, top + Stage::PixelsPerUnit / 2})
+      EXPECT_EQ(stage.At(100 + static_cast<int>(1.75f * Stage::PixelsPerUnit), y), highlight);
   }
   support.SetViewMode(QORViewRayTracing, 0);
   QORRegisterComponent("YWZCorvaneRayTracerFactory", nullptr);

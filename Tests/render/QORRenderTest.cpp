@@ -66,7 +66,7 @@ TEST_F(RenderAttributes, OfRepsTheOutermostOneImposesItsOwn) {
   EXPECT_EQ(Words(), Current(red));
 }
 
-TEST_F(RenderAttributes, AHighlightShowsOverColorsAndALowlightIsOne) {
+TEST_F(RenderAttributes, HighlightsAndLowlightsShowOverColors) {
   Impose(red, QORInheritColor);
   Impose(blue, QORInheritHighlight);
   EXPECT_EQ(Words{"index 251"}, Current(blue));
@@ -74,7 +74,10 @@ TEST_F(RenderAttributes, AHighlightShowsOverColorsAndALowlightIsOne) {
   EXPECT_EQ(Words(), Current(blue));
   Impose(blue, QOREndInheritance(QORInheritHighlight));
   EXPECT_EQ(Words{"index 6"}, Current(blue));
-  Impose(Make(4, Set::Lowlighted), QORInheritColor);
+  Impose(red, QORInheritColor);
+  EXPECT_EQ(Words{"index 252"}, Current(Make(6, Set::Lowlighted)));
+  EXPECT_EQ(Words{"index 4"}, Current(blue));
+  Impose(Make(6, Set::Lowlighted), QORInheritColor);
   EXPECT_EQ(Words{"index 252"}, Current(blue));
 }
 

@@ -18,6 +18,7 @@ class QOR3DRep;
 class QORCullingDelegateRender;
 class QORDisplayList;
 struct QORExtent;
+enum QORMarkStep : int;
 enum QORShownOnPath : int;
 struct QORDLSolid;
 
@@ -367,6 +368,8 @@ class QOR_EXPORT QORCullingRender : public QORRepRender, protected QORCullingRen
   void SetQuality(float quality) override;
   // Of all elements that follow.
   void SetShownOnPath(QORShownOnPath how);
+  // Of the highlighted edges.
+  void SetMarkStep(QORMarkStep step);
   void SetAlphaFilterRatio(float ratio) override;
   void SetDialogFlag(int on) override;
   // A culling pass chooses its threads by itself.

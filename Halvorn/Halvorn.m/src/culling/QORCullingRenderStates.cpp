@@ -224,6 +224,11 @@ void QORCullingRender::SetShownOnPath(QORShownOnPath how) {
   if (_displayList) _displayList->SetSharedState(QORDisplayList::OnPath, QORDLValue::From(int{how}));
 }
 
+void QORCullingRender::SetMarkStep(QORMarkStep step) {
+  if (_displayList)
+    _displayList->AddState(QORVizHighlightedEdges, QORDLValue::From(int{step}), QORDLOpcode::MarkStep);
+}
+
 void QORCullingRender::SetAlphaFilterRatio(float ratio) {
   QORRepRender::SetAlphaFilterRatio(ratio);
   if (_displayList)

@@ -123,6 +123,7 @@ struct QORDLOpcode {
     GeomIndex = 117,            // number
     RepLayerNumber = 118,       // number
     OnPath = 119,               // a QORShownOnPath
+    MarkStep = 120,             // a QORMarkStep
 
     // Clipping: an end and a begin of each kind. The value is the filter, for planes a VisClipPlaneDesc.
     EndScissor = 121,    // of a polygon

@@ -79,7 +79,7 @@ constexpr auto Traits = [] {
   set(Opcode::PointType, Opcode::PointSize, State);
   set(Opcode::BeginSurfacicRep, Opcode::EndSurfacicRep, State);
   set(Opcode::EndScissor, Opcode::ClippingSpheres, Geometry);
-  traits[Opcode::OnPath] = traits[Opcode::ImposedLook] = State;
+  traits[Opcode::OnPath] = traits[Opcode::MarkStep] = traits[Opcode::ImposedLook] = State;
   return traits;
 }();
 
@@ -152,6 +152,7 @@ void QORDrawRender::DrawDL(QORDisplayList& displayList, QORVizElementType type) 
   SetShownOnPath(QORNotOnPath);
   const int viewMode = _viewMode;
   QORDisplayListReplay(*this, type).Run(displayList);
+  if (type == QORVizHighlightedEdges) SetMarkStep(QORMarkEnds);  // also when the draw was out of time
   _viewMode = viewMode;
   SetImposedLook({});
 }
@@ -200,12 +201,18 @@ void QORDisplayListReplay::MoveTo(int index) {
   _index = index;
 }
 
+// The ray tracer knows nothing of it.
+bool QORDisplayListReplay::IsMarked() const {
+  using Set = QORGraphicAttributeSet;
+  return _render._toldAttribute.Has(Set::Highlighted) || _render._toldAttribute.Has(Set::Lowlighted);
+}
+
 bool QORDisplayListReplay::IsHidden(int opcode, const void* value) const {
   // Nearly always; it counts for each record of a frame.
   if (_dialog == 0 && !(_render._rayTracingHide | _render._rayTracingExclusive)) return false;
   if (_dialog != 0 && _render._dialogFilter && !(opcode == Opcode::Dialog && Int(value) == 0)) return true;
   if (_render._rayTracingExclusive && _render._rayTraced == QORDrawRenderState::RayTraced::States)
-    return Traits[opcode] & (IsPrimitive | Suppressed);
+    return Traits[opcode] & (IsPrimitive | Suppressed) && !IsMarked();
   return (_render._rayTracingHide || _render._rayTracingExclusive) && opcode != Opcode::RayTracingFilter;
 }
 
@@ -353,6 +360,8 @@ void QORDisplayListReplay::ReplayState(int opcode, void* value) {
       return render.ActivateRefinement(Unsigned(value));
     case Opcode::OnPath:
       return render.SetShownOnPath(static_cast<QORShownOnPath>(Int(value)));
+    case Opcode::MarkStep:
+      return render.SetMarkStep(static_cast<QORMarkStep>(Int(value)));
     case Opcode::Quality:
       return render.SetQuality(Float(value));
     case Opcode::ToleranceScale:

@@ -14,6 +14,7 @@
 #include "geometry/QOR3x3Matrix.h"
 #include "geometry/QOR4x4Matrix.h"
 #include "geometry/QORViewport.h"
+#include "graph/QORShownOnPath.h"
 #include "graph/QORVizElementType.h"
 #include "materials/QORGraphicMaterial.h"
 #include "support/QORSupport.h"
@@ -356,6 +357,9 @@ void QORDrawRender::SetDrawPriority(unsigned short) {}
 void QORDrawRender::SetAlphaTransparency(int) {}
 void QORDrawRender::SetZTestAnnotation(bool) {}
 void QORDrawRender::SetShownOnPath(QORShownOnPath) {}
+void QORDrawRender::SetMarkStep(QORMarkStep step) {
+  _geometrySuppressed = step == QORMarkIfUnseen;
+}
 void QORDrawRender::SetPointSpriteRenderingState() {}
 void QORDrawRender::UnsetPointSpriteRenderingState() {}
 void QORDrawRender::SetClearColor(float*) {}

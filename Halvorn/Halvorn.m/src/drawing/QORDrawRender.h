@@ -26,6 +26,7 @@ struct QORScissorStruct;
 struct VisClipPlaneDesc;
 using VisClipPlaneDescWithID = VisClipPlaneDesc;
 enum QORVisEyeType : int;
+enum QORMarkStep : int;
 enum QORShownOnPath : int;
 enum QORVizElementType : int;
 
@@ -169,6 +170,8 @@ class QOR_EXPORT QORDrawRender : public QORRender, protected QORDrawRenderState 
   virtual void SetAlphaTransparency(int on);
   virtual void SetZTestAnnotation(bool on);
   virtual void SetShownOnPath(QORShownOnPath how);
+  // A driver that doesn't look what is in sight leaves it at the edges.
+  virtual void SetMarkStep(QORMarkStep step);
   virtual void SetPointSpriteRenderingState();
   virtual void UnsetPointSpriteRenderingState();
   virtual void SetClearColor(float* color);

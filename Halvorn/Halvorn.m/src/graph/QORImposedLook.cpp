@@ -4,12 +4,12 @@ using Set = QORGraphicAttributeSet;
 
 namespace {
 
-constexpr uint32_t ColorFields = 0xFFu << 24 | Set::Lowlighted, RGB = 0xFFFFFF00, Alpha = 0xFF;
+constexpr uint32_t ColorIndex = 0xFFu << 24, RGB = 0xFFFFFF00, Alpha = 0xFF;
 
 // Takes over the fields that the kinds stand for.
 void Take(int kinds, const Set& from, Set& into) {
   uint32_t first = 0, second = 0;
-  if (kinds & QORImposedLook::Colors) first |= ColorFields, second |= RGB;
+  if (kinds & QORImposedLook::Colors) first |= ColorIndex, second |= RGB;
   if (kinds & QORInheritAlpha) first |= Set::Transparent, second |= Alpha;
   const uint32_t rgba = from.GetColor() == Set::RGBAColor ? from.GetSecondWord() : from.GetAlpha();
   into = {(into.GetFirstWord() & ~first) | (from.GetFirstWord() & first),
@@ -25,11 +25,11 @@ void QORImposedLook::Add(const Set& imposing, int added) {
   if (added & QORInherit2DMode && !imposing.GetLowlightMode()) {
     QORImposedLook look;
     look.Add(imposing, QORInheritColor);
-    look.held = Colors | QORInheritHighlight;
+    look.held = Colors | Lowlight | QORInheritHighlight;
     Replace(look.held, look);
     added &= ~QORInherit2DMode;
   }
-  const int fresh = added & AllKinds & ~(kinds | held);
+  const int fresh = AddLowlight(added, imposing) & (AllKinds | Lowlight) & ~(kinds | held);
   Take(kinds & Colors ? fresh & ~Colors : fresh, imposing, attributes);
   kinds |= fresh;
 }
@@ -59,6 +59,7 @@ Set QORImposedLook::Apply(const Set& own, bool isEdgeOnFaces) const {
   } else {
     if (kinds & Colors)
       Take(QORInheritColor, kinds & QORInheritASMColor && isEdgeOnFaces ? Black : attributes, shown);
+    if (kinds & Lowlight) shown.SetLowlightMode(1);
     if (kinds & QORInheritHighlight) shown.SetHighlightMode(1), shown.SetLowlightMode(0);
   }
   Take(kinds & ~Colors, attributes, shown);

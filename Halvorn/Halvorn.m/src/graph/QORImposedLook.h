@@ -8,6 +8,13 @@ struct QOR_EXPORT QORImposedLook {
   static constexpr int Colors = QORInheritColor | QORInheritASMColor;
   static constexpr int AllKinds = QORInheritHighlight | Colors | QORInheritThickness | QORInheritLineType |
                                   QORInheritAlpha | QORInherit2DMode;
+  // What lowlighted attributes impose with their colour. Like a highlight it shows whatever colours others
+  // impose. No flag stands for it.
+  static constexpr int Lowlight = 1 << 30;
+  static constexpr int AddLowlight(int kinds, const QORGraphicAttributeSet& attributes) {
+    const bool isLowlighted = attributes.GetLowlightMode() && !attributes.GetHighlightMode();
+    return kinds & Colors && isLowlighted ? kinds | Lowlight : kinds;
+  }
 
   // The kinds that a rep imposes on its elements and all below it: a highlight and a lowlight are ones, too,
   // unless it has both.
@@ -27,5 +34,5 @@ struct QOR_EXPORT QORImposedLook {
 
   int kinds = QORInheritNothing;
   int held = QORInheritNothing;             // kinds that nobody below can impose
-  QORGraphicAttributeSet attributes{0, 0};  // only the fields of these kinds; a lowlight is a colour
+  QORGraphicAttributeSet attributes{0, 0};  // only the fields of these kinds
 };

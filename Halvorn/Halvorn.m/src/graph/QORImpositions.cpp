@@ -8,7 +8,7 @@ QORImposedLook QORImpositions::GetLookWithout(int kinds) const {
     if (entry.owner)
       look.Replace(entry.kinds & ~kinds, entry.by);
     else
-      look.Add(entry.by.attributes, entry.kinds & ~kinds);
+      look.Add(entry.by.attributes, QORImposedLook::AddLowlight(entry.kinds, entry.by.attributes) & ~kinds);
   }
   return look;
 }

@@ -34,6 +34,16 @@ QORRepPath& QORReplayedPath::GetOrEmpty() const {
   return _path ? *_path : *empty;
 }
 
+QORHolder<QORRepPath> QORReplayedPath::GetRest(int first) const {
+  const QORRepPath& whole = GetOrEmpty();
+  QORHolder<QORRepPath> rest(new QORRepPath(whole.GetViewpoint()));
+  for (int i = first; i < whole.Size(); ++i)
+    if (whole[i]) rest->AddRep(*whole[i], 1);
+  rest->SetSubElementList(whole.GetSubElementList());
+  rest->SetFurtive(whole.GetFurtive());
+  return rest;
+}
+
 std::unique_lock<std::recursive_mutex> QORReplayedPath::Lock() {
   static auto* const mutex = new std::recursive_mutex;
   return std::unique_lock(*mutex);

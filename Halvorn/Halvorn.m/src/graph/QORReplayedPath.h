@@ -3,6 +3,7 @@
 #include <mutex>
 
 #include "System/QORExport.h"
+#include "System/QORHolder.h"
 #include "graph/QORShownOnPath.h"
 
 class QORRender;
@@ -23,6 +24,8 @@ class QOR_EXPORT QORReplayedPath {
   QORRepPath* Share() const;
   // Without a path, an empty one that all share.
   QORRepPath& GetOrEmpty() const;
+  // From this rep on.
+  QORHolder<QORRepPath> GetRest(int first) const;
   void SetInvalid() { _isInvalid = true; }
   bool IsDrawn() const { return _path && !_isInvalid; }
 

@@ -3,3 +3,6 @@
 // Whether an element shows once more, as what a path leads to, such as a selection. Then it covers what it
 // repeats, and in a colour of its own it shows no materials.
 enum QORShownOnPath : int { QORNotOnPath, QOROnPath, QOROnPathInOwnColor };
+
+// A body is marked by its edges. What follows them stands in for them where none is in sight.
+enum QORMarkStep : int { QORMarkEnds, QORMarkByEdges, QORMarkIfUnseen };

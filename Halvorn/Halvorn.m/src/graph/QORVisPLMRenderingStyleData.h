@@ -5,7 +5,7 @@
 #include "materials/QORGraphicMaterial.h"
 
 // How the reps of one kind in a product structure are drawn: with which material in place of their own, and
-// whether with edges, in which attributes.
+// whether with edges, in which attributes. These colour the faces as well, unless there is a material.
 class QORVisPLMRenderingStyleData {
  public:
   QORVisPLMRenderingStyleData() = default;

@@ -3,6 +3,7 @@
 #include "culling/QORCullingRender.h"
 #include "graph/QORInsideHidden.h"
 #include "graph/QORRep.h"
+#include "graph/QORShownOnPath.h"
 #include "materials/QORMaterialApplication.h"
 #include "materials/QORVisAppliedMaterial.h"
 #include "materials/VisMaterialApplication.h"
@@ -146,6 +147,23 @@ HighlightedFaces::HighlightedFaces(const QORRender& render, bool hasEdges) {
   const bool areForced = QORGetNoZBufferSelectionMode() || !render.IsACullingRender();
   areShown = areForced || !hasEdges;
   areWires = areShown && !areForced;
+}
+
+MarkByEdges::MarkByEdges(QORRender& render, bool isOn) : _render(render) {
+  if (isOn) _recorder = dynamic_cast<QORCullingRender*>(&render);
+  if (_recorder) _recorder->SetMarkStep(QORMarkByEdges);
+}
+
+MarkByEdges::~MarkByEdges() {
+  if (_recorder) _recorder->SetMarkStep(QORMarkEnds);
+}
+
+void MarkByEdges::StandIn(const std::function<void()>& drawFaces) {
+  if (!_recorder) return;
+  _recorder->SetMarkStep(QORMarkIfUnseen);
+  const ElementType type(_render, QORVizHighlightedEdges);
+  const Polygons polygons(_render, true);
+  drawFaces();
 }
 
 void ColorWeights::Add(int face, const QORGraphicAttributeSet& attributes, float radius) {

@@ -11,6 +11,7 @@
 #include "mesh/QORVizPrimitiveSet.h"
 #include "render/QORRender.h"
 
+class QORCullingRender;
 class QORRepRender;
 
 // What the faces, edges and points of a modelled body look like, whichever class of rep holds them.
@@ -27,6 +28,10 @@ inline bool IsEdgeType(QORVizGeomType type) {
 inline bool IsPointType(QORVizGeomType type) {
   return type >= QORVizBoundaryPoint && type <= QORVizFreePoint;
 }
+
+// Of points without attributes: faces hide them.
+constexpr QORGraphicAttributeSet PlainPointLook(QORGraphicAttributeSet().GetFirstWord() | QORTypeEdge << 4,
+                                                255);
 
 // What the view mode says of edges and points of a type.
 bool IsLeftOut(QORVizGeomType edges, const QORRender& render);
@@ -127,6 +132,23 @@ struct HighlightedFaces {
   HighlightedFaces(const QORRender& render, bool hasEdges);
 
   bool areShown, areWires;
+};
+
+// Marks a body by the edges that are drawn while it lives, and by the sides of its polygons where none of
+// them is in sight.
+class MarkByEdges {
+ public:
+  MarkByEdges(QORRender& render, bool isOn);
+  MarkByEdges(const MarkByEdges&) = delete;
+  MarkByEdges& operator=(const MarkByEdges&) = delete;
+  ~MarkByEdges();
+
+  // After the edges.
+  void StandIn(const std::function<void()>& drawFaces);
+
+ private:
+  QORRender& _render;
+  QORCullingRender* _recorder = nullptr;  // while it is on
 };
 
 // Finds the colour that covers most of the faces.

@@ -36,6 +36,7 @@ void DrawOutlines(QORRender& render, QOR3DRep& rep, const QORBodyElements& body)
     if (body.HasElements(QORVizEdge)) break;
     if (!body.HasElements(type) || (type == QORVizBoundaryEdge && QORGetBorderEdgesMode())) continue;
     look = GeomDrawingEdgeAttribute(render, body, type);
+    if (type == QORVizInternalSharpEdge) Darken(look);  // as these edges are
     break;
   }
   look.SetShowMode(0);  // bodies don't hide single elements

@@ -84,14 +84,14 @@ void DrawSet(QORRender& render, QORVizPrimitiveSet& set, unsigned& index, auto&&
 }
 
 // Whether the primitive of this index is one of the set; if not, the index counts from its end.
-bool DrawOnPath(QORRender& render, QORVizPrimitiveSet& set, unsigned& index) {
+bool DrawOnPath(QORRender& render, QORVizPrimitiveSet& set, unsigned& index, auto&& getLook) {
   const unsigned count = set.GetNumberOfPrimitives();
   if (index >= count) {
     index -= count;
     return false;
   }
   QORVizPrimitive* const primitive = set.GetPrimitive(index);
-  if (primitive && render.IsDrawable(GetAttributes(set, index))) primitive->Draw(render);
+  if (primitive && render.IsDrawable(getLook(index))) primitive->Draw(render);
   return true;
 }
 
@@ -299,7 +299,7 @@ void QORVizVertexBufferRep::DrawPoints(QORRender& render, unsigned& index) const
     const QORVizGeomType type = _sets[i] ? _sets[i]->GetGeomType() : QORVizOtherGeom;
     if (!ShowsPoints(type, render, hasWires)) continue;
     DrawSet(render, *_sets[i], index, [&](const QORGraphicAttributeSet* attributes) {
-      return EdgeLook{Mark(attributes ? *attributes : QORGraphicAttributeSet(), type)};
+      return EdgeLook{Mark(attributes ? *attributes : PlainPointLook, type)};
     });
   }
 }
@@ -338,8 +338,8 @@ void QORVizVertexBufferRep::StartDynamicInstance(QORRender& render) {
 
 // Without QORViewFaces the render only looks at the faces, also at those that the view leaves out.
 void QORVizVertexBufferRep::LookForOutlines(QORRender& render) {
+  StartDynamicInstance(render);  // whose look depends on whether faces are shown
   const QORViewModeScope shown(render, QORViewFaces, false);
-  StartDynamicInstance(render);
   const auto draw = [&](QORVizPrimitive* face, QORVizVertexBuffer* own) {
     render.SetCurrentVertexBuffer(own ? own : _buffer);
     if (face) face->Draw(render);
@@ -394,12 +394,14 @@ void QORVizVertexBufferRep::DrawOnPath(QORRender& render, const QORRepPath& path
   }
   const QORViewModeScope rest(render, QORViewOutlines,
                               !DrawsOutlines(render) && render.ViewMode(QORViewOutlines));
+  const HighlightedFaces faces(render, HasEdges());
   unsigned index = 0;
-  if (const HighlightedFaces faces(render, HasEdges()); !furtive && faces.areShown) {
+  if (!furtive && faces.areShown) {
     const ElementType type(render, faces.areWires ? QORVizEdges : QORVizSkins);
     const Polygons polygons(render, faces.areWires);
     DrawFaces(render, index);
   }
+  MarkByEdges mark(render, !furtive && !faces.areShown && !DrawsOutlines(render));
   render.InheritElementType(furtive ? QORVizFurtiveEdges : QORVizHighlightedEdges, 1);
   {
     const QORViewModeScope shown(render, QORViewEdges, true);
@@ -407,6 +409,10 @@ void QORVizVertexBufferRep::DrawOnPath(QORRender& render, const QORRepPath& path
     DrawWireEdges(render, index);
     DrawPoints(render, index);
   }
+  mark.StandIn([&] {
+    unsigned first = 0;
+    DrawFaces(render, first);
+  });
   render.InheritElementType(AnyElement, 1);
   DrawOther(render, index);
 }
@@ -449,7 +455,13 @@ void QORVizVertexBufferRep::DrawSubElement(QORRender& render, const QORRepPath& 
   }
   const auto draw = [&](auto&& isWanted) {
     return std::any_of(_sets, _sets + _setCount, [&](QORVizPrimitiveSet* set) {
-      return set && isWanted(set->GetGeomType()) && ::DrawOnPath(render, *set, index);
+      if (!set || !isWanted(set->GetGeomType())) return false;
+      const QORVizGeomType type = set->GetGeomType();
+      return ::DrawOnPath(render, *set, index, [&](unsigned i) {
+        if (!IsEdgeType(type) && type != QORVizWireEdge) return GetAttributes(*set, i);
+        const QORGraphicAttributeSet* const own = set->GetGraphicAttributeSet(i);
+        return GetEdgeLook(own ? own : set->GetGraphicAttributeSet(), type, render).attributes;
+      });
     });
   };
   render.InheritElementType(picking ? QORVizEdges : edgeType, 1);

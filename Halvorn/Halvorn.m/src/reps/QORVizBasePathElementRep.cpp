@@ -89,6 +89,15 @@ QORVizBasePathElementRep::QORVizBasePathElementRep(const QORVizBasePathElementRe
 
 QORVizBasePathElementRep::~QORVizBasePathElementRep() = default;
 
+QORVizBasePathElementRep* QORVizBasePathElementRep::MarkRest(int first) const {
+  auto* const mark = new QORVizBasePathElementRep(_path.GetRest(first).get(), _isAmongHighlighted);
+  mark->_slot = _slot;
+  mark->_isMultiColor = _isMultiColor;
+  mark->SetGraphicAttributeSet(GetRepGAS());
+  mark->SetInheritanceMode(GetInheritanceMode());
+  return mark;
+}
+
 // What the path leads to moves without a word to the rep, so nothing may cull the bags that hold it.
 void QORVizBasePathElementRep::UpdateBoundingElement() {
   if (!_path.Get()) return;

@@ -14,6 +14,10 @@ struct QORColorPathElement {
 //   mark->SetHighlightMode(1, 0);
 //   viewpoint->AddRepForHighlight(mark);  // until mark->Destroy()
 // It is seen wherever the path leads. Its bounds tell where that was when they were last updated.
+//
+// Bodies are marked by their edges, as wide as these are, and by the sides of their polygons if they have
+// none, or none is in sight; analytic shapes, and single elements, by themselves. Marks of areas on sheets
+// are overlays: filters that spare these don't cut them.
 class QOR_EXPORT QORVizBasePathElementRep : public QOR3DRep {
   QORDeclareClass;
 
@@ -31,6 +35,8 @@ class QOR_EXPORT QORVizBasePathElementRep : public QOR3DRep {
   virtual HRESULT UpdateRepPath();
   // For good.
   void SetInvalidDraw() { _path.SetInvalid(); }
+  // The same mark on what remains of the path from this place on. It is the caller's.
+  QORVizBasePathElementRep* MarkRest(int first) const;
 
   // With this the path takes the colour of the slot.
   void SetForMultiColorHighlight(unsigned on) { _isMultiColor = on != 0; }

@@ -54,6 +54,8 @@ class QOR_EXPORT QORSurfacicRep : public QOR3DGeomRep {
   int GeomNumberOfFaces() const override { return _faces->GetSize(); }
   QOR3DFaceGP* GeomFace(int index) const override;
   HRESULT GetGeomFaceAttribut(int index, Attributes& attributes) const override;
+  // A body shows all its faces: their show mode has no effect, while that of primitives of a QOR3DCustomRep
+  // hides them.
   HRESULT SetGeomFaceAttribut(int index, const Attributes& attributes) override;
   // Those of the colour that covers most, from which edges take theirs; null without faces.
   virtual const Attributes* DominantAttribute() const;

@@ -323,7 +323,10 @@ void QORSurfacicRep::Painter::DrawPoints() const {
   if (!_rep._elements) return;
   const bool hasWires = _rep.GeomNumberOfElt(QORWireEdge) != 0;
   ForEachSet([&](const Numbered& list) {
-    if (ShowsPoints(list.type, _render, hasWires)) DrawPlain(list);
+    if (!ShowsPoints(list.type, _render, hasWires)) return;
+    DrawSet(list, [&](const Attributes* attributes) {
+      return EdgeLook{Mark(attributes ? *attributes : PlainPointLook, list.type)};
+    });
   });
 }
 
@@ -355,11 +358,13 @@ void QORSurfacicRep::Painter::DrawWholeOnPath(bool furtive) const {
   }
   const QORViewModeScope rest(_render, QORViewOutlines,
                               !DrawsOutlines() && _render.ViewMode(QORViewOutlines));
-  if (const HighlightedFaces faces(_render, HasEdges()); !furtive && faces.areShown) {
+  const HighlightedFaces faces(_render, HasEdges());
+  if (!furtive && faces.areShown) {
     const ElementType type(_render, faces.areWires ? QORVizEdges : QORVizSkins);
     const Polygons polygons(_render, faces.areWires);
     DrawFaces();
   }
+  MarkByEdges mark(_render, !furtive && !faces.areShown && !DrawsOutlines());
   _render.InheritElementType(furtive ? QORVizFurtiveEdges : QORVizHighlightedEdges, 1);
   {
     const QORViewModeScope shown(_render, QORViewEdges, true);
@@ -367,6 +372,7 @@ void QORSurfacicRep::Painter::DrawWholeOnPath(bool furtive) const {
     DrawWireEdges();
     DrawPoints();
   }
+  mark.StandIn([this] { DrawFaces(); });
   _render.InheritElementType(AnyElement, 1);
   DrawOther();
 }
@@ -377,7 +383,12 @@ void QORSurfacicRep::Painter::DrawOneOnPath(int number, bool furtive) const {
   _render.IsDrawable(number);
   const QORViewModeScope outlines(_render, QORViewOutlines, false);
   const auto draw = [&] {
-    if (_render.IsDrawable(OrDefault(place.FindAttributes()))) place.GetGP()->Draw(_render);
+    const Attributes* const own = place.FindAttributes();
+    const auto type =
+        place.set == _rep._edges.get() ? QORVizEdge : static_cast<QORVizGeomType>(place.set->GetType());
+    const bool isLine = place.set != _rep._faces.get() && (IsEdgeType(type) || type == QORVizWireEdge);
+    if (_render.IsDrawable(isLine ? GetLookOfEdge(own, type).attributes : OrDefault(own)))
+      place.GetGP()->Draw(_render);
   };
   const bool picking = _render.IsAPickingRender();
   const int edgeType = furtive ? QORVizFurtiveEdges : QORVizHighlightedEdges;

@@ -1,6 +1,7 @@
 #include "twod/QOR2DCustomRep.h"
 
 #include "adapters/VisSG2DNodeAdapter.h"
+#include "graph/QORInsideHidden.h"
 #include "graph/QORRepChange.h"
 #include "graph/QORRepPath.h"
 #include "primitives/QORGraphicPrimitive.h"
@@ -139,7 +140,7 @@ void QOR2DCustomRep::DrawShading(QORRender& render, int inside) {
 }
 
 void QOR2DCustomRep::DrawPath(QORRender& render, int inside, QORRepPath& path) {
-  if (IsFiltered()) return;
+  if (IsFiltered() || !(QORIsInDrawnSpace(GetRepGAS(), render) || HighlightsHidden(render))) return;
   void* context = nullptr;
   if (render.DrawRepresentation(*this, inside, context) && OkToDraw(render, inside)) {
     const int inheritance = GetPathInheritance();

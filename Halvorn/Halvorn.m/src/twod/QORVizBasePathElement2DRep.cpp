@@ -46,6 +46,13 @@ QORVizBasePathElement2DRep::QORVizBasePathElement2DRep(const QORVizBasePathEleme
 
 QORVizBasePathElement2DRep::~QORVizBasePathElement2DRep() = default;
 
+QORVizBasePathElement2DRep* QORVizBasePathElement2DRep::MarkRest(int first) const {
+  auto* const mark = new QORVizBasePathElement2DRep(_path.GetRest(first).get());
+  mark->SetGraphicAttributeSet(GetRepGAS());
+  mark->SetInheritanceMode(GetInheritanceMode());
+  return mark;
+}
+
 void QORVizBasePathElement2DRep::Draw(QORRender& render, int inside) {
   render.DrawRepresentation(*this);
   QORReplayedPath::DrawInheriting(*this, render, inside, QORReplayedPath::GetInheritance(*this));

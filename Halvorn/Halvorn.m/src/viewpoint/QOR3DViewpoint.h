@@ -213,6 +213,8 @@ class QOR_EXPORT QOR3DViewpoint : public QORViewpoint {
   // For what a pick found, a QORVizBasePathElementRep.
   void AddRepForHighlight(QOR3DRep* rep);
   void RemoveRepFromHighlight(QOR3DRep* rep);
+  // For those that take the colour of a slot. They show while `multiColor` of the support's highlight data is
+  // on (QORVisRenderingQualityManager::SetHighlightRendering); AddRepForHighlight shows them without it.
   void AddRepForMultiColorHighlight(QOR3DRep* rep);
   void RemoveRepFromMultiColorHighlight(QOR3DRep* rep);
   void EmptyHighlightBag();

@@ -218,14 +218,21 @@ void QORViewpoint::ShareBag(QORRep& own, QORRep& shared) {
 }
 
 void QORViewpoint::ShareMarksOnTop(QORViewpoint& clone, QORRep& cloneBag, QORRep& marks) const {
-  const auto getTarget = [](QORRep* rep) -> const QORRep* {
-    if (auto* const mark = QORSysDynamicCast<QORVizBasePathElementRep>(rep)) return mark->GetRepPath()[0];
-    auto* const mark = QORSysDynamicCast<QORVizBasePathElement2DRep>(rep);
-    return mark ? mark->GetRepPath()[0] : nullptr;
+  // What lies on top may also stand in the scene, and the path lead there.
+  const auto share = [&](auto* mark) {
+    if (!mark) return;
+    const QORRepPath& path = mark->GetRepPath();
+    for (int i = 0; i < path.Size(); ++i) {
+      if (!path[i] || _onTopRepList->Find(path[i]) < 0) continue;
+      if (i == 0)
+        clone.ShareBag(cloneBag, *mark);
+      else
+        cloneBag.AddChild(mark->MarkRest(i));
+    }
   };
   for (QORRep* const rep : *marks.GetChildren()) {
-    const QORRep* const target = getTarget(rep);
-    if (target && _onTopRepList->Find(target) >= 0) clone.ShareBag(cloneBag, *rep);
+    share(QORSysDynamicCast<QORVizBasePathElementRep>(rep));
+    share(QORSysDynamicCast<QORVizBasePathElement2DRep>(rep));
   }
 }
 

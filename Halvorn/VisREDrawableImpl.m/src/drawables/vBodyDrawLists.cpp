@@ -123,12 +123,12 @@ void vBodyDrawLists::AddLines(vBodySemantic semantic, ViewModeKey key, uint8_t f
 }
 
 void vBodyDrawLists::AddPoints(vBodySemantic semantic, ViewModeKey key) {
-  _build.drawDesc.AddDraw(
-      key, Gather(_build.primitivesMap[semantic], 0, [&](size_t i) {
-        const Element& points = _body.elements[semantic][i];
-        return _build.pools.Refer(vGfxAttribPoint{points.hasOwnAttributes ? points.attributes : Attributes(),
-                                                  static_cast<uint32_t>(points.symbol)});
-      }));
+  _build.drawDesc.AddDraw(key, Gather(_build.primitivesMap[semantic], 0, [&](size_t i) {
+                            const Element& points = _body.elements[semantic][i];
+                            return _build.pools.Refer(vGfxAttribPoint{
+                                points.hasOwnAttributes ? points.attributes : QORBodyLook::PlainPointLook,
+                                static_cast<uint32_t>(points.symbol)});
+                          }));
 }
 
 void vBodyDrawLists::AddIsopars() {

@@ -1,0 +1,171 @@
+// What the marks of a host cover, and how bodies and their colours show beside them.
+
+#include <algorithm>
+#include <gtest/gtest.h>
+
+#include "graph/QORRepPath.h"
+#include "graph/QORSupportTypes.h"
+#include "reps/QOR3DBagRep.h"
+#include "reps/QORVizBasePathElementRep.h"
+#include "reps/VisPrimitiveGroupRep.h"
+#include "support/BoxBodies.h"
+#include "support/EnginePrimitives.h"
+#include "support/Roads.h"
+#include "support/Stage.h"
+#include "support/UVCylinder.h"
+
+namespace {
+
+constexpr uint32_t Blue = 0x2040C0FF, Black = 0x000000FF, White = 0xFFFFFFFF;
+
+int Count(const Stage& stage, uint32_t color) {
+  return static_cast<int>(std::ranges::count(stage.GetPixels(), color));
+}
+
+void ShowAs(Stage& stage, int viewMode) {
+  QORSupport& support = stage.GetSupport();
+  support.SetViewMode(support.GetViewMode(), 0);
+  support.SetViewMode(viewMode, 1);
+  stage.Draw();
+}
+
+// Seen from a corner, on white.
+QOR3DBagRep* AddTurned(Stage& stage, QOR3DRep* body) {
+  QOR3DBagRep* const bag =
+      MakeBag(QOR4x4Matrix(QORMathVectorf(0.4f, 0.1f, -0.3f), QORMathVectorf(0, 0.4f, 0.2f),
+                           QORMathVectorf(0.25f, -0.1f, 0.35f), QORMathVectorf(-0.5f, -0.4f, 0)),
+              body);
+  stage.GetSupport().SetBackgroundColor(1, 1, 1);
+  stage.GetSupport().DisableLighting(1);
+  stage.Add(bag);
+  return bag;
+}
+
+// A box with one edge, which has no attributes, from corner to corner along two sides that are in sight.
+QOR3DRep* MakeBox(bool isPacked) {
+  if (isPacked) {
+    const unsigned edge[] = {12, 15, 21};
+    QORVizPrimitiveSet* const sets[] = {
+        BoxBodies::MakeSet(new QORViz3DEdge(edge, 3, 0, 1), QORVizEdge),
+        UVCylinder::MakeSet(QORVizFace, FaceLook(Blue), {BoxBodies::MakeBoxFace<uint8_t>(true)})};
+    QORVizVertexBufferRep* const rep = QORVizVertexBufferRep::CreateRep();
+    rep->SetVertexBuffer(BoxBodies::MakeBuffer().get());
+    rep->SetSets(2, sets);
+    rep->SetBoundingElement({{0.5f, 1, 1.5f}, 2});
+    return rep;
+  }
+  const int edge[] = {12, 15, 21};
+  QORSurfacicRep* const rep = QORSurfacicRep::CreateRep();
+  QOR3DFaceGP* const face = BoxBodies::MakeFaceGP(BoxBodies::MakeBoxFace<uint16_t>(false));
+  rep->AddGeomFace(face, QORAllocateAttributes(FaceLook(Blue)));
+  rep->AddGeomEdge(new QOR3DEdgeGP(face, nullptr, edge, 3));
+  return rep;
+}
+
+// Marks what a path leads to while it lives.
+class Mark {
+ public:
+  Mark(Stage& stage, std::initializer_list<QORRep*> reps, int element) {
+    const Held<QORRepPath> path(new QORRepPath);
+    for (QORRep* const rep : reps) path->AddRep(*rep, 0);
+    list<int> elements;
+    elements.AppendItem(&element);
+    path->SetSubElementList(elements);
+    _rep = new QORVizBasePathElementRep(path.get(), 1);
+    _rep->SetHighlightMode(1, 0);
+    stage.GetViewpoint().AddRepForHighlight(_rep);
+    stage.Draw();
+  }
+  Mark(const Mark&) = delete;
+  ~Mark() { _rep->Destroy(); }
+
+ private:
+  QORVizBasePathElementRep* _rep;
+};
+
+}  // namespace
+
+TEST(Marks, CoverAWholeEdgeAndLeaveTheBorderOfAFace) {
+  for (const bool isPacked : {false, true}) {
+    SCOPED_TRACE(isPacked);
+    Stage stage;
+    QOR3DRep* const body = MakeBox(isPacked);
+    QOR3DBagRep* const bag = AddTurned(stage, body);
+    ShowAs(stage, QORViewFaces | QORViewEdges);
+    const int border = Count(stage, Black);
+    EXPECT_GT(border, 50);
+    {
+      const Mark face(stage, {bag, body}, 0);
+      EXPECT_EQ(Count(stage, Blue), 0);
+      EXPECT_GT(Count(stage, Black), border * 9 / 10);
+    }
+    const Mark edge(stage, {bag, body}, 1);
+    EXPECT_EQ(Count(stage, Black), 0);
+  }
+}
+
+TEST(Colors, OfVerticesShowOnPolygonsAndBelowNoOthers) {
+  const std::vector<float> corners = {-1, -1, 0, 1, -1, 0, 0, 1, 0}, colors = {1, 0, 0, 1, 0, 0, 0, 1, 0};
+  const Held<VisVerticesDescription> vertices = MakePositions(corners);
+  vertices->SetComponent(VisVertexComponent_Color, MakeRawBuffer(colors).get(), 3, 3, VisDataType_Float, 0,
+                         VisVerticesDescriptionCardinality_PerVertex, 0);
+  Held<VisPrimitive> primitive = MakeVisPrimitive(corners, VisDrawType_Triangles);
+  primitive->SetVerticesDescription(vertices.get());
+  VisPrimitiveGroupRep* const group =
+      VisPrimitiveGroupRep::CreateRep(primitive.release(), *MakeAttribute(FaceLook(White)));
+  group->SetBoundingElement({{0, 0, 0}, 2});
+  QOR3DBagRep* const bag = MakeBag(QOR4x4Matrix(), group);
+  for (const Road road : {DisplayLists, DrawInformation, Engine}) {
+    SCOPED_TRACE(roadNames[road]);
+    bag->SetInheritanceMode(QORInheritNothing);
+    Stage stage;
+    Take(stage, road);
+    bag->AddRef();
+    stage.Add(bag);
+    ShowAs(stage, QORViewFaces | QORViewPolygons);
+    EXPECT_EQ(Count(stage, White), 0);
+    EXPECT_GT(Count(stage, 0xFF0000FF), 90) << "one side";
+    EXPECT_GT(Count(stage, Black), Stage::Width * Stage::Height - 600);
+    bag->SetGraphicAttributeSet(FaceLook(Blue));
+    bag->SetInheritanceMode(QORInheritColor);
+    ShowAs(stage, QORViewFaces);
+    EXPECT_EQ(stage.At(Stage::Width / 2, Stage::Height / 2), Blue);
+    stage.GetViewpoint().RemoveRep(bag);
+  }
+  bag->Destroy();
+}
+
+TEST(Outlines, LookLikeTheEdgesOfTheirBodyBesideFaces) {
+  constexpr uint32_t Red = 0xFF0000FF;
+  Stage refined;
+  refined.Add(UVCylinder::MakeCylinder());  // with white edges
+  ShowAs(refined, QORViewFaces | QORViewOutlines);
+  EXPECT_GT(Count(refined, White), 100);
+
+  // Those within a body are darker than they say.
+  const int edge[] = {12, 15, 21};
+  QORSurfacicRep* const body = QORSurfacicRep::CreateRep();
+  QOR3DFaceGP* const face = BoxBodies::MakeFaceGP(BoxBodies::MakeBoxFace<uint16_t>(false));
+  body->AddGeomFace(face, QORAllocateAttributes(FaceLook(Blue)));
+  body->AddGeomElt(QORInternalSharpeEdge, new QOR3DEdgeGP(face, nullptr, edge, 3),
+                   QORAllocateAttributes(LineLook(Red)));
+  Stage stage;
+  AddTurned(stage, body);
+  ShowAs(stage, QORViewFaces | QORViewOutlines);
+  EXPECT_EQ(Count(stage, Red), 0);
+  EXPECT_GT(Count(stage, 0x7F0000FF), 100);
+}
+
+TEST(Bodies, HideTheirVerticesThatHaveNoAttributes) {
+  Stage stage;
+  QORSurfacicRep* const body = static_cast<QORSurfacicRep*>(MakeBox(false));
+  AddTurned(stage, body);
+  ShowAs(stage, QORViewFaces | QORViewEdges);
+  const std::vector<uint32_t> before = stage.GetPixels();
+  constexpr int Farthest = 3, Nearest = 18;  // corners, by their first float
+  for (const auto& [corner, isSeen] : {std::pair(Farthest, false), {Nearest, true}}) {
+    body->AddGeomElt(QORFreePoint, new QOR3DMarkerGP(BoxBodies::Corners + corner, 1, CROSS, 1), nullptr);
+    stage.Draw();
+    EXPECT_EQ(stage.GetPixels() != before, isSeen);
+  }
+}
