@@ -269,7 +269,6 @@ const std::vector<KnownDifference> knownDifferences = {
     {"roads", "block.painted ownViewMode", "its sides share their rims"},
     {"roads", "kind=fixed_reference_plane", "display lists show its outline"},
     {"roads", "kind=reference_plane", "display lists show its outline"},
-    {"roads", "lowlight batch background", "batches forget that the colour below a lowlight was opaque"},
     {"roads", "turning frame=far", "depths are coarse where a part may turn far away"},
     {"spaces", "actor", "it stands beside the model, too"},
     {"spaces", "dialog", "it shows in both spaces"},
