@@ -8,7 +8,6 @@
 #include "textures/IVisTexture.h"
 #include "textures/IVisTextureExporter.h"
 #include "textures/QORVizCubicEnvMap.h"
-#include "textures/VisTextureFactory.h"
 
 using namespace SoftLanes;
 
@@ -34,9 +33,8 @@ QORHolder<QORPixelImage> ToImage(const IVisTexturePtr& texture) {
   return QORHolder<QORPixelImage>(texture ? IVisTextureExporter::Export(texture) : nullptr);
 }
 
-QORHolder<QORPixelImage> ReadImage(QORString file) {
-  if (FAILED(QORVisMaterialServices::FindTextureFullPath(file, QORVisMaterialServices::Texture))) return {};
-  return ToImage(VisTextureFactory::CreateTextureFromFile(file.CastToCharPtr(), false, true));
+QORHolder<QORPixelImage> ReadImage(const QORString& file) {
+  return ToImage(QORVisMaterialServices::CreateEnvironmentTexture(file));
 }
 
 QOREnvironmentMap Unfold(const auto& images) {

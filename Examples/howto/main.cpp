@@ -16,6 +16,10 @@
 #include "filters/QORVisClippingFilter.h"
 #include "filters/VisClipPlaneDesc.h"
 #include "format/QORReadWriteQmv.h"
+#include "materials/QORGraphicMaterial.h"
+#include "materials/QORMaterialApplicationOperations.h"
+#include "materials/VisMaterial.h"
+#include "materials/VisMaterialFactory.h"
 #include "picking/QORPickPathList.h"
 #include "picking/QORPickingRender.h"
 #include "primitives/QOR3DAnnotationTextGP.h"
@@ -28,6 +32,7 @@
 #include "scenegraph/QORSceneGraphIndex.h"
 #include "scenegraph/QORSceneGraphMetaDataManager.h"
 #include "support/QORSupport.h"
+#include "textures/VisTextureFactory.h"
 #include "viewpoint/QOR3DViewpoint.h"
 
 namespace {
@@ -247,6 +252,40 @@ bool ColourOnePlace() {
   return window.Count(Blue) > 100 && window.Count(Red) > 100;
 }
 
+bool MakeTransparent() {
+  Model model;
+  Window window(model.Root());
+  QOR3DBagRep& place = *model.places[1];
+  place.SetColorRGBA(0x20, 0x40, 0xCC, 80);
+  place.SetInheritanceMode(QORInheritColor + QORInheritAlpha);
+  const auto opaque = window.Draw();
+  place.SetTransparentMode(1);
+  return window.Draw()->GetPixelsHash() != opaque->GetPixelsHash();
+}
+
+// Reps wear the factory's wrapper of a material. Boxes have no texture coordinates: the picture is laid on
+// from six sides, and repeated every 50 mm.
+bool WearPicture(const QORUnicodeString& path) {
+  const QORHolder<QORPixelImage> paint(new QORPixelImage(1, 1, RGB));
+  paint->GetPixelsToModify()[2] = 255;
+  paint->WriteToFileEx("PNG", path);
+  const VisMaterialFactory factory;
+  const QORHolder<VisMaterial> material(factory.CreateMaterial(factory.GetKVPBRModel_Latest()));
+  material->SetParameterTexture(material->GetParameterIndex("albedo"),
+                                VisTextureFactory::CreateTextureFromFile(path.CastToCharPtr(), true, true));
+  material->SetParameterValue1f(material->GetParameterIndex("roughness"), 0.4f);
+  const QORHolder<QORGraphicMaterial> wrapper(factory.CreateGraphicMaterialWrapper(material.get()));
+  Model model;
+  Window window(model.Root());
+  QORMaterialApplication application(wrapper.get(), 1, 1);
+  const double scale[] = {0.02, 0, 0, 0, 0, 0.02, 0, 0, 0, 0, 0.02, 0, 0, 0, 0, 1};
+  QORMaterialApplicationOperations::SetMappingOperator(&application, VisMaterialEnum::eUVSlot_Default,
+                                                       VisMaterialEnum::eMappingCubic, QOR4x4Matrix(scale));
+  model.places[1]->AddMaterialApplication(application);
+  window.support->SetViewMode(QORViewMaterials, 1);
+  return window.Count(Blue) > 100 && window.Count(Red) > 100;
+}
+
 bool HideAndShow() {
   Model model;
   Window window(model.Root());
@@ -350,8 +389,8 @@ bool DrawFaster() {
 }  // namespace
 
 int main() {
-  const QORUnicodeString file =
-      QORGetTempDirectory() + "howto-" + std::to_string(QORGetProcessId()).c_str() + ".qmv";
+  const QORUnicodeString name = QORGetTempDirectory() + "howto-" + std::to_string(QORGetProcessId()).c_str();
+  const QORUnicodeString file = name + ".qmv", picture = name + ".png";
   const std::pair<const char*, std::function<bool()>> answers[] = {
       {"fit all, or one part", Fit},
       {"turn", Turn},
@@ -364,6 +403,8 @@ int main() {
       {"name what was clicked", NameWhatWasClicked},
       {"highlight it", HighlightIt},
       {"colour one place of a shared part", ColourOnePlace},
+      {"make a part transparent", MakeTransparent},
+      {"wear a picture", [&] { return WearPicture(picture); }},
       {"hide and show", HideAndShow},
       {"move a part", MovePart},
       {"cut", Cut},
@@ -381,5 +422,6 @@ int main() {
     ++failures;
   }
   QORDeleteFile(file);
+  QORDeleteFile(picture);
   return failures;
 }

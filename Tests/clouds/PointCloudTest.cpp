@@ -64,7 +64,6 @@ QOR3DRep* MakeMarkers(const TerrainEngine& engine, const QORMathPoint& origin) {
   builder.SetAttribute(VisAttributeID_ElementKind, QORTypeSkin);
   builder.SetAttribute(VisAttributeID_PointSize, static_cast<uint32_t>(PointSize));
   QOR3DRep* const markers = builder.CreateRep(VisDrawType_Points);
-  markers->SetBoundingElement(QOR3DBoundingSphere({}, 4));
   return MakeBag(QOR4x4Matrix(QORMathVector(1, 0, 0), QORMathVector(0, 1, 0), QORMathVector(0, 0, 1),
                               QORMathVector(origin)),
                  markers);

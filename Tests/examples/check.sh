@@ -8,6 +8,10 @@ cd "$1/examples"
 echo leak:libfontconfig >leaks.txt
 export LSAN_OPTIONS=suppressions=$PWD/leaks.txt
 
+# Nothing is refused or lost here: reports, which name their source, would tell hosts of faults that aren't theirs.
+exec 3>&2 2>reports.txt
+trap 'cat reports.txt >&3' EXIT
+
 "$bin/assembly" .
 "$bin/assembly" . --open
 "$bin/howto"
@@ -16,3 +20,5 @@ export LSAN_OPTIONS=suppressions=$PWD/leaks.txt
 "$bin/materials" --list >materials.tsv
 "$bin/streaming" 2 streaming.png
 "$bin/pointcloud" pointcloud.png
+
+! grep -E '\((Halvorn|Platform|Driver)/.*:[0-9]+\)$' reports.txt

@@ -4,12 +4,17 @@
 #include "Image/QORPixelImage.h"
 #include "System/QORHolder.h"
 #include "System/QORString.h"
+#include "ambiance/QORVisAmbiance.h"
 #include "exchange/QORStrovReader.h"
+#include "materials/VisMaterial.h"
+#include "materials/VisMaterialFactory.h"
 #include "primitives/QOR3DFaceGP.h"
 #include "reps/QOR3DBagRep.h"
+#include "reps/QOR3DCustomRep.h"
 #include "reps/VisPrimitiveGroupBuilder.h"
 #include "scenegraph/QORSGReadWriteTransaction.h"
 #include "scenegraph/QORSceneGraph.h"
+#include "scenegraph/QORSceneGraphIndex.h"
 #include "support/QORSupport.h"
 #include "support/ReportCapture.h"
 #include "support/TemporaryDirectory.h"
@@ -41,6 +46,9 @@ TEST(Refusals, AreTold) {
     return fails;
   };
   const QORHolder<QORPixelImage> image(new QORPixelImage(2, 2, RGB));
+  QOR3DCustomRep* const leaf = QOR3DCustomRep::CreateRep();
+  const VisMaterialFactory materials;
+  const QORHolder<VisMaterial> material(materials.CreateMaterial(materials.GetKVPBRModel_Latest()));
   const QORHolder<QORSupport> support(new QORSupport(10, 10, nullptr));
 
   const struct {
@@ -51,7 +59,9 @@ TEST(Refusals, AreTold) {
       {"missing or not a file", "none.gml", [&] { return import("none.gml"); }},
       {"no city model", "text.gml", [&] { return import("text.gml"); }},
       {"no city model", "other.gml", [&] { return import("other.gml"); }},
-      {"unsupported extension", "zip", [&] { return import("text.zip"); }},
+      {"unsupported extension", "text.zip", [&] { return import("text.zip"); }},
+      {"no format to export to", "a.stl", [&] { return FAILED(model.ExportToFile("a.stl")); }},
+      {"can't be read", "\"\"", [&] { return FAILED(model.LoadFromQMV("")); }},
       {"can't be read", "none.png", [&] { return picture("none.png"); }},
       {"no picture", "text.png", [&] { return picture("text.png"); }},
       {"no picture", "text.png",
@@ -78,6 +88,22 @@ TEST(Refusals, AreTold) {
       {"below itself", "QOR3DBagRep", [&] { return FAILED(child->AddChild(root.get())); }},
       {"under itself", "",
        [&] { return edit([&](auto& e) { return e.AppendChildRep(root.get(), child); }); }},
+      {"no 3D bag", "QOR3DCustomRep",
+       [&] {
+         root->AddChild(leaf);
+         return edit([&](auto& e) { return e.AppendChildRep(QOR3DBagRep::CreateRep(), leaf), e.Commit(); });
+       }},
+      {"stays with the part", "bolt",
+       [&] {
+         model.GetIndex()->AddRepToIndex(child, "bolt");
+         model.GetIndex()->AddRepToIndex(root.get(), "bolt");
+         return model.GetIndex()->GetRep("bolt") == child;
+       }},
+      {"no primitive", "", [&] { return FAILED(leaf->AddGP(nullptr, {})); }},
+      {"no parameter", "",
+       [&] { return FAILED(material->SetParameterValue1f(material->GetParameterIndex("colour"), 1)); }},
+      {"another type or number", "albedo",
+       [&] { return FAILED(material->SetParameterValue1f(material->GetParameterIndex("albedo"), 1)); }},
       {"another type than floats", "",
        [&] {
          VisPrimitiveGroupBuilder builder;
@@ -93,6 +119,19 @@ TEST(Refusals, AreTold) {
          QORHolder<QOR3DFaceGP>(new QOR3DFaceGP(corners, 9, normal, 3, triangle, 1, {}, 0, {}, {}, 0, {}, {},
                                                 0, QORCopyArrays, {}, {}));
          return true;
+       }},
+      {"six planes", "",
+       [&] {
+         float planes[21] = {};
+         support->AddClippingPlane(7, planes, planes, 0);
+         return true;
+       }},
+      {"can't be read", "no/sky.hdr",
+       [&] {
+         QORVisAmbiance::Image image;
+         image = QORString(path("no/sky.hdr"));
+         image.LoadIVisTexture();
+         return !image.GetTexture();
        }},
       {"No environment", "whitereview",
        [&] {

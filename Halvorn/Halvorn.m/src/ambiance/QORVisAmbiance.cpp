@@ -84,8 +84,7 @@ void Ambiance::Image::LoadIVisTexture() {
   if (_texture || _path.IsEmpty()) return;
   QORString path = std::exchange(_path, {});
   if (path.FindPosition(".proc") < 0) {
-    QORVisMaterialServices::FindTextureFullPath(path, 0);
-    _texture = VisTextureFactory::CreateTextureFromFile(path.CastToCharPtr(), true, true);
+    _texture = QORVisMaterialServices::CreateEnvironmentTexture(path);
   } else if (const auto listed = QORHold(QORTexturePixelImage::GetImageFromList(path))) {
     _texture = VisTextureFactory::CreateTexture(listed.get(), true, true);
   } else if (const auto named = QORHold(QORPixelImageManager::GetImage(path))) {

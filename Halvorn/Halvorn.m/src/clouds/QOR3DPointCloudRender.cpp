@@ -421,7 +421,7 @@ auto QOR3DPointCloudRender::BuildPointRep(const BlockData& data, const Layouts& 
   }
   builder.SetAttribute(VisAttributeID_ElementKind, QORTypeSkin);
   builder.SetAttribute(VisAttributeID_PointType, 0);
-  Rep rep(builder.CreateRep(VisDrawType_Points));
+  Rep rep(builder.CreateRep(VisDrawType_Points, {}));  // its sphere comes when it is finished
   if (rep) VisSGObservableStatus::SetObservable(*rep, 0);
   return rep;
 }

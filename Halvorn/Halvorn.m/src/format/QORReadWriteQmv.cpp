@@ -220,8 +220,9 @@ struct Source {
     return path ? File::Open(path, status, threadCount) : nullptr;
   }
   const char* GetName() const {
-    const char* const name = held ? held->GetPath() : store || buffer || !path ? "" : path;
-    return *name ? name : "file in memory";
+    const bool isInMemory = held ? !*held->GetPath() : store || buffer;
+    const char* const name = held ? held->GetPath() : path;
+    return isInMemory ? "file in memory" : name && *name ? name : "\"\"";
   }
 };
 

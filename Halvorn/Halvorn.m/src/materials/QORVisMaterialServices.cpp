@@ -4,7 +4,9 @@
 #include "System/QORHolder.h"
 #include "System/QORString.h"
 #include "materials/QORGraphicMaterial.h"
+#include "textures/IVisTexturePtr.h"
 #include "textures/QORTexturePixelImage.h"
+#include "textures/VisTextureFactory.h"
 
 namespace {
 
@@ -62,6 +64,11 @@ HRESULT QORVisMaterialServices::FindFullPath(QORString& path, int kind) {
   const bool isFound = Find(userPath, "QORUserSettingPath", path) || Find(file, "QORGraphicPath", path) ||
                        (kind == Material && Find("shaders/" + file, "QORGraphicPath", path));
   return isFound ? S_OK : E_FAIL;
+}
+
+IVisTexturePtr QORVisMaterialServices::CreateEnvironmentTexture(QORString path) {
+  if (FAILED(FindTextureFullPath(path, Texture)) && path.FindPosition("/") < 0) return nullptr;
+  return VisTextureFactory::CreateTextureFromFile(path.CastToCharPtr(), true, true);
 }
 
 QORTexturePixelImage* QORVisMaterialServices::CreateTexture(const char* name, unsigned search) {

@@ -2,6 +2,7 @@
 
 #include "System/QORSysTypes.h"
 
+class IVisTexturePtr;
 class QORGraphicMaterial;
 class QORString;
 class QORTexturePixelImage;
@@ -20,6 +21,10 @@ class QOR_EXPORT QORVisMaterialServices {
   // file.
   static HRESULT FindFullPath(QORString& path, int kind);
   static HRESULT FindTextureFullPath(QORString& path, int kind) { return FindFullPath(path, kind); }
+
+  // The picture of an environment; null without one. Predefined environments name files that a host may bring
+  // along: only what is named with its folder is reported when it is missing.
+  static IVisTexturePtr CreateEnvironmentTexture(QORString path);
 
   // New images for the caller to release, or null: from a file, which is searched for when `search` is not 0,
   // and from one of the textures that come with the resources.

@@ -92,11 +92,14 @@ QORUnicodeString VisMaterial::GetParameterName(int index) const {
   return QORCheckPointer(m_pModel) ? m_pModel->GetParameterName(index) : QORUnicodeString();
 }
 
+// GetParameterIndex answers -1 for a name that isn't there.
+static constexpr char NoParameter[] = "the material has no parameter of this name or index";
+
 HRESULT VisMaterial::Describe(int index, const VisMaterialParameter*& parameter) const {
   if (!QORCheckPointer(m_pModel)) return E_FAIL;
   parameter = m_pModel->GetLetter()->FindParam(index);
   if (parameter) return S_OK;
-  Check_TRUE_Failed__("SUCCEEDED(m_pModel->GetParameter(iIndex, oParam))", __FILE__, __LINE__);
+  Check_TRUE_Failed__("SUCCEEDED(m_pModel->GetParameter(iIndex, oParam))", __FILE__, __LINE__, NoParameter);
   return E_INVALIDARG;
 }
 
@@ -120,7 +123,7 @@ HRESULT VisMaterial::IsMADSupported(int index, bool& supported) const {
 HRESULT VisMaterial::DescribeValue(int iIndex, VisMaterialParameter::Type type,
                                    const VisMaterialParameter*& parameter) const {
   if (!QORCheckPointer(m_pModel)) return E_FAIL;
-  if (!QORCheckTrue(iIndex >= 0)) return E_INVALIDARG;
+  if (!QORCheckTrue(iIndex >= 0, NoParameter)) return E_INVALIDARG;
   parameter = m_pModel->GetLetter()->FindParam(iIndex);
   if (!parameter) return E_INVALIDARG;
   return type == (parameter->GetType() == eFloatParam ? eFloat : parameter->GetType()) ? S_OK : E_INVALIDARG;
@@ -177,8 +180,16 @@ HRESULT VisMaterial::GetParameterValuesi(int index, int* values, int iNbElem) co
   return FastGetParameterValue(index, oParam.GetNumberOfElements(), values);
 }
 
+// A negative index has been reported.
+static HRESULT OrReport(HRESULT result, const VisMaterial& material, int index) {
+  if (FAILED(result) && index >= 0)
+    CheckFailure__("A parameter takes another type or number of values", __FILE__, __LINE__,
+                   material.GetParameterName(index).ConvertToChar());
+  return result;
+}
+
 HRESULT VisMaterial::SetFloats(int index, int count, float x, float y, float z, float w) {
-  const HRESULT result = CheckValue(index, eFloat, count);
+  const HRESULT result = OrReport(CheckValue(index, eFloat, count), *this, index);
   return FAILED(result) ? result : FastSetParameterValue(index, count, x, y, z, w);
 }
 
@@ -200,17 +211,17 @@ HRESULT VisMaterial::SetParameterValue4f(int index, float x, float y, float z, f
 
 HRESULT VisMaterial::SetParameterValue1i(int index, int value) {
   int current = 0;
-  const HRESULT result = GetParameterValue1i(index, current);
+  const HRESULT result = OrReport(GetParameterValue1i(index, current), *this, index);
   return FAILED(result) || current == value ? result : FastSetParameterValue(index, 1, &value);
 }
 
 HRESULT VisMaterial::SetParameterValuesf(int index, const float* values, int count) {
-  const HRESULT result = CheckValue(index, eFloat, count);
+  const HRESULT result = OrReport(CheckValue(index, eFloat, count), *this, index);
   return FAILED(result) ? result : FastSetParameterValue(index, count, values);
 }
 
 HRESULT VisMaterial::SetParameterValuesi(int index, const int* values, int count) {
-  const HRESULT result = CheckValue(index, eInt, count);
+  const HRESULT result = OrReport(CheckValue(index, eInt, count), *this, index);
   return FAILED(result) ? result : FastSetParameterValue(index, count, values);
 }
 

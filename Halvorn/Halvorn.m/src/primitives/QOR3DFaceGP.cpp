@@ -124,8 +124,11 @@ static unsigned GetBufferFlags(unsigned mode) {
 
 // Who counts vertices in place of floats sees nothing, or a few odd triangles. The first one tells it.
 static void CheckUnits(int vertexFloats, const int* triangles, int triangleCount) {
-  QORCheckTrue(vertexFloats % 3 == 0, "vertices are counted in floats: three for each");
-  if (!triangles || triangleCount <= 0) return;
+  const bool hasTriangles = triangles && triangleCount > 0;
+  const bool isBeyond = hasTriangles && vertexFloats > 0 &&
+                        std::max({triangles[0], triangles[1], triangles[2]}) >= vertexFloats;
+  QORCheckTrue(vertexFloats % 3 == 0 && !isBeyond, "vertices are counted in floats: three for each");
+  if (!hasTriangles) return;
   const bool areOffsets = triangles[0] % 3 == 0 && triangles[1] % 3 == 0 && triangles[2] % 3 == 0;
   QORCheckTrue(areOffsets, "indices are offsets into the floats: 0, 3, 6 for the first three vertices");
 }

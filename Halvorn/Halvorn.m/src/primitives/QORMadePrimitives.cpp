@@ -59,8 +59,8 @@ class VisPrimitiveReader {
     VisVerticesDescription* vertices = nullptr;
     primitive.GetVerticesDescription(vertices);
     const QORHolder<VisVerticesDescription> held(vertices);
-    if (!vertices || !Copy(*vertices, VisVertexComponent_Position, _faces.vertices)) return;
-    Copy(*vertices, VisVertexComponent_Normal, _faces.normals);
+    if (!vertices || !VisCopyVectors(*vertices, VisVertexComponent_Position, _faces.vertices)) return;
+    VisCopyVectors(*vertices, VisVertexComponent_Normal, _faces.normals);
     if (_faces.normals.size() != _faces.vertices.size()) _faces.normals.clear();
     unsigned count = 0;
     primitive.GetNumberOfIndicesDescription(count);
@@ -85,15 +85,6 @@ class VisPrimitiveReader {
   }
 
  private:
-  static bool Copy(VisVerticesDescription& vertices, _VisVertexComponent component, std::vector<float>& out) {
-    VisComponentRun run;
-    if (!run.Read(vertices, component) || run.kind != VisDataType_Float || run.dimension < 3) return false;
-    out.resize(size_t{3} * run.count);
-    for (unsigned i = 0; i < run.count; ++i)
-      for (unsigned axis = 0; axis < 3; ++axis) out[size_t{3} * i + axis] = run.Get<float>(i, axis);
-    return true;
-  }
-
   void Add(unsigned drawType, const VisIndexRun& run, unsigned first, unsigned length) {
     const auto offset = [&](unsigned i) { return size_t{3} * run[first + i]; };
     const auto append = [&](std::vector<int>& offsets) {

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstring>
+#include <vector>
 
 #include "Engine/VisCore.h"
 #include "System/QORHolder.h"
@@ -53,6 +54,17 @@ struct VisComponentRun : VisBufferRun {
            cardinality == VisVerticesDescriptionCardinality_PerVertex;
   }
 };
+
+// The first three floats of a component, vertex by vertex. False where there are none.
+inline bool VisCopyVectors(VisVerticesDescription& vertices, _VisVertexComponent component,
+                           std::vector<float>& out) {
+  VisComponentRun run;
+  if (!run.Read(vertices, component) || run.kind != VisDataType_Float || run.dimension < 3) return false;
+  out.resize(size_t{3} * run.count);
+  for (unsigned i = 0; i < run.count; ++i)
+    std::memcpy(&out[size_t{3} * i], run.bytes + size_t{i} * run.stride, 3 * sizeof(float));
+  return true;
+}
 
 struct VisIndexRun : VisBufferRun {
   unsigned width = 0;  // in bytes; 0 for an index set without indices, which takes all vertices

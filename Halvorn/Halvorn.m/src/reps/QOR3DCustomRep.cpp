@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cstdlib>
 
+#include "System/QORCheck.h"
 #include "System/QORGetEnv.h"
 #include "adapters/VisSG3DPrimitiveGroupAdapter.h"
 #include "base/QORSizeInBytes.h"
@@ -136,9 +137,19 @@ void QOR3DCustomRep::UpdateSupport(int first, int count, bool hasLost) {
                       : VisSGObservableStatus::SetObservable(*this, is);
 }
 
+static constexpr char NotHeld[] = "A rep doesn't hold this primitive";
+
+static HRESULT Refuse(const QORGraphicPrimitive* gp, const char* otherwise) {
+  const char* const why = !gp                 ? "A rep is given no primitive"
+                          : gp->IsInEdition() ? "A primitive in edition can't be added, replaced or removed"
+                                              : otherwise;
+  CheckFailure__(why, __FILE__, __LINE__, gp ? gp->IsA() : nullptr);
+  return E_FAIL;
+}
+
 HRESULT QOR3DCustomRep::AddGP(QORGraphicPrimitive* gp, const QORGraphicAttributeSet& attributes) {
   const QORGraphicAttributeSet* const own = &attributes;
-  if (!Slots().Add(&gp, &own, 1)) return E_FAIL;
+  if (!Slots().Add(&gp, &own, 1)) return Refuse(gp, "There is no memory for another primitive");
   UpdateSupport(_count - 1, 1, false);
   QORTellChange(*this, {&gp, 1}, {});
   return S_OK;
@@ -154,7 +165,7 @@ HRESULT QOR3DCustomRep::AddListOfGPs(QORGraphicPrimitive** gps, QORGraphicAttrib
 }
 
 HRESULT QOR3DCustomRep::RemoveGP(QORGraphicPrimitive* gp) {
-  if (!Slots().Remove(gp)) return E_FAIL;
+  if (!Slots().Remove(gp)) return Refuse(gp, NotHeld);
   UpdateSupport(0, 0, true);
   QORTellChange(*this, {}, {&gp, 1});
   return S_OK;
@@ -162,7 +173,8 @@ HRESULT QOR3DCustomRep::RemoveGP(QORGraphicPrimitive* gp) {
 
 HRESULT QOR3DCustomRep::Modify(QORGraphicPrimitive* oldGP, QORGraphicPrimitive* newGP,
                                const QORGraphicAttributeSet* attributes) {
-  if (!Slots().Replace(oldGP, newGP, attributes)) return E_FAIL;
+  if (!Slots().Replace(oldGP, newGP, attributes))
+    return Refuse(!newGP || newGP->IsInEdition() ? newGP : oldGP, NotHeld);
   // All slots of the new one tell the same, unless attributes count.
   if (GetAttributeRule() == 0)
     UpdateSupport(Slots().FindFirst(newGP), 1, true);

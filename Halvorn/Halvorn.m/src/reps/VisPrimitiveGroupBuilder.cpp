@@ -5,6 +5,8 @@
 #include "Engine/IVisSG.h"
 #include "Engine/VisSceneGraphFactory.h"
 #include "System/QORCheck.h"
+#include "geometry/CreateBoundingSphere.h"
+#include "primitives/VisBufferRuns.h"
 #include "reps/QOR3DRep.h"
 
 VisPrimitiveGroupBuilder::VisPrimitiveGroupBuilder() {
@@ -54,9 +56,20 @@ void VisPrimitiveGroupBuilder::SetInstances(size_t count, Buffer buffer) {
 }
 
 QOR3DRep* VisPrimitiveGroupBuilder::CreateRep(unsigned drawType) {
+  return CreateRep(drawType, _isSound && !_instances ? GetSphereAroundPoints() : QOR3DBoundingSphere());
+}
+
+QOR3DRep* VisPrimitiveGroupBuilder::CreateRep(unsigned drawType, const QOR3DBoundingSphere& sphere) {
   QOR3DRep* const rep = _isSound ? MakeRep(drawType) : nullptr;
-  QORCheckPointer(rep, "a component of another type than floats, or an earlier step that failed");
+  if (QORCheckPointer(rep, "a component of another type than floats, or an earlier step that failed"))
+    rep->SetBoundingElement(sphere);
   return rep;
+}
+
+QOR3DBoundingSphere VisPrimitiveGroupBuilder::GetSphereAroundPoints() const {
+  std::vector<float> points;
+  VisCopyVectors(*_vertices, VisVertexComponent_Position, points);
+  return QORGetSphereAround(points.data(), static_cast<int>(points.size() / 3));
 }
 
 QOR3DRep* VisPrimitiveGroupBuilder::MakeRep(unsigned drawType) {

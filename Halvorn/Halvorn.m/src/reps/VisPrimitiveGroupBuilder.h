@@ -6,6 +6,7 @@
 #include "Engine/VisCore.h"
 #include "System/QORHolder.h"
 
+class QOR3DBoundingSphere;
 class QOR3DRep;
 
 // Makes a rep of one primitive through the factories of the render engine:
@@ -14,7 +15,8 @@ class QOR3DRep;
 //   builder.AddComponent(VisVertexComponent_Position, buffer, count, 3, VisDataType_Float);
 //   builder.SetAttribute(VisAttributeID_ElementKind, QORTypeVolume);
 //   QOR3DRep* const rep = builder.CreateRep(VisDrawType_Triangles);
-// Without a kind it is an overlay, which nothing hides or cuts. Components are floats, colours also 4 bytes.
+// Without a kind it is an overlay, which nothing hides or cuts. It is black, unless it has colours or its rep
+// imposes one. Components are floats, colours also 4 bytes.
 // After a step that failed there is no rep, and a report.
 class QOR_EXPORT VisPrimitiveGroupBuilder {
  public:
@@ -39,8 +41,10 @@ class QOR_EXPORT VisPrimitiveGroupBuilder {
   // A point or a matrix for each: see VisInstanceRun. Picks don't tell which one they hit.
   void SetInstances(size_t count, Buffer buffer);
 
-  // With the reference of its creation, and an empty sphere.
+  // With the reference of its creation, and the sphere around its points, or this one. Around instances,
+  // which may lie anywhere, the host sets one: without it they aren't seen.
   QOR3DRep* CreateRep(unsigned drawType);
+  QOR3DRep* CreateRep(unsigned drawType, const QOR3DBoundingSphere& sphere);
 
  private:
   struct Attribute {
@@ -49,6 +53,7 @@ class QOR_EXPORT VisPrimitiveGroupBuilder {
   };
 
   QOR3DRep* MakeRep(unsigned drawType);
+  QOR3DBoundingSphere GetSphereAroundPoints() const;
   Buffer CopyBytes(const void* bytes, size_t size, _VisRawBufferContentHint content);
   bool Note(HRESULT result) { return _isSound &= result >= 0; }
 

@@ -5,6 +5,7 @@
 
 #include "Math/QORMathPlane.h"
 #include "Math/QORTolerance.h"
+#include "System/QORCheck.h"
 #include "base/QORVizDisplayContext.h"
 #include "environment/QORVisInfiniteEnvironmentStack.h"
 #include "filters/QORVisContextFilter.h"
@@ -400,7 +401,7 @@ float QORSupport::GetLargeScreenRatio() const {
 static_assert(sizeof(QORMathPointf) == 3 * sizeof(float) && sizeof(QORMathDirectionf) == 3 * sizeof(float));
 
 void QORSupport::AddClippingPlane(int count, float* points, float* normals, int mode) {
-  if (count < 0 || count > MaxPlanes) return;
+  if (!QORCheckTrue(count >= 0 && count <= MaxPlanes, "a support is cut by six planes at most")) return;
   if (_environments) _environments->InvalidClipping(*this, count, points, normals);
   if (count == 0) {
     _clippingPlanes.count = 0;

@@ -9,8 +9,8 @@ class QORSceneGraph;
 // appended children after the others, and goes on seeing it after a rollback: then take a new transaction. It
 // knows no element identifiers, names and values: those answer E_NOTIMPL.
 //
-// A null rep or parent stands for the current rep. What is recorded must live until the commit. The
-// environment variable SG_LOGS=[CONSOLE] prints why an edit is refused.
+// A null rep or parent stands for the current rep. What is recorded must live until the commit. Reports tell
+// why an edit is refused.
 class QOR_EXPORT QORSGReadWriteTransaction : public QORSGReadOnlyTransaction {
  public:
   // The parent must be a 3D bag, and must not lie below the child.

@@ -35,6 +35,17 @@ QORVisSceneImpl* GetSceneOfActor(QORSceneGraphImpl& sceneGraph, const QORRep& re
   return rep.GetMetaObject()->IsAKindOf(QORVisActor::MetaObject()) ? sceneGraph.GetVisSceneImpl() : nullptr;
 }
 
+// Why the rep can't hold the object; empty when it can.
+const char* GetMisfit(const QORSGOperation& operation) {
+  const QORRep* const parent = operation.GetParentRep();
+  const int type = operation.GetObjectType();
+  const bool isForBags = type == SGObjRep || type == SGObjSceneGraph;
+  if (parent && isForBags && !QORSceneGraphImpl::IsAQOR3DBagRep(parent)) return ", which is no 3D bag";
+  if (parent && type == SGObjGP && !QORSceneGraphImpl::IsAQOR3DCustomRep(parent))
+    return ", which is no 3D custom rep";
+  return "";
+}
+
 // For people, as " (add, a rep, QOR3DBagRep)".
 std::string Describe(const QORSGOperation& operation) {
   static constexpr const char* Verbs[] = {"?", "add", "remove", "set"};
@@ -42,7 +53,7 @@ std::string Describe(const QORSGOperation& operation) {
                                             "a rep", "a primitive",   "?",      "a bounding element"};
   const QORRep* const parent = operation.GetParentRep();
   return std::string(" (") + Verbs[operation.GetVerb()] + ", " + Objects[operation.GetObjectType()] + ", " +
-         (parent ? parent->IsA() : "gone") + ")";
+         (parent ? parent->IsA() : "gone") + GetMisfit(operation) + ")";
 }
 
 HRESULT EditGPs(const QORSGOperation& operation) {

@@ -259,11 +259,12 @@ HRESULT QORSceneGraphImpl::ImportFromFile(const QORUnicodeString& path) {
   QORUnicodeString extension = QORUnicodeString(file.extension().c_str()).GetSubString(1);
   extension.ToLower();
   if (extension == "gml") return CityGMLImport(path, this);
-  g_Logger.Log(_SGLogger::Error, "ImportFromFile: unsupported extension: " + extension);
+  g_Logger.Log(_SGLogger::Error, "ImportFromFile: unsupported extension: " + extension + " (" + path + ")");
   return E_FAIL;
 }
 
-HRESULT QORSceneGraphImpl::ExportToFile(const QORUnicodeString&) {
+HRESULT QORSceneGraphImpl::ExportToFile(const QORUnicodeString& path) {
   const _SGLogger::Group group("ExportToFile");
+  g_Logger.Log(_SGLogger::Error, "ExportToFile: there is no format to export to: " + path);
   return E_FAIL;
 }

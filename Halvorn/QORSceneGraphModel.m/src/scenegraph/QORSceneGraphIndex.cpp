@@ -8,7 +8,7 @@ QORSceneGraphIndex::QORSceneGraphIndex(QORSceneGraphImpl* owner)
 QORSceneGraphIndex::~QORSceneGraphIndex() = default;
 
 HRESULT QORSceneGraphIndex::AddRepToIndex(QORRep* rep, const QORUnicodeString& id) {
-  return _impl->AddRepToIndex(rep, id);
+  return _impl->Name(rep, id);
 }
 
 HRESULT QORSceneGraphIndex::RemoveRep(const QORUnicodeString& id) {

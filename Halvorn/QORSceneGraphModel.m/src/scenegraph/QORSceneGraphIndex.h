@@ -16,7 +16,7 @@ class QOR_EXPORT QORSceneGraphIndex {
   explicit QORSceneGraphIndex(QORSceneGraphImpl* owner);
   virtual ~QORSceneGraphIndex();
 
-  // A name that is taken keeps its rep; that is no failure.
+  // A name that is taken keeps its rep; that is reported, but no failure.
   HRESULT AddRepToIndex(QORRep* rep, const QORUnicodeString& id);
   HRESULT RemoveRep(const QORUnicodeString& id);
   HRESULT Clear();
