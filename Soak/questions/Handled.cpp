@@ -157,7 +157,8 @@ const Question handled("handled", [](const Calls& all) {
   Answer answer = HandleEach(calls, scene, scene.stage, "scene");
   for (const auto& [where, question, open] : Copies) {
     if (!answer.difference.empty()) return answer;
-    Scene whole(LeaveOutKnown(question, calls));
+    // What is left out may bring forth another choice.
+    Scene whole(LeaveOutKnown("handled", LeaveOutKnown(question, calls)));
     if (IsLeftOut("handled", whole, {std::string("in=") + where})) continue;
     whole.ColorParts();
     const ReportCapture reports;

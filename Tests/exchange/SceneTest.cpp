@@ -11,6 +11,7 @@
 #include "exchange/RoundTrip.h"
 #include "exchange/StrovContainer.h"
 #include "exchange/StrovVertexCodes.h"
+#include "format/QORReadWriteQmv.h"
 #include "geometry/QOR4x4Matrix.h"
 #include "materials/QORGraphicMaterial.h"
 #include "materials/QORMaterialApplication.h"
@@ -35,6 +36,7 @@
 #include "support/EnginePrimitives.h"
 #include "support/ReportCapture.h"
 #include "support/Roads.h"
+#include "support/SavedBytes.h"
 #include "support/Stage.h"
 #include "support/TemporaryDirectory.h"
 #include "textures/QORTexturePixelImage.h"
@@ -537,13 +539,17 @@ TEST(StrovScene, EdgesOfAMeshKeepTheirLooksInOneRep) {
     "nodes": [{"type": "Node3D", "children": [1], "material": 0}, {"type": "Mesh3D", "geometries": [0], "material": 1}]})",
                                           std::string(reinterpret_cast<const char*>(points), sizeof points)));
   EXPECT_TRUE(scene->GetGraphicMaterial());
-  const auto meshes = Leaves<QORSurfacicRep>(*scene);
-  ASSERT_EQ(meshes.size(), 1u);
-  EXPECT_EQ(meshes[0]->GetMaterialInheritance(), 1);
-  for (const auto& [index, color] : {std::pair(0, 0xFF0000FFu), {1, 0x00FF00FFu}}) {
-    QORGraphicAttributeSet look;
-    EXPECT_EQ(meshes[0]->GetGeomEltAttribut(QORInternalSharpeEdge, index, look), S_OK);
-    EXPECT_EQ(look.GetSecondWord(), color);
+  const std::string saved = SaveToBytes(*scene, 0);
+  const Scene again(QORReadQmv(saved.data(), static_cast<unsigned>(saved.size())));
+  for (const Scene* const each : {&scene, &again}) {
+    const auto meshes = Leaves<QORSurfacicRep>(**each);
+    ASSERT_EQ(meshes.size(), 1u);
+    EXPECT_EQ(meshes[0]->GetMaterialInheritance(), 1);
+    for (const auto& [index, color] : {std::pair(0, 0xFF0000FFu), {1, 0x00FF00FFu}}) {
+      QORGraphicAttributeSet look;
+      EXPECT_EQ(meshes[0]->GetGeomEltAttribut(QORInternalSharpeEdge, index, look), S_OK);
+      EXPECT_EQ(look.GetSecondWord(), color);
+    }
   }
 }
 

@@ -16,6 +16,7 @@
 #include "stream/QORQMVSetting.h"
 #include "stream/QORStreamer.h"
 #include "surfacic/QORMonoWireRep.h"
+#include "surfacic/QORSetOwnLooks.h"
 #include "surfacic/QORSurfacicRepExtras.h"
 
 namespace {
@@ -96,6 +97,9 @@ class ContentReader {
     while (_next < _count && !_streamer.IsCorrupted()) {
       if (!AddNext()) _streamer.SetCorrupted();
     }
+    if (_rep.IsSurfacic() && !_streamer.IsCorrupted())
+      for (const QORGeomType type : {QORBoundaryEdge, QORInternalSharpeEdge, QORInternalSmoothEdge})
+        SeparateLooks(type);
   }
 
  private:
@@ -112,6 +116,13 @@ class ContentReader {
   template <class GP>
   static GP* Share(GP* gp) {
     return QORHold(gp).release();
+  }
+
+  void SeparateLooks(QORGeomType type) {
+    std::vector<QORGraphicAttributeSet> looks;
+    for (int place = 0; place < _count; ++place)
+      if (GetRole(place) == type) looks.push_back(GetSlots()[place].attributes);
+    if (!looks.empty()) QORSetOwnLooks(static_cast<QORSurfacicRep&>(_rep), type, looks);
   }
 
   // Adds the next primitive, with those that belong to it.

@@ -15,6 +15,7 @@
 #include "primitives/QOR3DLineGP.h"
 #include "reps/QOR3DBagRep.h"
 #include "reps/QOR3DLightSourceRep.h"
+#include "surfacic/QORSetOwnLooks.h"
 #include "surfacic/QORSurfacicRep.h"
 #include "textures/VisTextureFactory.h"
 
@@ -79,30 +80,6 @@ struct Builder::MeshReps {
     Get(isHidden).AddGeomElt(type, line, QORAllocateAttributes(look));
     if (type != QORWireEdge) looks[{isHidden, type}].push_back(look);
   }
-  // Edges of a type have the look of the last one, unless their set holds one for each.
-  void SeparateLooks() {
-    for (const auto& [key, own] : looks)
-      if (std::ranges::count(own, own[0]) != std::ssize(own))
-        SeparateLooks(*reps[key.first], key.second, own);
-  }
-  static void SeparateLooks(QORSurfacicRep& rep, QORGeomType type,
-                            const std::vector<QORGraphicAttributeSet>& own) {
-    QORGeomGPSet *const head = rep.GetGeomGPSet(), *set = head, *previous = nullptr;
-    while (set->GetType() != type) previous = std::exchange(set, set->GetNext());
-    auto* const separate = QORGeomGPSet::ConstructUpgraded(
-        static_cast<QORGeomGPSetOneGAS*>(QORGeomGPSet::Allocate(set->GetSize(), type)), previous);
-    separate->SetGAS(QORAllocateAttributes(own[0]));
-    for (int i = 0; i < set->GetSize(); ++i) {
-      QORGraphicAttributeSet look = own[i];
-      separate->SetGP(i, QORHold(set->GetGP(i)).release());
-      separate->SetGAS(i, &look);
-    }
-    separate->SetNext(set->GetNext());
-    set->SetNext(nullptr);
-    if (previous) delete set;
-    rep.SetGeomGPSet(previous ? head : separate);
-  }
-
   Builder& builder;
   QORVizVertexBuffer* buffer;
   std::map<bool, QORSurfacicRep*> reps;
@@ -250,7 +227,7 @@ QOR3DRep* Builder::BuildMesh(const QORStrovNodeRecord& node, const QORStrovNodeR
   } else {
     _problems.insert("A mesh without readable vertices is left empty");
   }
-  all.SeparateLooks();
+  for (const auto& [key, looks] : all.looks) QORSetOwnLooks(*all.reps[key.first], key.second, looks);
   const QORStrovBounds& bounds = HasSphere(record) ? record : node;
   for (const auto& [isHidden, rep] : all.reps) {
     ApplyMaterial(record.m_Material, *rep);
