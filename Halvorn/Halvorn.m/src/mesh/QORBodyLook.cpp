@@ -1,6 +1,7 @@
 #include "mesh/QORBodyLook.h"
 
 #include "culling/QORCullingRender.h"
+#include "geometry/QOR3DBoundingSphere.h"
 #include "graph/QORInsideHidden.h"
 #include "graph/QORRep.h"
 #include "graph/QORShownOnPath.h"
@@ -149,8 +150,10 @@ HighlightedFaces::HighlightedFaces(const QORRender& render, bool hasEdges) {
   areWires = areShown && !areForced;
 }
 
-MarkByEdges::MarkByEdges(QORRender& render, bool isOn) : _render(render) {
-  if (isOn) _recorder = dynamic_cast<QORCullingRender*>(&render);
+MarkByEdges::MarkByEdges(QORRender& render, const QOR3DBoundingSphere& bounds, bool isOn) : _render(render) {
+  constexpr float Smallest = 8;  // pixels: of less, any edge shows enough
+  if (isOn && 2 * bounds.GetRadius() >= Smallest * render.GetPixelFromModelRatio(bounds.GetCenter()))
+    _recorder = dynamic_cast<QORCullingRender*>(&render);
   if (_recorder) _recorder->SetMarkStep(QORMarkByEdges);
 }
 

@@ -138,7 +138,7 @@ struct HighlightedFaces {
 // them is in sight.
 class MarkByEdges {
  public:
-  MarkByEdges(QORRender& render, bool isOn);
+  MarkByEdges(QORRender& render, const QOR3DBoundingSphere& bounds, bool isOn);
   MarkByEdges(const MarkByEdges&) = delete;
   MarkByEdges& operator=(const MarkByEdges&) = delete;
   ~MarkByEdges();

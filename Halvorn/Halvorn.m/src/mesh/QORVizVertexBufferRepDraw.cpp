@@ -401,7 +401,7 @@ void QORVizVertexBufferRep::DrawOnPath(QORRender& render, const QORRepPath& path
     const Polygons polygons(render, faces.areWires);
     DrawFaces(render, index);
   }
-  MarkByEdges mark(render, !furtive && !faces.areShown && !DrawsOutlines(render));
+  MarkByEdges mark(render, GetBoundingElement(), !furtive && !faces.areShown && !DrawsOutlines(render));
   render.InheritElementType(furtive ? QORVizFurtiveEdges : QORVizHighlightedEdges, 1);
   {
     const QORViewModeScope shown(render, QORViewEdges, true);

@@ -364,7 +364,7 @@ void QORSurfacicRep::Painter::DrawWholeOnPath(bool furtive) const {
     const Polygons polygons(_render, faces.areWires);
     DrawFaces();
   }
-  MarkByEdges mark(_render, !furtive && !faces.areShown && !DrawsOutlines());
+  MarkByEdges mark(_render, _rep.GetBoundingElement(), !furtive && !faces.areShown && !DrawsOutlines());
   _render.InheritElementType(furtive ? QORVizFurtiveEdges : QORVizHighlightedEdges, 1);
   {
     const QORViewModeScope shown(_render, QORViewEdges, true);
