@@ -106,8 +106,7 @@ class SoftBlockParts::Reader {
         (imposed && !SoftRecords::IsPlain(*imposed)))
       return false;
     const QORGraphicAttributeSet former = std::exchange(_drawn, _attributes);
-    return !_block._hasLines || (former.GetThickness() == _attributes.GetThickness() &&
-                                 former.GetLineType() == _attributes.GetLineType());
+    return !_block._hasLines || SoftRecords::HaveSameLines(former, _attributes);
   }
 
   bool Add(const vIndexBufferRange& range) {
@@ -243,9 +242,13 @@ void SoftBlockParts::Rewind(const SoftMatrix& model) {
   _nextPassage = 0;
   _looks.clear();
   _shown.clear();
-  if (_parts.empty() || (_isPlaced && _models[0].toWorld == model)) return;
-  _isPlaced = true;
+  _isPlaced &= _models[0].toWorld == model;
   _models[0].toWorld = model;
+  Place();
+}
+
+void SoftBlockParts::Place() {
+  if (std::exchange(_isPlaced, true)) return;
   for (Model& each : std::span(_models).subspan(1))
     each.toWorld = SoftMatrix(*each.matrix) * _models[each.outer].toWorld;
   for (Part& part : _parts) part.box = GetMoved(_boxes[part.ownBox], GetModel(part));

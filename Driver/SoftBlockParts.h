@@ -19,6 +19,9 @@ class SoftBlockParts final : public SoftParts {
 
   // Some of the matrices above the parts have changed.
   void Move() { _isPlaced = false; }
+  bool IsPlaced() const { return _isPlaced; }
+  // What has moved, below the model of the last frame.
+  void Place();
   // The records are replayed anew, below this model.
   void Rewind(const SoftMatrix& model);
 

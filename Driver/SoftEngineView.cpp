@@ -6,6 +6,7 @@
 #include "settings/QORVisualizationSettings.h"
 #include "support/QORSupport.h"
 #include "support/l_QORSupport.h"
+#include "threading/QORParallelFor.h"
 #include "viewpoint/QOR3DViewpoint.h"
 
 SoftEngineView::SoftEngineView(QORSupport& support, QORVisGPUStorageManager& storages, const QORRep& bag,
@@ -192,6 +193,11 @@ void SoftEngineView::Show(QOR3DViewpoint& viewpoint, const QORScissorStruct* win
   }
   recorder.EndView();
   RecordStale(viewpoint, recorder);
+  std::vector<SoftBlockParts*> moved;  // the render would place them one by one
+  for (const auto& block : _blocks)
+    for (auto& [type, parts] : block->parts)
+      if (block->isSeen && !parts.IsPlaced()) moved.push_back(&parts);
+  QORParallelFor(moved.size(), [&moved](size_t i) { moved[i]->Place(); });
   _seenIdentifiers.clear();
   if (window) FindIdentifiers(viewpoint, recorder);
 

@@ -67,10 +67,6 @@ const QORVizVertexBuffer* GetVertices(int opcode, const void* value) {
                                                : nullptr;
 }
 
-bool HaveSameLines(const QORGraphicAttributeSet& a, const QORGraphicAttributeSet& b) {
-  return a.GetThickness() == b.GetThickness() && a.GetLineType() == b.GetLineType();
-}
-
 }  // namespace
 
 void SoftPartLook::Set(const QORGraphicAttributeSet& attributes, const QORImposedLook& imposedOnPart,

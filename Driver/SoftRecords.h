@@ -47,6 +47,9 @@ class SoftRecords final : public SoftParts {
            attributes.Has(QORGraphicAttributeSet::Lowlighted);
   }
   const QORImposedLook* GetLastImposedLook() const { return _lastImposedLook; }  // null for the one before
+  static bool HaveSameLines(const QORGraphicAttributeSet& a, const QORGraphicAttributeSet& b) {
+    return a.GetThickness() == b.GetThickness() && a.GetLineType() == b.GetLineType();
+  }
   // Nothing but a colour.
   static bool IsPlain(const QORImposedLook& imposed) { return !(imposed.kinds & ~QORInheritColor); }
   // When the queue has finished.
