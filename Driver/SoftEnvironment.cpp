@@ -114,7 +114,9 @@ SoftSkyLight SoftEnvironment::FindSky() {
 SoftSkyMap* SoftEnvironment::Shoot(const QORVisProceduralIBLData& source) {
   Floats behind = {0, 0, 0, 1};
   _support.GetBackgroundColor(&behind[0], &behind[1], &behind[2]);
-  if (_shot && !source._regenerate && !IsAny(behind != _behindShot)) return _shot.get();
+  std::vector<const SoftSkyMap*> maps = SoftListMaps(*_shown->GetExtendedData(), _maps);
+  if (_shot && !source._regenerate && !IsAny(behind != _behindShot) && maps == _mapsInShot)
+    return _shot.get();
   constexpr int Size = 128;
   constexpr QORMathVectorf Forward[] = {{1, 0, 0}, {-1, 0, 0}, {0, 1, 0}, {0, -1, 0}, {0, 0, 1}, {0, 0, -1}};
   l_QORSupport& letter = _support.GetLetter();
@@ -143,6 +145,7 @@ SoftSkyMap* SoftEnvironment::Shoot(const QORVisProceduralIBLData& source) {
     _shot = std::make_unique<SoftSkyMap>(std::move(picture));
   source._regenerate = 0;
   _behindShot = behind;
+  _mapsInShot = std::move(maps);
   return _shot.get();
 }
 

@@ -2,6 +2,7 @@
 
 #include <memory>
 #include <optional>
+#include <vector>
 
 #include "SoftLighting.h"
 #include "SoftRays.h"
@@ -45,6 +46,7 @@ class SoftEnvironment {
   SoftSkyMaps _maps;
   std::unique_ptr<SoftSkyMap> _shot;
   SoftLanes::Floats _behindShot = {};
+  std::vector<const SoftSkyMap*> _mapsInShot;
   QORHandler<QORVisInfiniteEnvironment> _shown;  // in this view
   std::optional<SoftRays> _rays;
   SoftLighting _lighting;

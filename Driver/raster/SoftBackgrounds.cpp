@@ -69,6 +69,30 @@ struct Sight {
   SoftTurn toWorld, fromWorld;  // with a dome
 };
 
+std::string_view GetShaderName(const QORVisShaderBackgroundEnvData& shader) {
+  const std::string_view file = shader._shaderFile.CastToCharPtr();
+  return file.substr(0, file.rfind('.'));
+}
+
+bool ShowsPlate(std::string_view shader) {
+  return shader.ends_with("Background_Picture");
+}
+bool ShowsSky(std::string_view shader) {
+  return shader.ends_with("_CubeMap") || shader.ends_with("_LatLong");
+}
+
+// Null without a picture.
+SoftSkyMap* FindMap(const QORVisShaderBackgroundEnvData& shader, SoftSkyMaps& maps) {
+  const std::string_view name = GetShaderName(shader);
+  if (!ShowsPlate(name) && !ShowsSky(name)) return nullptr;
+  const char* const parameter = ShowsPlate(name) ? "s_Picture" : "s_SkyMap";
+  IVisTexturePtr texture;
+  QORString file;
+  shader._parameters.GetParamTexture(parameter, texture);
+  shader._parameters.GetParamTexture(parameter, file);
+  return maps.Get(texture, file);
+}
+
 // Lays backgrounds over a picture or, without one, over a canvas of light.
 struct Painter {
   // How a flat picture meets a view of another shape.
@@ -103,13 +127,6 @@ struct Painter {
     Floats light = texel * intensity;
     light[3] = isOpaque ? 1 : std::min(texel[3], 1.f);
     return raster ? tone.Show(light) : light;
-  }
-  SoftSkyMap* GetMap(const QORVisParameters& bag, const char* name) const {
-    IVisTexturePtr texture;
-    QORString file;
-    bag.GetParamTexture(name, texture);
-    bag.GetParamTexture(name, file);
-    return maps.Get(texture, file);
   }
   // From the eye to the frame of the environment.
   Sight GetSight() const {
@@ -166,8 +183,7 @@ void Painter::DrawSky(const QORVisBackgroundEnvData& base, const QORVisSkyEnvDat
 
 void Painter::DrawShader(const QORVisShaderBackgroundEnvData& shader) const {
   const QORVisParameters& bag = shader._parameters;
-  std::string_view name = shader._shaderFile.CastToCharPtr();
-  name = name.substr(0, name.rfind('.'));
+  const std::string_view name = GetShaderName(shader);
   QOR4x4Matrix matrix;
   bag.GetParamMatrix("u_Matrix", matrix);
   Sight sight(SoftTurn(rays.toWorld * SoftMatrix(matrix)));
@@ -175,10 +191,10 @@ void Painter::DrawShader(const QORVisShaderBackgroundEnvData& shader) const {
   if (sight.dome) sight.toWorld = SoftTurn(rays.toWorld), sight.fromWorld = SoftTurn(SoftMatrix(matrix));
   const float intensity = GetValue(bag, "u_Intensity", 1);
   const bool isOpaque = GetOption(bag, "FORCE_NOALPHA") != 0;
-  if (name.ends_with("_CubeMap") || name.ends_with("_LatLong"))
-    DrawMap(GetMap(bag, "s_SkyMap"), sight, intensity, isOpaque);
-  else if (name.ends_with("Background_Picture"))
-    DrawPicture(GetMap(bag, "s_Picture"), GetOption(bag, "SCALE_MODE"), intensity, isOpaque);
+  if (ShowsSky(name))
+    DrawMap(FindMap(shader, maps), sight, intensity, isOpaque);
+  else if (ShowsPlate(name))
+    DrawPicture(FindMap(shader, maps), GetOption(bag, "SCALE_MODE"), intensity, isOpaque);
   else if (name.ends_with("Background_Generic"))
     DrawGradient(bag, sight, intensity);
 }
@@ -269,6 +285,16 @@ void SoftDrawBackgrounds(const QORVisInfiniteEnvironmentExtendedData& environmen
     if (background->_position == position)
       Painter{environment, rays, tone, maps, letter, &raster}.Draw(*background);
   }
+}
+
+std::vector<const SoftSkyMap*> SoftListMaps(const QORVisInfiniteEnvironmentExtendedData& environment,
+                                            SoftSkyMaps& maps) {
+  std::vector<const SoftSkyMap*> found;
+  for (const auto& background : environment.Backgrounds()) {
+    if (const QORVisShaderBackgroundEnvData* const shader = background->GetShaderData())
+      found.push_back(FindMap(*shader, maps));
+  }
+  return found;
 }
 
 void SoftShootBackgrounds(const QORVisInfiniteEnvironmentExtendedData& environment, const SoftRays& rays,

@@ -1,10 +1,13 @@
 #pragma once
 
+#include <vector>
+
 #include "SoftRays.h"
 #include "ambiance/QORVisBackgroundEnvData.h"
 
 class QORVisInfiniteEnvironmentExtendedData;
 class l_QORSupport;
+class SoftSkyMap;
 class SoftSkyMaps;
 class SoftTone;
 
@@ -13,6 +16,10 @@ class SoftTone;
 void SoftDrawBackgrounds(const QORVisInfiniteEnvironmentExtendedData& environment,
                          QORVisBackgroundEnvData::QORVisBackgroundPosition position, const SoftRays& rays,
                          const SoftTone& tone, SoftSkyMaps& maps, l_QORSupport& letter, SoftRaster& raster);
+
+// What the backgrounds show; a picture that was painted on has another map.
+std::vector<const SoftSkyMap*> SoftListMaps(const QORVisInfiniteEnvironmentExtendedData& environment,
+                                            SoftSkyMaps& maps);
 
 // Lays those behind the scene over a canvas of light, whose bottom row comes first.
 void SoftShootBackgrounds(const QORVisInfiniteEnvironmentExtendedData& environment, const SoftRays& rays,

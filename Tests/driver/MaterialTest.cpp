@@ -9,6 +9,7 @@
 #include "materialmodels/QORIPhysicalMaterial.h"
 #include "materialmodels/VisTexels.h"
 #include "materials/QORDecalProjector.h"
+#include "materials/QORGroupOfFacesWithMaterials.h"
 #include "materials/QORMaterialApplication.h"
 #include "materials/QORPhysicalMaterialHolder.h"
 #include "materials/VisMaterial.h"
@@ -19,8 +20,11 @@
 #include "primitives/QOR3DFaceGP.h"
 #include "reps/QOR3DFilterBagRep.h"
 #include "support/ReportCapture.h"
+#include "support/Roads.h"
 #include "support/Stage.h"
 #include "support/TemporaryDirectory.h"
+#include "surfacic/QORSurfacicRep.h"
+#include "surfacic/QORVizSurfacicRepProxy.h"
 #include "textures/IVisTexture.h"
 #include "textures/QORTexturePixelImage.h"
 #include "textures/VisTextureFactory.h"
@@ -306,6 +310,57 @@ TEST(Decals, AreHiddenByMaterialsAboveThemWhateverElseIsShown) {
     stage.Add(bag);
     stage.Draw();
     EXPECT_EQ(stage.At(CenterX, CenterY), White) << hasOther;
+  }
+}
+
+// On the left half of a body whose other face stays plain; the decal reaches over both.
+TEST(Decals, LieOnFacesAndGroupsThatWearThem) {
+  const float normal[] = {0, 0, 1};
+  const auto makeFace = [&](float x) {
+    const float corners[] = {x, -1, 0, x + 1, -1, 0, x + 1, 1, 0, x, 1, 0};
+    return MakeFlatFace(corners, normal);
+  };
+  const QORHolder<QORDecalProjector> projector(new QORDecalProjector);
+  QORMaterialApplication sticker = Apply(MakeMatt({1, 0, 0}), 0);
+  sticker.GetVisuImpl()->SetDecalProjector(projector.get(), true, true);
+  QORMaterialApplication paint = Apply(MakeMatt());
+  for (const bool isInGroup : {false, true}) {
+    for (const bool isPainted : {false, true}) {
+      QORSurfacicRep* const body = QORSurfacicRep::CreateRep();
+      list<QORMaterialApplication> worn;
+      if (isPainted) worn.Append(&paint);
+      worn.Append(&sticker);
+      body->AddGeomFace(makeFace(-1), QORAllocateAttributes(FaceLook(Blue)),
+                        isInGroup ? list<QORMaterialApplication>() : worn, nullptr);
+      body->AddGeomFace(makeFace(0), QORAllocateAttributes(FaceLook(Blue)));
+      if (isInGroup) {
+        QORGroupOfFacesWithMaterials group("stickers");
+        group.AddFace(0);
+        for (const QORMaterialApplication* const application : worn)
+          group.AddMaterialApplication(*application);
+        body->AddGroupOfFacesWithMaterials(&group);
+      }
+      body->SetBoundingElement(QOR3DBoundingSphere({}, 1.5f, 0));
+      QORVizSurfacicRepProxy* const proxy = QORVizSurfacicRepProxy::CreateRep();
+      proxy->BuildFrom(body, 1);
+      proxy->SetBoundingElement(body->GetBoundingElement());
+      for (QOR3DRep* const rep : std::initializer_list<QOR3DRep*>{body, proxy}) {
+        for (const Road road : {DisplayLists, DrawInformation, Engine}) {
+          SCOPED_TRACE(std::string(roadNames[road]) + (isInGroup ? ", group" : ", face") +
+                       (isPainted ? ", painted " : " ") + rep->GetMetaObject()->GetMetaName());
+          Stage stage;
+          stage.GetSupport().SetViewMode(QORViewMaterials, 1);
+          Take(stage, road);
+          stage.Add(rep);
+          stage.Draw();
+          EXPECT_EQ(stage.At(CenterX - Half / 2, CenterY), Red);
+          EXPECT_EQ(stage.At(CenterX - Half * 3 / 2, CenterY), isPainted ? White : Blue);
+          EXPECT_EQ(stage.At(CenterX + Half / 2, CenterY), Blue);
+          stage.GetViewpoint().RemoveRep(rep);
+        }
+        rep->Destroy();
+      }
+    }
   }
 }
 

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <vector>
+
 #include "System/QORHandler.h"
 #include "graph/QORGraphicAttributeSet.h"
 
@@ -27,6 +29,7 @@ class QOR_EXPORT vGfxAttribMat {
   unsigned GetLayer() const;
 
   QORGraphicAttributeSet gas;
+  std::vector<QORHandler<VisMaterialApplication>> decals;  // of a face, the one on top first
 
  private:
   QORHandler<VisMaterialApplication> _application;

@@ -78,7 +78,8 @@ auto vImplDrawableUtils::GetLook(const vDrawInformation& info, const DrawRecord&
     case DrawRecord::GASPool:
       return {info.GetGAS(index).gas};
     case DrawRecord::MaterialPool:
-      return {info.GetMatAttrib(index)->gas, info.GetMatAttrib(index)->GetMaterial()};
+      return {info.GetMatAttrib(index)->gas, info.GetMatAttrib(index)->GetMaterial(), nullptr, nullptr,
+              info.GetMatAttrib(index)->decals};
     case DrawRecord::PointPool:
       return {info.GetPointAttrib(index).gas, nullptr, &info.GetGASPointPool()[index]};
     case DrawRecord::SGXaPool:
@@ -134,22 +135,22 @@ void ApplyFlags(QORRender& render, const DrawRecord& draw, int on) {
   }
 }
 
-void Push(QORRender& render, const vIVertexAssembly* assembly, const DrawRecord& draw,
-          const VisMaterialApplication* material) {
-  auto* const withMaterials = material ? dynamic_cast<QORRepRender*>(&render) : nullptr;
+void Push(QORRender& render, const vIVertexAssembly* assembly, const DrawRecord& draw, const Look& look) {
+  auto* const withMaterials =
+      look.material || !look.decals.empty() ? dynamic_cast<QORRepRender*>(&render) : nullptr;
   uint32_t word = 0;
   void* pushed = &word;
   if (withMaterials && draw.flags & DrawRecord::PartMaterial)
-    withMaterials->PushMaterial(material, pushed);
+    withMaterials->PushMaterial(look.material, pushed);
   else if (withMaterials)
-    withMaterials->PushMaterialOfFace(material, pushed);
+    withMaterials->PushLookOfFace(look.material, look.decals, pushed);
   // Where outlines come without faces, a render would keep the draw from being seen.
   const int outlines = render.ViewMode(QORViewOutlines);
   if (!render.ViewMode(QORViewFaces)) render.SetViewMode(QORViewOutlines, 0);
   render.SetVertexAssembly(assembly);
   render.PushSimpleDraw(draw.range);
   render.SetViewMode(QORViewOutlines, outlines);
-  if (withMaterials) withMaterials->PopMaterial(pushed);
+  if (withMaterials) withMaterials->PopLookOfFace(pushed);
 }
 
 void Render(QORRender& render, const QORRep& rep, const vDrawInformation& info, const DrawRecord& draw) {
@@ -293,7 +294,7 @@ void vImplDrawableUtils::PushDraw(QORRender& render, const vDrawInformation& inf
     render.SetPointTypeAttribute(look.point->pointType);
   }
   if (look.extras) SetExtras(render, *look.extras, true);
-  Push(render, info.GetVertexAssembly(draw.range.assembly), draw, look.material);
+  Push(render, info.GetVertexAssembly(draw.range.assembly), draw, look);
   if (look.extras) SetExtras(render, *look.extras, false);
   if (look.point || look.extras) {
     render.SetPointSizeAttribute(0);

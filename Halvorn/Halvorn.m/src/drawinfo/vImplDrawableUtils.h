@@ -55,6 +55,7 @@ class QOR_EXPORT vImplDrawableUtils {
     const VisMaterialApplication* material = nullptr;
     const vGfxAttribPoint* point = nullptr;
     const vGfxAttribSGXa* extras = nullptr;
+    std::span<const QORHandler<VisMaterialApplication>> decals = {};
   };
   // The fallback is for a draw that names none.
   static Look GetLook(const vDrawInformation& info, const DrawRecord& draw,

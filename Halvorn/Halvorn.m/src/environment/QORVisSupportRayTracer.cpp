@@ -63,6 +63,25 @@ class MaterialEdits final : public VisMaterialNotifDispatcher::Subscriber {
   std::atomic<unsigned> _count{0};
 };
 
+// Ambiances compare equal while they have the same textures, whatever was painted on those.
+unsigned HashTexels(const QORVisAmbiance& ambiance) {
+  QORVisAmbiance::Background::CubeMap cube;
+  QORVisAmbiance::Background::LatLong latLong;
+  QORVisAmbiance::Background::BackPlate plate;
+  QORVisAmbiance::EnvironmentLight light;
+  ambiance.GetBackground(cube);
+  ambiance.GetBackground(latLong);
+  ambiance.GetBackground(plate);
+  ambiance.GetEnvironmentLight(light);
+  unsigned sum = 0;
+  for (const auto* const image : {&cube.image, &latLong.image, &plate.image, &light.image}) {
+    unsigned hash = 0;
+    if (image->GetTexture()) image->GetTexture()->ComputeHash(hash);
+    sum = 31 * sum + hash;
+  }
+  return sum;
+}
+
 // What decides on the passes of a frame.
 auto GetPassProperties(const Properties& properties) {
   return std::tie(properties.noAmbiance, properties.noAmbianceSeen, properties.interactive,
@@ -336,6 +355,7 @@ void QORVisSupportRayTracer::_RefreshQuality(QORSupport& support) {
 void QORVisSupportRayTracer::_RefreshAmbiance(QORSupport& support) {
   l_QORSupport& letter = support.GetLetter();
   letter.GetResultInfEnv();  // a pending change makes the ambiance invalid
+  if (_ambiance && HashTexels(*_ambiance) != _ambianceTexels) _ambiance = nullptr, _ambianceInvalid = true;
   if (!std::exchange(_ambianceInvalid, false)) return;
   const QORVisAmbiance* const ambiance = letter.GetResultAmbiance();
   _ambianceFollowsGeometry =
@@ -353,6 +373,7 @@ void QORVisSupportRayTracer::_RefreshAmbiance(QORSupport& support) {
 void QORVisSupportRayTracer::HandOver(const QORVisAmbiance* ambiance, QORHandler<QORVisPostEffects> effects) {
   if (ambiance && (!_ambiance || *ambiance != *_ambiance)) {
     _ambiance = QORHandler<QORVisAmbiance>::Adopt(ambiance->Clone());
+    _ambianceTexels = HashTexels(*ambiance);
     _rayTracer->UpdateAmbiance(*ambiance);
   }
   if (!effects) effects = QORHandler<QORVisPostEffects>::Adopt(QORVisPostEffects::Create());

@@ -157,6 +157,7 @@ class QOR_EXPORT QORVisSupportRayTracer {
   bool _ambianceFollowsGeometry = false;
   VisQualityData _quality;
   QORHandler<QORVisAmbiance> _ambiance;
+  unsigned _ambianceTexels = 0;  // its textures may be painted on
   QORHandler<QORVisPostEffects> _effects;
   std::vector<View> _views;
   std::vector<Camera> _cameras;

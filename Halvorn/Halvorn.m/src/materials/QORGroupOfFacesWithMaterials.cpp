@@ -52,14 +52,16 @@ bool QORGroupsOfFaces::HaveMaterials() const {
 }
 
 QORVisAppliedMaterial* QORGroupsOfFaces::Find(int face, QORVisAppliedMaterial* own) const {
-  if (_groups.empty() || (own && own->GetGraphicMaterial())) return own;
+  if (_groups.empty() || (own && own->CoversFace())) return own;
   const auto found = _ofFace.find(face);
   if (found == _ofFace.end()) return own;
-  QORVisAppliedMaterial* shown = nullptr;
+  QORVisAppliedMaterial* shown = own && own->GetGraphicMaterial() ? own : nullptr;
+  const auto isBetter = [&](const QORVisAppliedMaterial& materials) {
+    if (!shown || materials.CoversFace() != shown->CoversFace()) return !shown || materials.CoversFace();
+    return shown != own && materials.GetMaterialApplication()->IsAbove(*shown->GetMaterialApplication());
+  };
   for (QORVisAppliedMaterial* const materials : found->second) {
-    if (!materials->GetGraphicMaterial()) continue;
-    if (!shown || materials->GetMaterialApplication()->IsAbove(*shown->GetMaterialApplication()))
-      shown = materials;
+    if (materials->GetGraphicMaterial() && isBetter(*materials)) shown = materials;
   }
   return shown ? shown : own;
 }

@@ -90,6 +90,14 @@ QORMaterialApplication* QORVisAppliedMaterial::GetMaterialApplication() const {
   return _applications.Size() ? _applications[_applications.Size() - 1] : nullptr;
 }
 
+const VisMaterialApplication* QORVisAppliedMaterial::GetDrawn() const {
+  return VisMaterialApplication::ChooseForRep(_applications);
+}
+
+bool QORVisAppliedMaterial::CoversFace() const {
+  return GetDrawn() && GetDrawn()->GetGraphicMaterial();
+}
+
 QORGraphicMaterial* QORVisAppliedMaterial::GetGraphicMaterial() const {
   const QORMaterialApplication* const top = GetMaterialApplication();
   return top ? top->GetGraphicMaterial() : nullptr;
@@ -118,8 +126,9 @@ void QORVisAppliedMaterial::SetGraphicMaterial(QORGraphicMaterial* material) {
 }
 
 QORMappingOperator* QORVisAppliedMaterial::GetMappingOperator() const {
-  const QORMaterialApplication* const top = GetMaterialApplication();
-  QORMappingOperator* const placed = top ? top->GetMappingOperator() : nullptr;
+  const VisMaterialApplication* const drawn = GetDrawn();
+  QORMappingOperator* const placed =
+      drawn ? drawn->GetExplicitMappingOperator(VisMaterialEnum::eUVSlot_Default) : nullptr;
   return placed ? placed : _mapping;
 }
 
@@ -140,7 +149,7 @@ void QORVisAppliedMaterial::SetMappingOperator(QORMappingOperator* mapping) {
 }
 
 unsigned char QORVisAppliedMaterial::TakeMappingOperator() {
-  const QORGraphicMaterial* const material = GetGraphicMaterial();
+  const QORGraphicMaterial* const material = CoversFace() ? GetDrawn()->GetGraphicMaterial() : nullptr;
   const bool hadOne = _mapping != nullptr;
   SetMappingOperator(material ? material->GetMappingOperator() : nullptr);
   return hadOne || _mapping;
@@ -149,7 +158,10 @@ unsigned char QORVisAppliedMaterial::TakeMappingOperator() {
 void QORVisAppliedMaterial::Stream(QORStreamer& streamer, uint32_t settings) const {
   std::vector<const QORMaterialApplication*> written;
   for (const QORMaterialApplication* const application : _applications) {
-    if (application->GetVisuImpl()->HasStreamableMaterial(streamer)) written.push_back(application);
+    if (application->GetVisuImpl()->GetDecalProjector())
+      streamer.ReportLoss("Files don't hold decals");
+    else if (application->GetVisuImpl()->HasStreamableMaterial(streamer))
+      written.push_back(application);
   }
   if (written.size() > MaxStreamed) {
     streamer.ReportLoss("Files hold 1,000 materials of a face: those at the bottom are left out");

@@ -9,10 +9,11 @@
 class QORGraphicMaterial;
 class QORMappingOperator;
 class QORStreamer;
+class VisMaterialApplication;
 
-// The materials of one face: copies of applications, of which the last one is on top and is drawn. A lower
-// layer lies above a higher one, and within a layer the higher inheritance does. Decals are kept, and drawn
-// only where a rep wears them.
+// The materials of one face: copies of applications, of which the last one is on top. A lower layer lies
+// above a higher one, and within a layer the higher inheritance does. The last one that isn't a decal is
+// drawn, and above it the decals of its layer and of lower ones.
 class QOR_EXPORT QORVisAppliedMaterial {
  public:
   QORVisAppliedMaterial() = default;
@@ -45,7 +46,9 @@ class QOR_EXPORT QORVisAppliedMaterial {
   void SetMaterialInheritance(unsigned inheritance);
   // Drops the applications of other materials.
   void SetGraphicMaterial(QORGraphicMaterial* material);
-  // That of the application on top, or else the one that was set, which follows the material on top.
+  // Whether one of them covers the face, which decals alone don't.
+  bool CoversFace() const;
+  // That of the application that is drawn, or else the one that was set, which follows its material.
   QORMappingOperator* GetMappingOperator() const;
   void SetMappingOperator(QORMappingOperator* mapping);
   // What computes the coordinates of a face that may have materials of its own. All may be null.
@@ -59,6 +62,7 @@ class QOR_EXPORT QORVisAppliedMaterial {
   void Unstream(QORStreamer& streamer, uint32_t settings);
 
  private:
+  const VisMaterialApplication* GetDrawn() const;
   QORMaterialApplication* Hold(const QORMaterialApplication& application);
   void MoveToTop(QORMaterialApplication* application);
   unsigned char TakeMappingOperator();

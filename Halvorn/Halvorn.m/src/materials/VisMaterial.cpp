@@ -57,10 +57,6 @@ VisMaterial* VisMaterial::Copy() const {
 }
 
 VisMaterial::~VisMaterial() {
-  for (const Binding& binding : _bindings) {
-    VisTextureUsers::Remove(binding.texture, *this);
-    VisTextureUsers::Remove(binding.performanceTexture, *this);
-  }
   SetPerformanceMaterial(nullptr);
   SetEvisuPerformanceMaterial(nullptr);
   RemoveVisMaterial(this);
@@ -71,8 +67,20 @@ uint32_t VisMaterial::AddRef() {
   return ++std::atomic_ref(m_cRef);
 }
 
+bool VisMaterial::AddRefIfAlive() {
+  const std::atomic_ref held(m_cRef);
+  uint32_t count = held;
+  while (count != 0 && !held.compare_exchange_weak(count, count + 1)) {
+  }
+  return count != 0;
+}
+
 uint32_t VisMaterial::Release() {
   if (const uint32_t count = --std::atomic_ref(m_cRef)) return count;
+  for (const Binding& binding : _bindings) {
+    VisTextureUsers::Remove(binding.texture, *this);
+    VisTextureUsers::Remove(binding.performanceTexture, *this);
+  }
   m_cRef = 1;  // as the base expects it at the end
   if (!QORVisualizationScheduler::DestroyMaterial(this)) delete this;
   return 0;

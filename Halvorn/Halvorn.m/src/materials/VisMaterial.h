@@ -91,6 +91,8 @@ class QOR_EXPORT VisMaterial : public QORVizBaseIUnknown {
   QORCallbackManager* GetCallbackManager() const;
   // A texture of it tells that it was updated, which is a change of the material.
   void HearOfTexels(const IVisTexture& texture);
+  // False once nobody holds it: it may be about to end on another thread.
+  bool AddRefIfAlive();
 
  protected:
   explicit VisMaterial(const VisMaterialModel* model = nullptr);

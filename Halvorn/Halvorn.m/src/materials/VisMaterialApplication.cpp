@@ -191,6 +191,18 @@ VisMaterialApplication* VisMaterialApplication::ChooseForRep(
   return shown ? shown : FindOnTop(applications, [](const VisMaterialApplication&) { return true; });
 }
 
+std::vector<QORHandler<VisMaterialApplication>> VisMaterialApplication::ListDecalsOfFace(
+    const list<QORMaterialApplication>& applications) {
+  std::vector<QORHandler<VisMaterialApplication>> decals;
+  const VisMaterialApplication* const shown = ChooseForRep(applications);
+  for (int i = applications.Size(); i-- > 0;) {
+    VisMaterialApplication* const each = applications[i]->GetVisuImpl();
+    const bool isCovered = shown && shown->GetGraphicMaterial() && shown->GetLayer() < each->GetLayer();
+    if (each->GetDecalProjector() && each->IsDecalApplied() && !isCovered) decals.emplace_back(each);
+  }
+  return decals;
+}
+
 VisMaterialApplication* VisMaterialApplication::FindLightMap(
     const list<QORMaterialApplication>& applications) {
   return FindOnTop(applications,

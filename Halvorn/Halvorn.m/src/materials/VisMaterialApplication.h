@@ -108,6 +108,9 @@ class QOR_EXPORT VisMaterialApplication : public QORVizBaseIUnknown {
   // Of those that a rep has, but for decals: the one on top with a material, or else the one on top; and the
   // one on top with a light map. Null without any.
   static VisMaterialApplication* ChooseForRep(const list<QORMaterialApplication>& applications);
+  // The decals that a face wears above its own material, the one on top first.
+  static std::vector<QORHandler<VisMaterialApplication>> ListDecalsOfFace(
+      const list<QORMaterialApplication>& applications);
   static VisMaterialApplication* FindLightMap(const list<QORMaterialApplication>& applications);
 
   // Attached: the projector is placed at the rep. Applied: the decal is drawn on the rep's geometry.

@@ -13,7 +13,6 @@ class QOR_EXPORT VisMaterialPrivateFactory : public VisMaterialFactory {
   // The caller releases it. Of a wrapper it is the material that it holds.
   VisMaterial* ConvertGraphicMaterial(const QORGraphicMaterial* ipOriginMat) const;
   // Replaces its legacy material by a wrapped conversion; the material's mappings become the application's.
-  // With its properties off, a physical material hides how transparent it is, and its conversion shows it.
   void ConvertMaterialApplication(VisMaterialApplication* application) const;
 
   // The material itself, or a translation that it owns and keeps up to date: a specular-glossiness material,

@@ -45,7 +45,9 @@ void VisTextureUsers::TellNewTexels(const IVisTexture& texture) {
     Users& users = Users::Get();
     const std::lock_guard lock(users.mutex);
     const auto [begin, end] = users.materials.equal_range(&texture);
-    for (auto use = begin; use != end; ++use) materials.emplace_back(use->second);
+    for (auto use = begin; use != end; ++use) {
+      if (use->second->AddRefIfAlive()) materials.push_back(QORHandler<VisMaterial>::Adopt(use->second));
+    }
   }
   for (VisMaterial* const material : materials) material->HearOfTexels(texture);
 }

@@ -131,17 +131,18 @@ void SolidAsSkins::TellRender() const {
 }
 
 OwnMaterial::OwnMaterial(QORRender& render, const QORVisAppliedMaterial* own) {
-  const VisMaterialApplication* const shown =
-      own ? VisMaterialApplication::ChooseForRep(own->GetListOfMaterialApplication()) : nullptr;
-  if (!shown || !shown->GetGraphicMaterial()) return;
+  if (!own || !own->GetGraphicMaterial()) return;
   _render = dynamic_cast<QORRepRender*>(&render);
   void* pushed = &_pushed;
-  if (_render) _render->PushMaterialOfFace(shown, pushed);
+  const list<QORMaterialApplication>& applications = own->GetListOfMaterialApplication();
+  if (_render)
+    _render->PushLookOfFace(VisMaterialApplication::ChooseForRep(applications),
+                            VisMaterialApplication::ListDecalsOfFace(applications), pushed);
 }
 
 OwnMaterial::~OwnMaterial() {
   void* pushed = &_pushed;
-  if (_render) _render->PopMaterial(pushed);
+  if (_render) _render->PopLookOfFace(pushed);
 }
 
 HighlightedFaces::HighlightedFaces(const QORRender& render, bool hasEdges) {

@@ -185,7 +185,7 @@ class ElementType {
   const bool _isOn;
 };
 
-// Makes the material of a face, if it has one, the current one while it lives.
+// Makes the material of a face, if it has one, the current one while it lives, with the decals on it.
 class OwnMaterial {
  public:
   // The materials may be null.

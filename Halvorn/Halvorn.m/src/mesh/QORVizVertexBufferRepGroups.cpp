@@ -44,13 +44,14 @@ bool IsLost(const QORVizPrimitive* merged, Manager* manager) {
           NeedsFilling(manager, buffer, BufferSpace));
 }
 
-// Merged faces have a material, but nothing that places it.
+// Merged faces have a material, but nothing that places it, and no decals.
 bool PlacesMaterials(QORVizPrimitiveSet& faces) {
   for (unsigned i = 0; faces.WithGraphicMaterial() && i < faces.GetNumberOfPrimitives(); ++i) {
     const QORVisAppliedMaterial* const own = faces.GetVisAppliedMaterial(i);
     if (!own || !own->GetGraphicMaterial()) continue;
     const VisMaterialApplication& application = *own->GetMaterialApplication()->GetVisuImpl();
-    if (application.MovesTextures() || !application._IsDefaultMappingInfo() ||
+    if (!VisMaterialApplication::ListDecalsOfFace(own->GetListOfMaterialApplication()).empty() ||
+        application.MovesTextures() || !application._IsDefaultMappingInfo() ||
         application.GetLightMapTexture())
       return true;
   }

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <memory>
+#include <span>
 #include <vector>
 
 #include "geometry/QOR4x4Matrix.h"
@@ -210,8 +211,11 @@ class QOR_EXPORT QORRepRender : public QORRender, protected QORRepRenderState {
                                            void*& data);
   virtual QORGraphicMaterial* PushMaterial(QORGraphicMaterial* material, unsigned inheritance, void*& data);
   const VisMaterialApplication* PushMaterial(const VisMaterialApplication* application, void*& data);
-  // For a single face, whose own material always shows, with all that its application says of it.
-  void PushMaterialOfFace(const VisMaterialApplication* application, void*& data);
+  // For a single face, whose own material always shows, with all that its application says of it, and below
+  // its own decals, of which the first is on top. Null without a material.
+  void PushLookOfFace(const VisMaterialApplication* application,
+                      std::span<const QORHandler<VisMaterialApplication>> decals, void*& data);
+  void PopLookOfFace(void*& data) { PopRepLook(data); }
   virtual QORGraphicMaterial* PopMaterial(void*& data);
   // Four floats: offset u, offset v, rotation, scale.
   void PushUVTransform(const float* transform);
@@ -394,6 +398,8 @@ class QOR_EXPORT QORRepRender : public QORRender, protected QORRepRenderState {
   QORVisPLMRenderingStyleData FindRenderingStyle(int style) const;
   void PushRepMaterial(QORRep& rep, const list<QORMaterialApplication>& applications, uint32_t& word);
   void PushRepDecals(QORRep& rep, const list<QORMaterialApplication>& applications, uint32_t& word);
+  void PlaceDecal(VisMaterialApplication& application, const QOR4x4Matrix& frame, uint32_t layer);
+  void CommitDecals(uint32_t& word);
   QOR4x4Matrix GetFrameOf(QORRep& rep) const;
   void PushApplicationState(const VisMaterialApplication& application, uint32_t& word);
   void PushLightMap(const VisMaterialApplication& application, uint32_t& word);

@@ -126,12 +126,20 @@ const VisMaterialApplication* QORRepRender::PushMaterial(const VisMaterialApplic
   return previous;
 }
 
-void QORRepRender::PushMaterialOfFace(const VisMaterialApplication* application, void*& data) {
-  if (IsMaterialLocked() || !GetMaterialStack().PushMaterialOfFace(application, 0)) return;
+void QORRepRender::PushLookOfFace(const VisMaterialApplication* application,
+                                  std::span<const QORHandler<VisMaterialApplication>> decals, void*& data) {
   uint32_t& word = *static_cast<uint32_t*>(data);
-  word |= MaterialPushed;
-  PushApplicationState(*application, word);
-  if (application->GetLightMapTexture()) PushLightMap(*application, word);
+  if (!IsMaterialLocked() && GetMaterialStack().PushMaterialOfFace(application, 0)) {
+    word |= MaterialPushed;
+    PushApplicationState(*application, word);
+    if (application->GetLightMapTexture()) PushLightMap(*application, word);
+  }
+  if (decals.empty()) return;
+  if (!m_DecalStack) m_DecalStack.reset(new QORDecalStack);
+  constexpr uint32_t TopLayer = 0;  // no material of a rep covers them
+  const QOR4x4Matrix frame = GetTopMatrix() ? *GetTopMatrix() : QOR4x4Matrix();
+  for (VisMaterialApplication* const decal : decals) PlaceDecal(*decal, frame, TopLayer);
+  CommitDecals(word);
 }
 
 QORGraphicMaterial* QORRepRender::PushMaterial(QORGraphicMaterial* material, unsigned inheritance,
@@ -201,14 +209,22 @@ void QORRepRender::PushRepDecals(QORRep& rep, const list<QORMaterialApplication>
   // The materials above the outermost one came before the stack; the top has the lowest layer.
   if (isOutermost || word & MaterialPushed) m_DecalStack->ApplyMaterial(GetMaterialStack().Top().layer);
   for (const QORMaterialApplication* item : applications) {
-    VisMaterialApplication* const application = item->GetVisuImpl();
-    const QORDecalProjector* const projector = application->GetDecalProjector();
-    if (!projector) continue;
-    constexpr float identity[] = {0, 0, 0, 1};
-    if (application->IsDecalAttached() && application->GetGraphicMaterial())
-      m_DecalStack->InstantiateDecal(projector, application, GetFrameOf(rep), identity, nullptr);
-    if (application->IsDecalApplied()) m_DecalStack->ApplyDecal(projector, application->GetLayer(), identity);
+    VisMaterialApplication& application = *item->GetVisuImpl();
+    if (application.GetDecalProjector()) PlaceDecal(application, GetFrameOf(rep), application.GetLayer());
   }
+  CommitDecals(word);
+}
+
+void QORRepRender::PlaceDecal(VisMaterialApplication& application, const QOR4x4Matrix& frame,
+                              uint32_t layer) {
+  constexpr float identity[] = {0, 0, 0, 1};
+  const QORDecalProjector* const projector = application.GetDecalProjector();
+  if (application.IsDecalAttached() && application.GetGraphicMaterial())
+    m_DecalStack->InstantiateDecal(projector, &application, frame, identity, nullptr);
+  if (application.IsDecalApplied()) m_DecalStack->ApplyDecal(projector, layer, identity);
+}
+
+void QORRepRender::CommitDecals(uint32_t& word) {
   DecalVisitor visitor(*this);
   if (m_DecalStack->CommitOperation(visitor)) word |= DecalsActive;
 }

@@ -1,5 +1,6 @@
 #include "drawables/vImplDrawable_Bodies.h"
 
+#include <algorithm>
 #include <string_view>
 #include <unordered_set>
 
@@ -66,9 +67,13 @@ HRESULT vImplDrawable_Body::EnumerateMaterials(QORRep& rep, MaterialEnumerator& 
   if (!Serves(rep)) return E_FAIL;
   const vBodyView body(rep);
   std::unordered_set<const QORGraphicMaterial*> met = {nullptr};
+  const auto meet = [&](VisMaterialApplication* application) {
+    if (application && met.insert(application->GetGraphicMaterial()).second)
+      enumerator.EnumerateMaterialsCallback(application);
+  };
   for (const vBodyView::Face& face : body.faces) {
-    if (face.material && met.insert(face.material->GetGraphicMaterial()).second)
-      enumerator.EnumerateMaterialsCallback(face.material);
+    meet(face.material);
+    std::ranges::for_each(face.decals, meet);
   }
   return S_OK;
 }

@@ -57,8 +57,13 @@ uint32_t vAttributePools::Refer(const QORGraphicAttributeSet& attributes) {
   return Refer(_attributes, {attributes});
 }
 
+// Decals belong to one face, and so are not shared.
 uint32_t vAttributePools::Refer(const vGfxAttribMat& material) {
-  return Refer(_materials, material);
+  if (material.decals.empty()) return Refer(_materials, material);
+  DrawRecord draw{};
+  draw.SetAttribute(DrawRecord::MaterialPool, static_cast<uint32_t>(_materials.size()));
+  _materials.push_back(material);
+  return draw.attribute;
 }
 
 uint32_t vAttributePools::Refer(const vGfxAttribPoint& point) {

@@ -175,7 +175,7 @@ void vBodyView::Read(QORSurfacicRep& rep) {
     rep.GetGeomFaceAttribut(i, face.attributes);
     list<QORMaterialApplication> applications;
     if (hasMaterials && SUCCEEDED(rep.GetGeomFaceListOfMaterialApplication(i, applications)))
-      face.material = VisMaterialApplication::ChooseForRep(applications);
+      ReadMaterials(face, applications);
   }
   for (int i = 0; i < std::min<int>(rep.NumberOfLODs(), vDrawInformation::MaxLODRanges); ++i) {
     Face& level = lods.emplace_back(readFace(_lodVertices, rep.LODFace(i)));
@@ -205,6 +205,11 @@ void vBodyView::Read(QORSurfacicRep& rep) {
   }
 }
 
+void vBodyView::ReadMaterials(Face& face, const list<QORMaterialApplication>& applications) {
+  face.material = VisMaterialApplication::ChooseForRep(applications);
+  face.decals = VisMaterialApplication::ListDecalsOfFace(applications);
+}
+
 void vBodyView::Read(QORVizVertexBufferRep& rep) {
   repClass = Packed;
   slots = {.lodCount = 1, .edges = 2, .lines = 3, .lastLine = 0, .points = 4, .count = 5};
@@ -223,7 +228,7 @@ void vBodyView::Read(QORVizVertexBufferRep& rep) {
           ReadFace(_vertices, dynamic_cast<const QORViz3DFace*>(set->GetPrimitive(i)), bufferOf(*set, i)));
       if (const auto* const own = set->GetGraphicAttributeSet(i)) face.attributes = *own;
       if (const auto* const applied = hasMaterials ? set->GetVisAppliedMaterial(i) : nullptr)
-        face.material = VisMaterialApplication::ChooseForRep(applied->GetListOfMaterialApplication());
+        ReadMaterials(face, applied->GetListOfMaterialApplication());
     }
   }
   for (unsigned i = 0; i < std::min(rep.NumberOfLODs(), vDrawInformation::MaxLODRanges); ++i) {

@@ -5,16 +5,17 @@
 #include <unordered_map>
 
 #include "graph/QORGraphicAttributeSet.h"
+#include "materials/VisMaterialApplication.h"
 #include "primitives/QORGPTypes.h"
 #include "strategies/vBodySemantic.h"
 #include "strategies/vVertexArrays.h"
 
 class QORGraphicPrimitive;
+class QORMaterialApplication;
 class QORRep;
 class QORSurfacicRep;
 class QORVizVertexBufferRep;
 class QOR3DTubeRep;
-class VisMaterialApplication;
 
 // Markers that name no symbol show this one.
 constexpr QORSymbolType vGetShownSymbol(QORSymbolType symbol) {
@@ -52,6 +53,7 @@ class QOR_EXPORT vBodyView {
     uint32_t buffer = NoBuffer;
     QORGraphicAttributeSet attributes;
     VisMaterialApplication* material = nullptr;
+    std::vector<QORHandler<VisMaterialApplication>> decals;  // the one on top first
     const QOR3DBoundingGP* gp = nullptr;
     float sag = 0;  // of a level of detail
   };
@@ -101,6 +103,7 @@ class QOR_EXPORT vBodyView {
   static uint32_t Enter(VertexTable& table, const QORVizVertexBuffer* buffer);
   static uint32_t Enter(VertexTable& table, const vVertexArrays& vertices);
   static Face ReadFace(VertexTable& table, const QORViz3DFace* face, const QORVizVertexBuffer* buffer);
+  static void ReadMaterials(Face& face, const list<QORMaterialApplication>& applications);
   Element ReadEdge(const QORViz3DEdge* edge, const QORVizVertexBuffer* buffer);
   Element ReadElement(const QORGraphicPrimitive* gp);
   Element ReadElement(const QORVizPrimitive* primitive, const QORVizVertexBuffer* buffer);

@@ -64,13 +64,15 @@ struct UniqueGASMapKey {
 
 struct UniqueMatMapKey {
   auto GetOrder() const {
-    return std::tuple(reinterpret_cast<uintptr_t>(material), gas.GetType(),
-                      UniqueGASMapKey::GetOrder(gas.GetFirstWord(), gas.GetSecondWord()));
+    return std::tuple(reinterpret_cast<uintptr_t>(material), reinterpret_cast<uintptr_t>(decals),
+                      gas.GetType(), UniqueGASMapKey::GetOrder(gas.GetFirstWord(), gas.GetSecondWord()));
   }
   bool operator<(const UniqueMatMapKey& other) const { return GetOrder() < other.GetOrder(); }
 
   QORGraphicAttributeSet gas;
   VisMaterialApplication* material = nullptr;
+  // Null without any. No two faces share theirs.
+  const std::vector<QORHandler<VisMaterialApplication>>* decals = nullptr;
   uint32_t ordinal = 0;
 };
 

@@ -81,8 +81,15 @@ void CopyShared(const Face& face, const vBodyView::VertexTable& table, unsigned 
   });
 }
 
+UniqueMatMapKey GetGroup(const Face& face) {
+  return {face.attributes, face.material, face.decals.empty() ? nullptr : &face.decals};
+}
+
 uint32_t ReferToMaterial(vAttributePools& pools, const UniqueMatMapKey& group) {
-  return group.material ? pools.Refer(vGfxAttribMat(group.gas, group.material)) : pools.Refer(group.gas);
+  if (!group.material && !group.decals) return pools.Refer(group.gas);
+  vGfxAttribMat look(group.gas, group.material);
+  if (group.decals) look.decals = *group.decals;
+  return pools.Refer(look);
 }
 
 // Groups that follow one another and look alike make one draw.
@@ -130,7 +137,7 @@ void Strategy::_AnalyseFaces(const vBodyView& body, TemporaryDrawInfo& build,
   for (const Face& face : body.faces) {
     record(map.m_IdxMap, found.running, _CountIndices(face.indices, &found.expandedVertexCount));
     found.transparentFaceCount += face.attributes.GetTransparentMode();
-    EnterGroup(found.groups, {face.attributes, face.material}).Count(map.m_IdxMap.back());
+    EnterGroup(found.groups, GetGroup(face)).Count(map.m_IdxMap.back());
   }
 }
 
@@ -140,8 +147,7 @@ void Strategy::_AssignRange(const vBodyView& body, const PrimitivesInfoData& fou
   IdxOffsets cursor;
   std::vector<IdxOffsets> starts = LayOutGroups(found.groups, cursor);
   for (size_t i = 0; i < body.faces.size(); ++i) {
-    starts[GetOrdinal(found.groups, {body.faces[i].attributes, body.faces[i].material})].Place(
-        map.m_IdxMap[i]);
+    starts[GetOrdinal(found.groups, GetGroup(body.faces[i]))].Place(map.m_IdxMap[i]);
     map.m_IdxMap[i].assembly = build.assemblyIndices[vBodyView::Slots::faces];
   }
   for (size_t i = 0; i < body.lods.size(); ++i)

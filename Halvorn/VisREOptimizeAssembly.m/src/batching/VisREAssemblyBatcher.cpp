@@ -223,6 +223,10 @@ bool Batcher::Collect(const Occurrence& occurrence, UnmovedInfos& unmoved) {
     if (!isMoved) unmoved[&rep] = part.info;
     if (!BatchPlan::CanMerge(*info)) return Refuse("some parts are symbols or instances");
   }
+  if (part.info->GetPoolSize(DrawRecord::MaterialPool) != 0 &&
+      std::ranges::any_of(part.info->GetMaterialPool(),
+                          [](const vGfxAttribMat& look) { return !look.decals.empty(); }))
+    return Refuse("some faces have decals");
   if (!rep.GetIsValidTC() && HasMaterial(part, MergeRules::HasOperator))
     return Refuse("some parts have yet to get their texture coordinates");
   if (isMoved && HasMaterial(part, MergeRules::IsProjected))
