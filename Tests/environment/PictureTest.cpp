@@ -226,6 +226,10 @@ TEST_F(EnvironmentPicture, AMirrorBallShowsTheSidesOfACubeMapAndOfItsLatLongMap)
   stage.Draw();
   for (int side = 0; side < 6; ++side)
     EXPECT_EQ(ColorAt(places[side][0], places[side][1]) & 0x808080, SixColors[side] & 0x808080) << side;
+  const auto blue = MakeLatLong([](const QORMathVectorf&) { return Color{0, 0, 1, 1}; });
+  background.image.GetTexture()->Update(blue.get(), 0, false, true);
+  stage.Draw();
+  EXPECT_EQ(ColorAt(places[0][0], places[0][1]) & 0x808080, 0x80u) << "the picture was painted over";
 }
 
 TEST_F(EnvironmentPicture, TheFarSideDoesNotShowAlongTheOutline) {

@@ -4,6 +4,7 @@
 #include "Image/QORPixelImage.h"
 #include "System/QORHolder.h"
 #include "System/QORInstantiateComponent.h"
+#include "ambiance/QORVisAmbiance.h"
 #include "ambiance/QORVisPostEffects.h"
 #include "environment/QORIVisAddOns.h"
 #include "environment/QORVisRayTracer.h"
@@ -164,6 +165,19 @@ TEST_F(RayTracing, HearsOfColoursAndLightsOfTheHostAndOfEffectsThatEnd) {
   support.SetInfiniteEnvironment("None");
   draw();
   EXPECT_EQ(tracer->toneMapping, 0);
+
+  const QORHolder<QORVisAmbiance> ambiance(QORVisAmbiance::Create("Own"));
+  float texel[] = {1, 0, 0, 1};
+  const QORHolder<QORPixelImage> image(new QORPixelImage(1, 1, RGBA_f, texel, QORPixelsKeep));
+  QORVisAmbiance::Background::LatLong background;
+  background.image = VisTextureFactory::CreateTexture(image.get(), false, true);
+  ambiance->SetBackground(background);
+  letter.SetAmbiance(ambiance.get(), nullptr);
+  draw();
+  EXPECT_EQ(draw(), "");
+  texel[2] = 1;
+  background.image.GetTexture()->Update(texel, IVisTextureFormat::eRGBA32F, 1, 1, 0, 0, false, true);
+  EXPECT_EQ(draw(), "ambiance ");
 }
 
 // The picture has the place of the faces that the ray tracer was given.

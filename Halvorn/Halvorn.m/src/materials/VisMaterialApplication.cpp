@@ -194,11 +194,12 @@ VisMaterialApplication* VisMaterialApplication::ChooseForRep(
 std::vector<QORHandler<VisMaterialApplication>> VisMaterialApplication::ListDecalsOfFace(
     const list<QORMaterialApplication>& applications) {
   std::vector<QORHandler<VisMaterialApplication>> decals;
-  const VisMaterialApplication* const shown = ChooseForRep(applications);
   for (int i = applications.Size(); i-- > 0;) {
     VisMaterialApplication* const each = applications[i]->GetVisuImpl();
-    const bool isCovered = shown && shown->GetGraphicMaterial() && shown->GetLayer() < each->GetLayer();
-    if (each->GetDecalProjector() && each->IsDecalApplied() && !isCovered) decals.emplace_back(each);
+    if (!each->GetDecalProjector() || !each->IsDecalApplied()) continue;
+    const VisMaterialApplication* const own = ChooseForRep(applications);
+    const bool isCovered = own && own->GetGraphicMaterial() && own->GetLayer() < each->GetLayer();
+    if (!isCovered) decals.emplace_back(each);
   }
   return decals;
 }

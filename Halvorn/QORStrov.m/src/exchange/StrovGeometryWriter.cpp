@@ -14,6 +14,7 @@
 #include "drawinfo/vIVertexAssembly.h"
 #include "drawinfo/vImplDrawableUtils.h"
 #include "exchange/StrovVertexCodes.h"
+#include "materials/VisMaterialApplication.h"
 #include "mesh/QORVisTextureCoordinateSet.h"
 #include "primitives/QORGraphicPrimitive.h"
 #include "primitives/VisInstanceRun.h"
@@ -192,7 +193,9 @@ bool HoldsOnlyFacesAndLines(const QOR3DCustomRep& rep) {
 
 vGfxAttribMat LookOf(const DrawRecord& draw, const vDrawInformation& info, const QORRep& rep) {
   const vImplDrawableUtils::Look look = vImplDrawableUtils::GetLook(info, draw, rep.GetRepGAS());
-  return vGfxAttribMat(look.attributes, const_cast<VisMaterialApplication*>(look.material));
+  vGfxAttribMat copy(look.attributes, const_cast<VisMaterialApplication*>(look.material));
+  copy.decals.assign(look.decals.begin(), look.decals.end());
+  return copy;
 }
 
 }  // namespace

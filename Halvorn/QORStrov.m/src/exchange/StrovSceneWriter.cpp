@@ -24,6 +24,8 @@ using namespace strov;
 
 namespace {
 
+constexpr const char* DecalsAreLost = "Decals are left out";
+
 // What the reps above hand down.
 struct Inherited {
   auto Tie() const {
@@ -183,8 +185,9 @@ int SceneWriter::ExportRep(QORRep& rep, const Inherited& inherited) {
 void SceneWriter::Inherit(QOR3DRep& rep, Inherited& inherited) {
   constexpr int Stored = QORImposedLook::Colors | QORInheritAlpha | QORInheritThickness;
   inherited.imposed.Add(rep.GetRepGAS(), rep.GetInheritanceMode() & Stored);
-  // Scenes hold no decals.
   const list<QORMaterialApplication>& applications = rep.GetListOfMaterialApplication();
+  for (const QORMaterialApplication* const application : applications)
+    if (application->GetVisuImpl()->GetDecalProjector()) _context.TellLoss(DecalsAreLost);
   const VisMaterialApplication* lit = VisMaterialApplication::FindLightMap(applications);
   if (const auto* const actor = QORSysDynamicCast<QORVisActor>(&rep)) lit = FindLightMap(*actor);
   if (lit) inherited.lightMap = SerializerCtx::SelectMaterialApplication(lit, inherited.lightMap);
@@ -318,6 +321,7 @@ int SceneWriter::ExportGeometry(StrovGeometry& geometry, const Inherited& inheri
       continue;
     }
     const StrovLook& look = geometry.looks[i];
+    if (!look.decals.empty()) _context.TellLoss(DecalsAreLost);
     const VisMaterialApplication* const above = byFace ? inherited.material : nullptr;
     const VisMaterialApplication* const material =
         look.isOfPart ? SerializerCtx::SelectMaterialApplication(look.GetMaterial(), above)
