@@ -164,12 +164,16 @@ bool Move() {
   return std::abs(after.x - before.x - dx) < 1 && std::abs(after.y - before.y - dy) < 1;
 }
 
+// By coming nearer: SetZoom would change the lens, which a later fit keeps.
 bool Zoom() {
   Model model;
   Window window(model.Root());
   const int before = window.Count(Red);
-  window.viewpoint->SetZoom(1.2f * window.viewpoint->GetZoom());
-  return window.Count(Red) > before;
+  QOR3DViewpoint& viewpoint = *window.viewpoint;
+  const float step = viewpoint.GetFocusDistance() / 6, zoom = viewpoint.GetZoom();
+  viewpoint.SetEyePosition(viewpoint.GetEyePosition() + QORMathVector(viewpoint.GetSightDirection()) * step);
+  viewpoint.SetFocus(5 * step);
+  return window.Count(Red) > before && std::abs(viewpoint.GetZoom() / zoom - 1.2f) < 0.001f;
 }
 
 bool LookFromAbove() {

@@ -13,8 +13,9 @@ class QORMathVector;
 // within the sag. One that isn't positive comes from the user's 3D accuracy, which is meant in millimetres:
 // then canonical reps with a radius below 2 have eight sides. Angles are in radians.
 //
-// The caller owns the rep. Null for arguments that describe no such solid or aren't finite. The faces of a
-// mesh have a colour of their own, which that of the rep replaces with the inheritance mode QORInheritColor.
+// The caller owns the rep. Null for arguments that describe no such solid or aren't finite. Canonical reps
+// are black until they have a colour. The faces of a mesh have one of their own, which that of the rep
+// replaces with the inheritance mode QORInheritColor.
 
 // Between the centres of two discs, of which one may have no radius.
 QOR_EXPORT QOR3DRep* CreateVis3DCone(const QORMathPoint& first, const QORMathPoint& second,

@@ -314,7 +314,7 @@ unsigned DXGLGetAvailableInteropVersion() {
 QORSupport* createSupport(QORSupport* support, QORPixelImage* image, void* context, int flag) {
   QORFindEntry(QORSupport * (QORSupport*, QORPixelImage*, void*, int), "Driver_CreateSupport");
   if (entry) return entry(support, image, context, flag);
-  CheckFailure__("There is no graphics driver", __FILE__, __LINE__,
+  CheckFailure__("The graphics driver can't be loaded", __FILE__, __LINE__,
                  (QORGetLibraryDirectory() + "/lib" + DriverSelectLibrary() + ".so").c_str());
   return nullptr;
 }

@@ -11,6 +11,7 @@
 
 #include "System/QORCheck.h"
 #include "System/QORError.h"
+#include "System/QORFiles.h"
 #include "System/QORGetEnv.h"
 #include "System/QORILockBytes2.h"
 #include "System/QORRunOnThreads.h"
@@ -219,6 +220,7 @@ struct Source {
     if (buffer) return File::Open(buffer, size, status, threadCount);
     return path ? File::Open(path, status, threadCount) : nullptr;
   }
+  bool IsNamed() const { return !held && !store && !buffer && path; }
   const char* GetName() const {
     const bool isInMemory = held ? !*held->GetPath() : store || buffer;
     const char* const name = held ? held->GetPath() : path;
@@ -274,13 +276,16 @@ qmvFileStatus Read(const Source& source, int threadCount, const Extras& extras =
   if (status != File::Success) {
     static constexpr const char* Reasons[] = {"",
                                               "A file can't be read",
-                                              "This is no tessellated-geometry file",
+                                              "This is no tessellated-geometry file, or only a part of one",
                                               "A file has a version that isn't known",
                                               "A file is damaged",
                                               "A file holds no scene",
                                               OutOfMemory,
                                               "A file has changed since it was opened"};
-    CheckFailure__(Reasons[status], __FILE__, __LINE__, source.GetName());
+    if (status == File::NoAccess && source.IsNamed())
+      QORReportNotRead(source.path, Reasons[status]);
+    else
+      CheckFailure__(Reasons[status], __FILE__, __LINE__, source.GetName());
     if (root) root->Destroy();
     return {status, nullptr};
   }
