@@ -1,9 +1,9 @@
 #include "SoftEngineView.h"
 
 #include "SoftEngineRecorder.h"
+#include "graph/QORSettingChange.h"
 #include "materials/VisMaterialApplication.h"
 #include "picking/VisSGUniqueOccurrenceIDHandler.h"
-#include "settings/QORVisualizationSettings.h"
 #include "support/QORSupport.h"
 #include "support/l_QORSupport.h"
 #include "threading/QORParallelFor.h"
@@ -124,7 +124,7 @@ void SoftEngineView::FollowIdentifiers() {
 
 auto SoftEngineView::GetCircumstances(const QOR3DViewpoint& viewpoint) const -> Circumstances {
   return {{_support.ViewMode(~0), _support.GetBackground3DViewMode(), viewpoint.IsShowSpace(),
-           viewpoint.IsMain3DViewpoint(), QORGetAllZBufferElementMode(), QORGetOpaqueFaces(),
+           viewpoint.IsMain3DViewpoint(), QORGetRecordedLookNumber(),
            _support.GetLetter().IsAlternateRepVisuActivated()},
           QORHandler(_support.GetLetter().GetDefaultMaterialApplication())};
 }

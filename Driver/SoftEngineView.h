@@ -59,7 +59,7 @@ class SoftEngineView {
   // All that the choice and the look of what is drawn depends on, beside the scene.
   struct Circumstances {
     bool operator==(const Circumstances&) const = default;
-    std::array<int64_t, 7> values{};
+    std::array<int64_t, 6> values{};
     QORHandler<VisMaterialApplication> defaultMaterial;  // the blocks refer to it
   };
 

@@ -27,14 +27,15 @@ bool IsInteger(std::string_view type) {
 struct QORSettingRepository::Data {
   explicit Data(const std::string& name) : user(name + ".set"), administrator(name + ".set") {}
 
-  bool IsLocked(std::string_view key) const {
-    const QORSettingEntry* const own = user.Find(key);
-    return IsAdministratorLocked(key) || (own && own->locked);
-  }
+  bool IsLocked(std::string_view key) const { return IsLockedIn(user, key) || IsAdministratorLocked(key); }
 
-  bool IsAdministratorLocked(std::string_view key) const {
-    const QORSettingEntry* const entry = administrator.Find(key);
-    return entry && entry->locked;
+  bool IsAdministratorLocked(std::string_view key) const { return IsLockedIn(administrator, key); }
+
+  bool IsLockedIn(const QORSettingStore& store, std::string_view key) const {
+    const QORSettingEntry* const entry = store.Find(key);
+    if (entry && entry->locked) return true;
+    const std::string above = getLockAbove ? getLockAbove(key) : std::string();
+    return !above.empty() && IsLockedIn(store, above);
   }
 
   const QORSettingValues* UserValues(std::string_view key) const {
@@ -62,6 +63,7 @@ struct QORSettingRepository::Data {
   }
 
   mutable std::mutex mutex;
+  std::string (*getLockAbove)(std::string_view key) = nullptr;
   QORSettingStore user;
   QORSettingStore administrator;
   QORSettingMap committed;  // of the keys that changed since the last commit
@@ -173,6 +175,11 @@ int32_t QORSettingRepository::Lock(const char* key) {
 
 int32_t QORSettingRepository::Unlock(const char* key) {
   return SetLock(key, false);
+}
+
+void QORSettingRepository::SetCoveringLocks(std::string (*getLockAbove)(std::string_view key)) {
+  const std::lock_guard guard(_data->mutex);
+  _data->getLockAbove = getLockAbove;
 }
 
 int32_t QORSettingRepository::SetLock(const char* key, bool lock) {

@@ -1,6 +1,8 @@
 #pragma once
 
 #include <memory>
+#include <string>
+#include <string_view>
 
 #include "System/QOREventSubscriber.h"
 #include "System/QORSettingInfo.h"
@@ -46,6 +48,9 @@ class QOR_EXPORT QORSettingRepository : public QORSysSettingRepository {
   int32_t GetLock(const char* key, char& lock) const;
   int32_t Lock(const char* key);
   int32_t Unlock(const char* key);
+  // Values may also stand under the lock of another key, which this function tells, or else an empty string.
+  // That one may stand under a further one.
+  void SetCoveringLocks(std::string (*getLockAbove)(std::string_view key));
 
   int32_t Commit(int = 0);
   // Goes back to the last commit.

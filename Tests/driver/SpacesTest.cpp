@@ -85,6 +85,38 @@ TEST(Spaces, AreFramedByWhatTheyShow) {
   QORSetHiddenObjectsHighlightActivation(0);
 }
 
+// Each kind of mark by its own setting, and nothing else that is hidden.
+TEST(Spaces, ShowHiddenPartsWhereTheyAreMarked) {
+  for (const Road road : {DisplayLists, DrawInformation, Engine}) {
+    Stage stage;
+    Take(stage, road);
+    for (const float x : {-1.3f, 0.f, 1.3f}) {
+      QOR3DRep* const hidden = MakeSquare(0, 0, 0, 0.5f, Green);
+      hidden->SetShowMode(1, 0);
+      QOR3DBagRep* const place = MakeBag(At(x), hidden);
+      stage.Add(place);
+      if (x == 0) continue;
+      const QORHolder<QORRepPath> path(new QORRepPath(&stage.GetViewpoint()));
+      path->AddRep(*place, 0);
+      path->AddRep(*hidden, 0);
+      auto* const mark = new QORVizBasePathElementRep(path.get(), 1);
+      mark->SetHighlightMode(1, 0);
+      x < 0 ? stage.GetViewpoint().AddRepForHighlight(mark) : stage.GetViewpoint().AddPrehighlightRep(mark);
+    }
+    for (const int settings : {3, 1, 2, 0}) {
+      QORSetHiddenObjectsHighlightActivation(settings & 1);
+      QORSetHiddenObjectsPreHighlightActivation(settings >> 1);
+      stage.Draw();
+      int counts[3] = {};
+      for (int x = 0; x < Stage::Width; ++x)
+        for (int y = 0; y < Stage::Height; ++y) counts[x * 3 / Stage::Width] += stage.At(x, y) != Black;
+      EXPECT_EQ(counts[0] > 0, settings & 1) << roadNames[road];
+      EXPECT_EQ(counts[1], 0) << roadNames[road];
+      EXPECT_EQ(counts[2] > 0, settings >> 1) << roadNames[road];
+    }
+  }
+}
+
 // Fixed markers in a model of metres that is shown in millimetres.
 TEST(Spaces, AreFramedByPartsAsLargeAsTheyAreSeen) {
   for (const double scale : {0.001, 1000.0}) {

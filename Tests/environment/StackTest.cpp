@@ -19,6 +19,7 @@
 #include "environment/QORVisInfiniteEnvMainOverload.h"
 #include "environment/QORVisStyle.h"
 #include "reps/QOR3DBagRep.h"
+#include "settings/QORVisualizationSettings.h"
 #include "support/Held.h"
 #include "support/Stage.h"
 #include "support/l_QORSupport.h"
@@ -270,6 +271,22 @@ TEST_F(StackTest, AStyleColorsTheBackgroundUnlessAnEnvironmentIsPushed) {
   support.SetInfiniteEnvironment("None");
   stage.Draw();
   EXPECT_EQ(stage.GetPixels(), first);
+}
+
+TEST_F(StackTest, AfterAnEnvironmentTheBackgroundIsTheUsersAgain) {
+  const auto window = QORHandler<QORSupport>::Adopt(new QORSupport(100, 100, nullptr));
+  const auto getRed = [&] {
+    window->GetLetter().GetResultInfEnv();
+    float red, green, blue;
+    window->GetBackgroundColor(&red, &green, &blue);
+    return red;
+  };
+  window->SetInfiniteEnvironment("LightBlue");
+  EXPECT_GT(getRed(), 0.25f);
+  QORSetBackgroundRGB(51u, 0u, 0u);
+  EXPECT_GT(getRed(), 0.25f);
+  window->SetInfiniteEnvironment("None");
+  EXPECT_EQ(getRed(), 0.2f);
 }
 
 TEST_F(StackTest, EveryChangeIsInTheNextResult) {

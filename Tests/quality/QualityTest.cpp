@@ -221,6 +221,31 @@ TEST_F(Quality, OverridesUserPresetsAndLocksComeFromTheSettings) {
   EXPECT_FALSE(Repository::IsParamOverrideLocked(""));
 }
 
+TEST_F(Quality, LockedPresetsAndOverridesAreThoseOfTheAdministrator) {
+  const TemporaryDirectory user, administrator;
+  const auto store = [](const char* name, int cull) {
+    VisQualityData data;
+    data.CullMinPixelSize = cull;
+    Repository::SetPresetName(User_1, name, Static);
+    Repository::SetPresetData(User_1, data, Static);
+    Repository::SetOverrideData(Static, data);
+  };
+  QORSetSettingRoot(administrator.Path().c_str());
+  store("Company", 17);
+  Repository::SetUserPresetLock(true);
+  Repository::SetParamOverrideLock(true, "");
+  Repository::Save();
+  QORSetSettingRoot(user.Path().c_str(), administrator.Path().c_str());
+  store("Mine", 33);
+  EXPECT_EQ(Repository::GetPresetName(User_1, Static), "Company");
+  EXPECT_EQ(Repository::GetPresetData(User_1, Static).CullMinPixelSize, 17);
+  VisQualityData data;
+  Repository::GetOverrideData(Static, data);
+  EXPECT_EQ(data.CullMinPixelSize, 17);
+  EXPECT_TRUE(Repository::IsParamOverrideLocked("AOMode"));
+  QORSetSettingRoot("");
+}
+
 TEST_F(Quality, AModificationIsKeptAndAnnounced) {
   struct Listener {
     void Hear(const char*, void*, QORNotification*, void*, int) { ++count; }

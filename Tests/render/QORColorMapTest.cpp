@@ -1,5 +1,8 @@
 #include <gtest/gtest.h>
 
+#include "graph/QORGraphicAttributeSet.h"
+#include "settings/QORVisualizationRepository.h"
+#include "settings/QORVisualizationSettings.h"
 #include "support/QORColorMap.h"
 
 namespace {
@@ -29,6 +32,17 @@ TEST(QORColorMap, HoldsThePalette) {
   EXPECT_EQ((Color{127, 127, 255}), Get(map, 157));
   EXPECT_EQ((Color{127, 127, 127}), Get(map, 238));
   EXPECT_EQ((Color{51, 51, 102}), Get(map, 254));
+}
+
+TEST(QORColorMap, FollowsTheUserUntilAColorIsSet) {
+  QORColorMap map, own;
+  own.SetColor(QORColorHighlight, 4, 5, 6);
+  QORSetSelectedElementRGB(1u, 2u, 3u);
+  QORSetBackgroundRGB(255u, 255u, 255u);
+  EXPECT_EQ((Color{1, 2, 3}), Get(map, QORColorHighlight));
+  EXPECT_EQ(black, Get(map, QORColorContrast));
+  EXPECT_EQ((Color{4, 5, 6}), Get(own, QORColorHighlight));
+  QORRollbackVisualizationRepository();
 }
 
 TEST(QORColorMap, KeepsAContrastToTheBackground) {

@@ -103,6 +103,35 @@ TEST_F(LineStyles, AreRedefinedForGood) {
   EXPECT_EQ(GetLook(9), (Look{0x0F0F, 3, 1}));
 }
 
+TEST_F(LineStyles, OfTheAdministratorStayUnderHisLock) {
+  const float own[] = {5, -5}, his[] = {3, -1};
+  const auto change = [](int pixels, unsigned short pattern, const float* segments) {
+    QORSetPixelThickness(5, pixels);
+    QORSetMMThickness(5, static_cast<float>(pixels));
+    QORSetLinetype(12, pattern, 1, 1);
+    QORSetLinetypeSegments(12, 2, segments);
+  };
+  const auto save = [] {
+    QORSaveLinetypeRepository();
+    QORSaveThicknessRepository();
+  };
+  change(9, 0x0F0F, own);
+  save();
+  QORSetSettingRoot(administrator.Path().c_str());
+  change(6, 0x3333, his);
+  EXPECT_EQ(QORSetLockLinetype(1), 0);
+  EXPECT_EQ(QORSetLockThickness(1), 0);
+  save();
+  StartAgain();
+  for (const char* const when : {"after a start", "after an attempt"}) {
+    EXPECT_EQ(QORGetPixelThickness(5, 0), 6) << when;
+    EXPECT_EQ(QORGetMMThickness(5, 0), 6) << when;
+    EXPECT_EQ(GetLook(12), (Look{0x3333, 1, 1})) << when;
+    EXPECT_EQ(GetSegments(12), (std::vector{3.f, -1.f})) << when;
+    change(20, 0x0101, own);
+  }
+}
+
 TEST_F(LineStyles, StoredNumbersAreChecked) {
   std::string counts = "NbSeg\tint\t63", patterns = "Pattern\tint\t62";
   for (int i = 0; i < 63; ++i) counts += i == 9 ? "\t1000" : "\t0";

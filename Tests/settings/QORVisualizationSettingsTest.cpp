@@ -162,6 +162,9 @@ TEST_F(VisualizationSettings, AllSurviveARestartAndCanBeReset) {
 
   QORInitializeVisualizationRepository(QORResetSettings, QORAllSettings);
   EXPECT_EQ(ReadAll(*settings), defaults);
+  ChangeAll(*settings);
+  QORInitializeVisualizationRepository(QORWriteDefaultSettings, 0);
+  EXPECT_EQ(ReadAll(*settings), defaults);
 }
 
 TEST_F(VisualizationSettings, AreStoredUnderKeysOfTheirOwn) {
@@ -173,10 +176,8 @@ TEST_F(VisualizationSettings, AreStoredUnderKeysOfTheirOwn) {
   EXPECT_EQ(user.Read("VisualizationRepository.set"),
             "Bounding Box\tunsigned int\t1\t1\n"
             "Delay\tfloat\t1\t2.5\n"
-            "DynamicCull\tunsigned int\t1\t3\n"
             "Highlight\tunsigned int\t3\t1\t2\t3\n"
-            "SharpeSmoothEdgesMode\tunsigned int\t1\t7\n"
-            "StaticCull\tunsigned int\t1\t2\n");
+            "SharpeSmoothEdgesMode\tunsigned int\t1\t7\n");
 }
 
 TEST_F(VisualizationSettings, RefuseWhatIsOutOfRange) {
@@ -320,6 +321,20 @@ TEST_F(VisualizationSettings, CanBeLocked) {
   QORSetNbIsopars(3);
   EXPECT_EQ(QORGetNbIsopars(), 7);
   EXPECT_EQ(QORSetLockNbIsopars(0), -1);
+}
+
+// Also that of sizes which follow from others as long as nobody chooses them.
+TEST_F(VisualizationSettings, OfTheAdministratorReachWhoSavedOtherOnes) {
+  QORSetFlySpeed(10);
+  QORSaveVisualizationRepository();
+  administrator.Write("VisualizationRepository.set", "StaticCull\tint\t1\t40\n");
+  StartAgain();
+  EXPECT_EQ(QORGetStaticCull(), 40);
+  EXPECT_EQ(QORGetDynamicCull(), 3);
+  for (const float level : {7.9f, 3.f}) {
+    QORSetDynamicLOD(level);
+    EXPECT_EQ(QORGetDynamicCull(), static_cast<int>(level));
+  }
 }
 
 TEST_F(VisualizationSettings, FollowWhatOthersWriteToTheRepository) {

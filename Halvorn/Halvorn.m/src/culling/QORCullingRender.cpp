@@ -119,11 +119,11 @@ void QORCullingRender::SetDisableVDrawInfo(int disable) {
 }
 
 void QORCullingRender::SetHighlightOnHiddenObj(bool on) {
-  _highlightsHidden = on && (GetNumAF() != 0 || QORGetHiddenObjectsHighlightActivation());
+  _highlightsHidden = on && QORGetHiddenObjectsHighlightActivation();
 }
 
 void QORCullingRender::SetPreHighlightOnHiddenObj(bool on) {
-  _prehighlightsHidden = on && (GetNumAF() != 0 || QORGetHiddenObjectsPreHighlightActivation());
+  _prehighlightsHidden = on && QORGetHiddenObjectsPreHighlightActivation();
 }
 
 // Traversal.

@@ -113,6 +113,7 @@ struct QORCullingRenderState {
   const float* _normalColumn = nullptr;  // of the current matrix, once it is in the display list
   int* _characterCount = nullptr;        // of the 2D texts in the display list, which holds it
 
+  bool _isOnPath = false;  // of a mark
   bool _highlightsHidden = false;
   bool _prehighlightsHidden = false;
 };
@@ -157,9 +158,14 @@ class QOR_EXPORT QORCullingRender : public QORRepRender, protected QORCullingRen
   int DisableVDrawInfo() const { return Has(NoDrawInformation); }
   QORCullingDelegateRender* GetVDrawInfoRender() const { return _drawInformationRender.get(); }
   int GetRenderingMainDialogViewpointFlag() const { return _mainDialog; }
-  // Hidden reps are visited as well when they may be highlighted.
-  bool IsHighlightOnHiddenObj() const override { return _highlightsHidden; }
-  bool IsPreHighlightOnHiddenObj() const override { return _prehighlightsHidden; }
+  // Along the path of a mark hidden reps show as well, if the user wants that or an annotation shows them.
+  bool IsHighlightOnHiddenObj() const override {
+    return _isOnPath && !_drawsPrehighlights && (_highlightsHidden || GetNumAF() != 0);
+  }
+  bool IsPreHighlightOnHiddenObj() const override {
+    return _isOnPath && _drawsPrehighlights && (_prehighlightsHidden || GetNumAF() != 0);
+  }
+  // Whether the user's settings count.
   void SetHighlightOnHiddenObj(bool on);
   void SetPreHighlightOnHiddenObj(bool on);
 

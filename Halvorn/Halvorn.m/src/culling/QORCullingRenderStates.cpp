@@ -221,6 +221,7 @@ void QORCullingRender::SetQuality(float quality) {
 }
 
 void QORCullingRender::SetShownOnPath(QORShownOnPath how) {
+  _isOnPath = how != QORNotOnPath;
   if (_displayList) _displayList->SetSharedState(QORDisplayList::OnPath, QORDLValue::From(int{how}));
 }
 

@@ -26,14 +26,15 @@ struct [[gnu::may_alias]] DrawRecord {
   // With NoPool, in place of an index: what the draw has otherwise than its rep.
   enum Change : uint32_t { DefaultColor = 1 << 0, Dashed = 1 << 1 };
   enum Flag : uint8_t {
-    HiddenEdges = 1 << 0,   // drawn with the edges that faces hide
-    PartMaterial = 1 << 1,  // of a merged part: materials above it may win
-    Transparent = 1 << 2,   // some faces of its rep or its primitive are
-    AsEdges = 1 << 3,       // triangles of which only the sides are drawn
-    Unlit = 1 << 4,         // lines of a primitive that stands by itself
-    Filled = 1 << 5,        // also where the view mode shows the sides of polygons
-    ImposedColor = 1 << 6,  // of a merged part, from a rep above it
-    AssemblyColor = 1 << 7  // the same, of an assembly: its edges stay visible on its faces
+    HiddenEdges = 1 << 0,       // drawn with the edges that faces hide
+    PartMaterial = 1 << 1,      // of a merged part: materials above it may win
+    Transparent = 1 << 2,       // some faces of its rep or its primitive are
+    AsEdges = 1 << 3,           // triangles of which only the sides are drawn
+    Unlit = 1 << 4,             // lines of a primitive that stands by itself
+    Filled = 1 << 5,            // also where the view mode shows the sides of polygons
+    ImposedColor = 1 << 6,      // of a merged part, from a rep above it
+    AssemblyColor = 1 << 7,     // the same, of an assembly: its edges stay visible on its faces
+    ImposedThickness = AsEdges  // of merged lines, from a rep above them
   };
 
   Pool GetPool() const { return static_cast<Pool>(attribute & 7); }

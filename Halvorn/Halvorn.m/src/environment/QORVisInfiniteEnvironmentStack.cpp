@@ -11,8 +11,10 @@
 #include "environment/QORVisInfiniteEnvMainOverload.h"
 #include "environment/QORVisInfiniteEnvironmentFactory.h"
 #include "environment/QORVisStyle.h"
+#include "graph/QORGraphicAttributeSet.h"
 #include "graph/QORSGHelper.h"
 #include "materials/QORGraphicMaterial.h"
+#include "support/QORColorMap.h"
 #include "support/QORSupport.h"
 #include "support/l_QORSupport.h"
 #include "viewpoint/QOR3DViewpoint.h"
@@ -508,6 +510,7 @@ int QORVisInfiniteEnvironmentStack::SetGlobalAmbientLight(float red, float green
 int QORVisInfiniteEnvironmentStack::SetBackgroundColor(float red, float green, float blue) {
   if (!Keeps(Background)) return 0;
   std::ranges::copy(std::initializer_list{red, green, blue}, _saved.background);
+  _saved.hasBackground = true;
   return 1;
 }
 
@@ -554,14 +557,24 @@ void QORVisInfiniteEnvironmentStack::_SaveSupportProperties() {
     _saved.shadowOn = _support.GetShadowOnFlag();
     _saved.shadowVersion = _support.GetShadowVersion();
   }
-  if (_governed & Background)
+  if (_governed & Background) {
+    _saved.hasBackground = !_support.GetColorMap()->FollowsSetting(QORColorBackground);
     _support.GetBackgroundColor(&_saved.background[0], &_saved.background[1], &_saved.background[2]);
+  }
+}
+
+void QORVisInfiniteEnvironmentStack::_GiveBackgroundBack() {
+  if (_saved.hasBackground)
+    _support.SetBackgroundColor(_saved.background[0], _saved.background[1], _saved.background[2]);
+  else
+    _support.GetColorMap()->FollowSetting(QORColorBackground);
 }
 
 void QORVisInfiniteEnvironmentStack::_RestorePropertiesOnSupport() {
   const unsigned governed = std::exchange(_governed, 0);
-  const SupportProperties own = std::exchange(_saved, {});
   _recording = false;
+  if (governed & Background) _GiveBackgroundBack();
+  const SupportProperties own = std::exchange(_saved, {});
   if (governed & AmbientLight) {
     _support.SetGlobalAmbientLight(own.ambientLight[0], own.ambientLight[1], own.ambientLight[2]);
     _support.SetAmbientActivation(own.ambientActivation);
@@ -571,8 +584,6 @@ void QORVisInfiniteEnvironmentStack::_RestorePropertiesOnSupport() {
     _support.SetShadowOnFlag(own.shadowOn);
     _support.SetShadowVersion(own.shadowVersion);
   }
-  if (governed & Background)
-    _support.SetBackgroundColor(own.background[0], own.background[1], own.background[2]);
   _recording = true;
 }
 
@@ -582,15 +593,15 @@ void QORVisInfiniteEnvironmentStack::_ApplyPropertiesOnSupport() {
   _recording = false;
   const bool blends = data.GetOverloadBg() == Data::BlendedBackgrounds;
   QORVisColorf background, ambient;
-  float* const rgb = background.RGBA();
-  if (!(_governed & Background))
-    _support.GetBackgroundColor(&rgb[0], &rgb[1], &rgb[2]);
-  else if (blends)
+  if (_governed & Background && blends) {
     background = BlendBackgrounds(data);
-  else if (data.GetOverloadBg() == Data::MainColor)
+  } else if (_governed & Background && data.GetOverloadBg() == Data::MainColor) {
     background = data.GetOverloadBgColor();
-  else
-    std::ranges::copy(_saved.background, rgb);
+  } else {
+    if (_governed & Background) _GiveBackgroundBack();
+    float* const rgb = background.RGBA();
+    _support.GetBackgroundColor(&rgb[0], &rgb[1], &rgb[2]);
+  }
 
   if (_governed & AmbientLight) {
     ambient = ComputeAmbientLight(data, background);

@@ -108,6 +108,7 @@ class QOR_EXPORT QORVisInfiniteEnvironmentStack {
   struct SupportProperties {
     unsigned ambientActivation = 0;
     float ambientLight[3] = {};
+    bool hasBackground = false;  // else it is the user's
     float background[3] = {};
     unsigned char shadowOn = 0;
     QORVisShadowVersion shadowVersion = QORVisDefaultShadowVersion;
@@ -134,6 +135,7 @@ class QOR_EXPORT QORVisInfiniteEnvironmentStack {
   bool Keeps(Governed property) const { return _recording && _governed & property; }
   unsigned _ComputeOverloadFlags() const;
   void _SaveSupportProperties();
+  void _GiveBackgroundBack();
   void _RestorePropertiesOnSupport();
   void _ApplyPropertiesOnSupport();
 

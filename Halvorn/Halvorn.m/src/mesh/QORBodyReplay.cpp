@@ -15,8 +15,19 @@ bool QORBodyReplay::IsWanted(QORRender& render) {
   return render.GetGPUStorageManager() && Utils::AsRecorder(render) && Utils::DriverDrawsRanges();
 }
 
+// What a batch got from above shows as it is.
+static void TakeBorderLook(const DrawRecord& draw, Look& look) {
+  const QORGraphicAttributeSet own = look.attributes;
+  QORBodyLook::TakeBorderLook(look.attributes);
+  if (draw.flags & DrawRecord::ImposedColor) QORBodyLook::TakeColor(look.attributes, own);
+  if (draw.flags & DrawRecord::HiddenEdges)
+    look.attributes = QORBodyLook::AsHidden({look.attributes}).attributes;
+  if (draw.flags & DrawRecord::ImposedThickness) look.attributes.SetThickness(own.GetThickness());
+}
+
 // Beside transparent faces, the others count as skins.
 void QORBodyReplay::ForEachDraw(auto action) const {
+  const bool bordersStandOut = QORGetBorderEdgesMode();
   const bool areOpaque = _render.ViewMode(QORViewMonochromeFaces) && QORGetOpaqueFaces();
   QORBodyLook::SolidAsSkins skins(_render);
   Utils::ForEachDraw(_render, _info, _render.Get3DModelSag(_rep.GetBoundingElement()),
@@ -28,6 +39,7 @@ void QORBodyReplay::ForEachDraw(auto action) const {
                        // A colour that a batch got from above shows as it is.
                        if (draw.kind == kInternalSharpEdge && !(draw.flags & DrawRecord::ImposedColor))
                          QORBodyLook::Darken(look.attributes);
+                       if (draw.kind == kBoundaryEdge && bordersStandOut) TakeBorderLook(draw, look);
                        action(draw, look);
                      });
 }

@@ -1,5 +1,7 @@
 #include "quality/VisQualityRepository.h"
 
+#include <string>
+#include <string_view>
 #include <vector>
 
 #include "System/QORSettingRepository.h"
@@ -14,8 +16,23 @@ using RenderMode = VisQuality::RenderMode;
 
 constexpr const char* RepositoryName = "VisQualityManagement";
 
+constexpr const char *PresetLock = "UserPresetEdition", *OverrideLock = "ParamOverride";
+
+// The lock of user presets covers all that is stored of them. That of overriding as a whole covers the locks
+// of single parameters, and these the values.
+std::string GetLockAbove(std::string_view key) {
+  if (key.starts_with("User_")) return PresetLock;
+  if (key.starts_with("OverrideData_")) return std::string(key.substr(key.find('.') + 1)) + "Lock";
+  return key.ends_with("OverrideParameters") || key.ends_with("Lock") ? OverrideLock : "";
+}
+
 QORSettingRepository& Settings() {
-  return *QORSettingRepository::GetRepository(RepositoryName);
+  static QORSettingRepository& settings = []() -> QORSettingRepository& {
+    QORSettingRepository& made = *QORSettingRepository::GetRepository(RepositoryName);
+    made.SetCoveringLocks(GetLockAbove);
+    return made;
+  }();
+  return settings;
 }
 
 QORSysPreferenceRepository& Preferences() {
@@ -245,7 +262,7 @@ void VisQualityRepository::SetUserPresetLock(bool locked) {
 }
 
 Text VisQualityRepository::GetUserPresetLockName(RenderMode mode) {
-  return mode == VisQuality::Static ? "UserPresetEdition" : "GIUserPresetEdition";
+  return mode == VisQuality::Static ? PresetLock : "GIUserPresetEdition";
 }
 
 bool VisQualityRepository::IsParamOverrideLocked(const Text& parameter) {
@@ -258,5 +275,5 @@ void VisQualityRepository::SetParamOverrideLock(bool locked, const Text& paramet
 
 Text VisQualityRepository::GetParamOverrideLockName(const Text& parameter, RenderMode mode) {
   if (!parameter.IsEmpty()) return parameter + "Lock";
-  return mode == VisQuality::Static ? "ParamOverride" : "GIParamOverride";
+  return mode == VisQuality::Static ? OverrideLock : "GIParamOverride";
 }

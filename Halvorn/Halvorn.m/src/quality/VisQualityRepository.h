@@ -61,7 +61,8 @@ class QOR_EXPORT VisQualityRepository {
   static bool GetLastSelectedPage();
   static void SetLastSelectedPage(bool page);
 
-  // The administrator's locks. An empty parameter name stands for overriding as a whole.
+  // The administrator's locks. Under them only his own user presets and overrides are there. An empty
+  // parameter name stands for overriding as a whole.
   static bool IsUserPresetLocked();
   static void SetUserPresetLock(bool locked);
   static QORUnicodeString GetUserPresetLockName(RenderMode mode);

@@ -115,9 +115,10 @@ void VisQualityTools::_SetParameterLists(const QORListValQORUnicodeString& class
 void VisQualityTools::_SetPresetName(PresetID preset, const QORUnicodeString& name, RenderMode mode) {
   static const bool newNames = UsesNewNames();
   if (!HasDisplayName(preset)) return;
-  const QORUnicodeString key = VisQuality::Convert(preset) + (newNames ? "_New" : "");
+  const QORUnicodeString own = VisQuality::Convert(preset);
+  const QORString key(own + (newNames ? "_New" : ""));
   GetNamingFamily(mode).presetNames[preset] =
-      name.IsEmpty() ? QORMsgCatalog::BuildMessage("VisQualityTools", QORString(key), key) : name;
+      name.IsEmpty() ? QORMsgCatalog::BuildMessage("VisQualityTools", key, own) : name;
 }
 
 QORUnicodeString VisQualityTools::GetPresetDisplayName(PresetID preset, RenderMode mode) {

@@ -275,7 +275,7 @@ class QOR_EXPORT QORRender : protected QORRenderState {
   virtual int ViewMode(int mask) const;
   virtual bool IsAOutlineCullingRender() const;
   virtual bool IsA3DBoundingBoxRender() const;
-  // Culling renders may look at hidden reps to highlight them.
+  // Whether a culling render is on its way to a hidden rep, to show a mark of it.
   virtual bool IsHighlightOnHiddenObj() const { return false; }
   virtual bool IsPreHighlightOnHiddenObj() const { return false; }
   // Whether DrawPath ends at leaves with their whole content.

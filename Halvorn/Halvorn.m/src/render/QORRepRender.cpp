@@ -171,7 +171,9 @@ void QORRepRender::DrawViewpoint(QORViewpoint* viewpoint) {
     DrawRepList(viewpoint->GetHighlightRepList());
     EndDrawHighLight();
   }
+  _drawsPrehighlights = true;
   if (!IsDisabled(Prehighlight)) DrawRepList(viewpoint->GetPrehighlightRepList());
+  _drawsPrehighlights = false;
 
   if (transparent) ImposeTransparency(false);
   EndDraw(*viewpoint);

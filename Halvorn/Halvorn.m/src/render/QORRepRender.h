@@ -52,6 +52,7 @@ struct QORRepRenderState {
   int _polygonOffset = 0;
   float _alphaFilterRatio = 1;
   int _dialogMode = 0;
+  bool _drawsPrehighlights = false;
   int _drawOrder = 1;
   int _annotationCounter = 0;
   int _filteringReason = 0;

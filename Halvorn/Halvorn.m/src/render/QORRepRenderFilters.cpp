@@ -99,18 +99,11 @@ void QORRepRender::PopFilter(QORVisFilter* filter) {
   if (_annotationCounter != 0) CountAnnotation(*filter, -1);
 }
 
-// What annotations show can be highlighted.
 void QORRepRender::CountAnnotation(const QORVisFilter& filter, int step) {
   if (_showSpace != 1 || !filter.IsATypeOfFilter(QORVisAnnotation::GetFilterType()) ||
       static_cast<const QORVisAnnotation&>(filter).GetMode() != QORVisAnnotation::ForceShow)
     return;
-  const bool had = _annotationCounter != 0;
   _annotationCounter += step;
-  const bool has = _annotationCounter != 0;
-  if (had == has || !GetMetaObject()->IsAKindOf(QORCullingRender::MetaObject())) return;
-  QORCullingRender& culling = static_cast<QORCullingRender&>(*this);
-  if (IsHighlightOnHiddenObj() != has) culling.SetHighlightOnHiddenObj(has);
-  if (IsPreHighlightOnHiddenObj() != has) culling.SetPreHighlightOnHiddenObj(has);
 }
 
 // Hidden reps come this far under such annotations. Of a hidden rep's content only what they show counts.

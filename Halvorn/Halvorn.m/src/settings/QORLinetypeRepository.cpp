@@ -4,6 +4,7 @@
 #include <atomic>
 #include <cstdlib>
 #include <mutex>
+#include <string>
 
 #include "System/QORCallbackManager.h"
 #include "System/QORSettingRepository.h"
@@ -40,24 +41,29 @@ class LineTypes {
   }
   unsigned GetSegments(int lineType, float* segments) {
     const std::lock_guard lock(_mutex);
-    const unsigned count = _segmentCounts[lineType - 1];
-    std::copy_n(_segments[lineType - 1], count, segments);
+    const unsigned count = _segments.counts[lineType - 1];
+    std::copy_n(_segments.lengths[lineType - 1], count, segments);
     return count;
   }
 
   void SetLook(int lineType, Look look) {
     const std::lock_guard lock(_mutex);
-    _looks[lineType - 1] = look;
-    WriteLooks("Pattern", &Look::pattern);
-    WriteLooks("Ratio", &Look::ratio);
-    WriteLooks("Type", &Look::type);
+    const auto write = [&](const char* key, uint16_t Look::*part) {
+      uint32_t values[Count];
+      for (int i = 0; i < Count; ++i) values[i] = (i == lineType - 1 ? look : _looks[i].load()).*part;
+      return _repository.WriteSetting(key, values, Count) > 0;
+    };
+    if (write("Pattern", &Look::pattern) && write("Ratio", &Look::ratio) && write("Type", &Look::type))
+      _looks[lineType - 1] = look;
   }
   void SetSegments(int lineType, unsigned count, const float* segments) {
     const std::lock_guard lock(_mutex);
-    _segmentCounts[lineType - 1] = std::min(count, MaxSegments);
-    std::copy_n(segments, _segmentCounts[lineType - 1], _segments[lineType - 1]);
-    _repository.WriteSetting("NbSeg", _segmentCounts, Count);
-    _repository.WriteSetting("DefSeg", _segments[0], Count * MaxSegments);
+    Segments changed = _segments;
+    changed.counts[lineType - 1] = std::min(count, MaxSegments);
+    std::copy_n(segments, changed.counts[lineType - 1], changed.lengths[lineType - 1]);
+    if (_repository.WriteSetting("NbSeg", changed.counts, Count) > 0 &&
+        _repository.WriteSetting("DefSeg", changed.lengths[0], Count * MaxSegments) > 0)
+      _segments = changed;
   }
 
   // The built-in line types are those of a new display context.
@@ -76,20 +82,23 @@ class LineTypes {
     }
 
     for (int i = 0; i < Count; ++i) {
+      auto& [counts, lengths] = _segments;
       float* segments;
-      builtIn.GetLinetypeSegments(i + 1, _segmentCounts[i], segments);
-      std::fill_n(_segments[i], MaxSegments, 0.f);
-      std::copy_n(segments, _segmentCounts[i], _segments[i]);
+      builtIn.GetLinetypeSegments(i + 1, counts[i], segments);
+      std::fill_n(lengths[i], MaxSegments, 0.f);
+      std::copy_n(segments, counts[i], lengths[i]);
       std::free(segments);
     }
-    ReadArray("NbSeg", _segmentCounts);
-    for (unsigned& count : _segmentCounts) count = std::min(count, MaxSegments);
+    ReadArray("NbSeg", _segments.counts);
+    for (unsigned& count : _segments.counts) count = std::min(count, MaxSegments);
     if (_repository.IsPresent("DefSeg", "float") == Count * MaxSegments)
-      _repository.ReadSetting("DefSeg", _segments[0], Count * MaxSegments);
+      _repository.ReadSetting("DefSeg", _segments.lengths[0], Count * MaxSegments);
   }
 
  private:
   LineTypes() {
+    _repository.SetCoveringLocks(
+        [](std::string_view key) { return std::string(key == lockKey ? "" : lockKey); });
     AddCallback(this, &_repository, QORSysSettingRepository::QORSysSettingRepository_Updated(),
                 &LineTypes::OnRepositoryUpdated);
     Read();
@@ -100,17 +109,14 @@ class LineTypes {
   void ReadArray(const char* key, uint32_t* values) const {
     if (_repository.IsPresent(key, "int") == Count) _repository.ReadSetting(key, values, Count);
   }
-  void WriteLooks(const char* key, uint16_t Look::*part) {
-    uint32_t values[Count];
-    for (int i = 0; i < Count; ++i) values[i] = _looks[i].load().*part;
-    _repository.WriteSetting(key, values, Count);
-  }
 
   QORSettingRepository& _repository = *QORSettingRepository::GetRepository("LinetypeRepository");
   std::mutex _mutex;
   std::atomic<Look> _looks[Count];
-  unsigned _segmentCounts[Count];
-  float _segments[Count][MaxSegments];
+  struct Segments {
+    unsigned counts[Count];
+    float lengths[Count][MaxSegments];
+  } _segments;
 };
 
 }  // namespace

@@ -27,7 +27,8 @@ QOR_EXPORT void QORSetLinetypeSegments(int lineType, unsigned count, const float
 // the context: a fresh one draws all lines thin.
 QOR_EXPORT void QORFillDisplayContext(QORVizDisplayContext& context);
 
-// As for the other repositories, see QORVisualizationRepository.h; here mode 2 resets everything.
+// As for the other repositories, see QORVisualizationRepository.h; here mode 2 resets everything, and the
+// lock covers all line types.
 QOR_EXPORT void QORInitializeLinetypeRepository(int mode);
 QOR_EXPORT QORSettingRepository* QORGetLinetypeRepository();
 QOR_EXPORT void QORCommitLinetypeRepository();

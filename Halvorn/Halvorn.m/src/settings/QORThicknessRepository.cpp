@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <atomic>
 #include <mutex>
+#include <string>
 
 #include "System/QORCallbackManager.h"
 #include "System/QORSettingRepository.h"
@@ -14,6 +15,7 @@ namespace {
 constexpr int Count = QORVizDisplayContext::Count;
 constexpr int SettableCount = QORGraphicAttributeSet::LastThickness;
 constexpr int FixedCount = Count - SettableCount;
+constexpr const char* lockKey = "Pixel";
 
 // Keeps the repository's arrays for all drawing threads.
 class Thicknesses {
@@ -51,6 +53,8 @@ class Thicknesses {
 
  private:
   Thicknesses() {
+    _repository.SetCoveringLocks(
+        [](std::string_view key) { return std::string(key == lockKey ? "" : lockKey); });
     AddCallback(this, &_repository, QORSysSettingRepository::QORSysSettingRepository_Updated(),
                 &Thicknesses::OnRepositoryUpdated);
     Read();
@@ -65,10 +69,10 @@ class Thicknesses {
   void Set(const char* key, std::atomic<T>* values, int thickness, T value) {
     if (thickness < 1 || thickness > SettableCount) return;
     const std::lock_guard lock(_mutex);
-    values[thickness - 1] = value;
     T all[SettableCount];
     std::copy_n(values, SettableCount, all);
-    _repository.WriteSetting(key, all, SettableCount);
+    all[thickness - 1] = value;
+    if (_repository.WriteSetting(key, all, SettableCount) > 0) values[thickness - 1] = value;
   }
 
   QORSettingRepository& _repository = *QORSettingRepository::GetRepository("ThicknessRepository");
@@ -122,11 +126,11 @@ void QORRollbackThicknessRepository() {
 
 char QORGetLockThickness() {
   char lock = 'V';
-  QORGetThicknessRepository()->GetLock("Pixel", lock);
+  QORGetThicknessRepository()->GetLock(lockKey, lock);
   return lock;
 }
 
 int32_t QORSetLockThickness(int lock) {
   QORSettingRepository& repository = *QORGetThicknessRepository();
-  return lock ? repository.Lock("Pixel") : repository.Unlock("Pixel");
+  return lock ? repository.Lock(lockKey) : repository.Unlock(lockKey);
 }

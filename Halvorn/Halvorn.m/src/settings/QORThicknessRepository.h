@@ -14,7 +14,8 @@ QOR_EXPORT float QORGetMMThickness(int thickness, int ofCurrentViewer);
 QOR_EXPORT void QORSetPixelThickness(int thickness, int pixels);
 QOR_EXPORT void QORSetMMThickness(int thickness, float millimetres);
 
-// As for the other repositories, see QORVisualizationRepository.h; here mode 2 resets everything.
+// As for the other repositories, see QORVisualizationRepository.h; here mode 2 resets everything, and the
+// lock covers all widths.
 QOR_EXPORT void QORInitializeThicknessRepository(int mode);
 QOR_EXPORT QORSettingRepository* QORGetThicknessRepository();
 QOR_EXPORT void QORCommitThicknessRepository();

@@ -23,7 +23,7 @@ enum QORVisualizationSettingGroup {
 };
 
 // Makes the settings ready, which the first function that needs them does too, and commits them. Mode 1
-// writes the defaults to the repository, mode 2 resets a group.
+// chooses the defaults in the user's name, also against the administrator's values; mode 2 resets a group.
 QOR_EXPORT void QORInitializeVisualizationRepository(int mode, int group);
 QOR_EXPORT QORSettingRepository* QORGetVisualizationRepository();
 

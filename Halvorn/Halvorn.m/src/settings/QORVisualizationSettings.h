@@ -30,27 +30,61 @@
   QOR_EXPORT void QORSet##Name(unsigned red, unsigned green, unsigned blue);    \
   QORSettingLock(Name)
 
-// Colours and how things look.
-QORSetting(int, ColorBackgroundMode);
+// What the library and its driver obey. All windows show a change with their next frame.
+
+// Colours of the colour map, unless the host sets them there (support/QORColorMap.h). What is under the
+// cursor has the colour of what is selected.
 QORColorSetting(BackgroundRGB);
-QORColorSetting(NoShowBackgroundRGB);
 QORColorSetting(SelectedElementRGB);
-QORColorSetting(AdvancedSelectedElementRGB);
 QORColorSetting(SelectedEdgeRGB);
-QORColorSetting(PreselectedElementRGB);
-QORColorSetting(AdvancedPreSelectedElementRGB);
-QORSetting(unsigned, PreselectedElement);  // a line type from 1 to 7
 QORColorSetting(UnderIntensifiedRGB);
 QORColorSetting(UpdateNeededRGB);
 QORColorSetting(HandlesRGB);
-QORSetting(int, BorderEdgesMode);
+
+QORSetting(int, BorderEdgesMode);  // whether they have a look of their own
 QORColorSetting(BorderEdgesRGB);
 QORSetting(int, BorderEdgesThickness);
+QORSetting(int, OpaqueFaces);            // where a view shows QORViewMonochromeFaces
+QORSetting(int, AllZBufferElementMode);  // lines are hidden by faces
+QORSetting(int, BackFaceCullingMode);    // 0 to 3
+QORSetting(int, HighlightActivation);
+QORSetting(int, HiddenObjectsHighlightActivation);     // hidden parts show where they are highlighted
+QORSetting(int, HiddenObjectsPreHighlightActivation);  // or where they are under the cursor
+QORSetting(int, NoZBufferSelectionMode);               // what is highlighted is filled, not only outlined
+QOR_EXPORT int QORGetShaderMode();                     // 0 also where shaders are not possible
+
+// Picks. Windows are measured in pixels.
+QORSetting(int, PickingWindowSize);
+QORSetting(int, AccuratePickingMode);
+QORSetting(int, AccuratePickingWindowSize);  // at most PickingWindowSize
+QORSetting(int, GPUPicking);                 // of new windows, as the next one
+QORSetting(int, FastGPUPicking);
+
+// Of new cameras.
+QORSetting(int, Gravity);      // whether they are kept upright; the getter answers 0 or 2
+QORSetting(int, GravityAxis);  // about which axis: 1 x, 2 y, else z
+
+// Setting one of these edits the reps that follow it, which is for the thread that edits the scene.
+QORSetting(int, AxisSystemLength);  // millimetres; also of reference planes with a fixed size
+// Of canonical reps without a sag of their own; all else keeps the accuracy that it was made with. In mode 1
+// the fixed accuracy holds, in 0 the proportional one.
+QORSetting(int, 3DAccuracyMode);
+QORSetting(float, 3DFixedAccuracy);
+QORSetting(float, 3DProportionnalAccuracy);
+
+// All others are only kept for the host, who applies them to windows and cameras: StaticCull by
+// SetCullingPrecision of the support, StaticLOD by SetSagPrecision, TransparencyMode by its namesake.
+
+// Colours and how things look.
+QORSetting(int, ColorBackgroundMode);
+QORColorSetting(NoShowBackgroundRGB);
+QORColorSetting(AdvancedSelectedElementRGB);
+QORColorSetting(PreselectedElementRGB);
+QORColorSetting(AdvancedPreSelectedElementRGB);
+QORSetting(unsigned, PreselectedElement);  // a line type from 1 to 7
 QORSetting(unsigned, HighlightMode);
 QORSetting(unsigned, PreHighlightMode);
 QORSetting(int, GhostedTransparencyValue);
-QORSetting(int, OpaqueFaces);            // faces are painted opaque whatever their attributes say
-QORSetting(int, AllZBufferElementMode);  // lines are hidden by faces
 QORSetting(int, AntiAliasingMode);
 QORSetting(float, AntiAliasingOffset);
 QORSetting(unsigned, FullSceneAntiAliasingMode);  // 0 off, or 2 to 9
@@ -63,7 +97,6 @@ QORSetting(int, AnimationEdgeMode);
 QORSetting(int, SharpeSmoothEdgesRatio);
 QORSetting(int, HaloMode);
 QORSetting(int, DisplayCurrentScale);
-QORSetting(int, AxisSystemLength);  // millimetres
 QORSetting(int, CompassConfiguration);
 QORSetting(int, ViewModeUIVersion);
 
@@ -73,26 +106,15 @@ QORSetting(float, DefaultDiffuseAmbientCoefficient);
 QORSetting(float, DefaultSpecularCoefficient);
 QORSetting(float, DefaultShininess);
 QORSetting(int, TwoSideLightingMode);
-QORSetting(int, TransparencyMode);     // 1 to 5
-QORSetting(int, BackFaceCullingMode);  // 0 to 3
-QOR_EXPORT int QORGetShaderMode();     // 0 also where shaders are not possible
+QORSetting(int, TransparencyMode);  // 1 to 5
 
 // Selection and picking. Windows are measured in pixels.
 QORSetting(int, PreSelectionMode);
 QORSetting(int, PreSelNavigatorStartedByArrowKeys);
 QORSetting(unsigned, OtherSelectionTimeoutActivity);
 QORSetting(float, OtherSelectionTimeout);
-QORSetting(int, HighlightActivation);
-QORSetting(int, HiddenObjectsHighlightActivation);
-QORSetting(int, HiddenObjectsPreHighlightActivation);
-QORSetting(int, NoZBufferSelectionMode);  // what is highlighted shines through
 QORSetting(int, BoundingBoxSelectionMode);
 QORSetting(int, MaxSelectionMove);
-QORSetting(int, PickingWindowSize);
-QORSetting(int, AccuratePickingMode);
-QORSetting(int, AccuratePickingWindowSize);  // at most PickingWindowSize
-QORSetting(int, GPUPicking);
-QORSetting(int, FastGPUPicking);
 QORSetting(int, DisplayDrillList);
 QORSetting(int, AuxiliaryDrillViewer);
 QORSetting(int, FaceHLDrill);
@@ -100,8 +122,6 @@ QORSetting(int, DisplayImmersiveDrillViewer);
 QORSetting(int, UndoMode);
 
 // Navigation.
-QORSetting(int, Gravity);      // whether views are kept upright; the getter answers 0 or 2
-QORSetting(int, GravityAxis);  // about which axis: 1 x, 2 y, else z
 QORSetting(int, FollowGroundMode);
 QORSetting(float, FollowGroundAltitude);
 QORSetting(int, ViewpointAnimationMode);
@@ -125,7 +145,7 @@ QOR_EXPORT int QORGetOcclusionCullingMode();
 QORSetting(float, StaticLOD);
 QORSetting(float, DynamicLOD);
 QORSetting(int, GenerateLODsOnSave);
-QORSetting(int, StaticCull);
+QORSetting(int, StaticCull);  // follows from the level of detail until it is chosen, as the next one
 QORSetting(int, DynamicCull);
 QORSetting(float, CullVanishingRatio);
 QORSetting(int, LDHTargetFramerate);
@@ -134,10 +154,7 @@ QORSetting(int, SLIMode);      // 0 to 2
 QORSetting(int, StaticBatchingMode);
 QORSetting(int, UnloadMemoryFromGPU);
 
-// Tessellation. In accuracy mode 1 the fixed accuracy holds, in 0 the proportional one.
-QORSetting(int, 3DAccuracyMode);
-QORSetting(float, 3DFixedAccuracy);
-QORSetting(float, 3DProportionnalAccuracy);
+// For whoever tessellates.
 QORSetting(float, 3DCurveAccuracy);
 QOR_EXPORT float QORGetRealXo3DCurveAccuracy();  // the same, mapped from 0.1 … 1 to 0.3 … 1
 QORSetting(int, 2DAccuracyMode);

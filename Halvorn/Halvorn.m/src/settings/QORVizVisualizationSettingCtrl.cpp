@@ -10,6 +10,7 @@
 #include "System/QORGetEnv.h"
 #include "System/QORRecord.h"
 #include "composites/QORSGOptionManager.h"
+#include "graph/QORSettingChange.h"
 
 QORImplementClass(QORVizVisualizationSettingCtrl, QORSysSettingController);
 
@@ -50,6 +51,22 @@ const QORSysParamMap* MakeParamMaps() {
   for (const Row& row : rows) maps.emplace_back(&chain, row.names);
   return chain;
 }
+
+// What is kept of them, beside what is read anew by each frame, pick or edit.
+constexpr struct {
+  Settings::Attribute attribute;
+  QORSettingUse use;
+} uses[] = {{Settings::AllZBufferElementMode, QORSettingUse::RecordedLook},
+            {Settings::AxisSystemLength, QORSettingUse::RecordedLook},
+            {Settings::BorderEdgesMode, QORSettingUse::RecordedLook},
+            {Settings::BorderEdgesRGB, QORSettingUse::RecordedLook},
+            {Settings::BorderEdgesThickness, QORSettingUse::RecordedLook},
+            {Settings::NoZBufferSelectionMode, QORSettingUse::RecordedLook},
+            {Settings::OpaqueFaces, QORSettingUse::RecordedLook},
+            {Settings::AxisSystemLength, QORSettingUse::SymbolLength},
+            {Settings::Viz3DAccuracyMode, QORSettingUse::Accuracy},
+            {Settings::Viz3DFixedAccuracy, QORSettingUse::Accuracy},
+            {Settings::Viz3DProportionnalAccuracy, QORSettingUse::Accuracy}};
 
 bool IsReplaying() {
   const QORRecord* const record = QORRecord::GetMain();
@@ -109,12 +126,23 @@ const char* QORVizVisualizationSettingCtrl::GetKey(Attribute attribute) {
 
 // Readers go on meanwhile: they meet the former value of a setting or the new one.
 HRESULT QORVizVisualizationSettingCtrl::Initialize() {
-  const std::lock_guard lock(_mutex);
   uint32_t values[AttributeCount];
-  ApplyDefaultValues(values);
-  LoadFromRepository(values);
-  for (int i = 0; i < AttributeCount; ++i) _values[i].store(values[i], std::memory_order_relaxed);
+  bool hasChanged[AttributeCount];
+  {
+    const std::lock_guard lock(_mutex);
+    ApplyDefaultValues(values);
+    LoadFromRepository(values);
+    for (int i = 0; i < AttributeCount; ++i)
+      hasChanged[i] = _values[i].exchange(values[i], std::memory_order_relaxed) != values[i];
+  }
+  TellChanges(hasChanged);
   return S_OK;
+}
+
+void QORVizVisualizationSettingCtrl::TellChanges(const bool* hasChanged) {
+  for (const auto [attribute, use] : uses) {
+    if (hasChanged[attribute]) QORTellSettingChange(use);
+  }
 }
 
 void QORVizVisualizationSettingCtrl::ApplyDefaultValues(uint32_t* values) {
@@ -124,8 +152,8 @@ void QORVizVisualizationSettingCtrl::ApplyDefaultValues(uint32_t* values) {
 void QORVizVisualizationSettingCtrl::LoadFromRepository(uint32_t* values) {
   ReadFormerBlock(*QORSettingRepository::GetRepository(repositoryName), values);
   for (int i = 0; i < AttributeCount; ++i) ReadStored(Attribute(i), values[i]);
-  DeriveCull(StaticCull, values[StaticLOD], values[StaticCull]);
-  DeriveCull(DynamicCull, values[DynamicLOD], values[DynamicCull]);
+  values[StaticCull] = ReadCull(StaticCull, values[StaticLOD]);
+  values[DynamicCull] = ReadCull(DynamicCull, values[DynamicLOD]);
   ApplyFormerDefaults(values);
 }
 
@@ -146,12 +174,13 @@ void QORVizVisualizationSettingCtrl::ReadStored(Attribute attribute, uint32_t& v
   }
 }
 
-// Without a size from which on elements are drawn, it follows from the level of detail.
-void QORVizVisualizationSettingCtrl::DeriveCull(Attribute cull, uint32_t levelOfDetail, uint32_t& value) {
-  if (ReadAttr(GetKey(cull), &value)) return;
+// As long as nobody has chosen the size from which on elements are drawn, it follows from the level of
+// detail.
+uint32_t QORVizVisualizationSettingCtrl::ReadCull(Attribute cull, uint32_t levelOfDetail) const {
+  uint32_t stored;
+  if (ReadAttr(GetKey(cull), &stored)) return stored;
   const auto level = std::bit_cast<float>(levelOfDetail);
-  value = level >= 2 ? static_cast<uint32_t>(std::min(level, 400.f)) : 2;
-  WriteAttr(GetKey(cull), &value);
+  return level >= 2 ? static_cast<uint32_t>(std::min(level, 400.f)) : 2;
 }
 
 uint32_t QORVizVisualizationSettingCtrl::GetDefault(Attribute attribute) {
@@ -183,9 +212,6 @@ std::vector<const char*> QORVizVisualizationSettingCtrl::GetAttributeNames(Group
 
 void QORVizVisualizationSettingCtrl::WriteDefaults() {
   for (int i = 0; i < AttributeCount; ++i) Store(Attribute(i), GetDefault(Attribute(i)));
-  // These two differ from what holds as long as nothing is stored.
-  Store(OpaqueFaces, 1);
-  Store(GhostedTransparencyValue, 0);
 }
 
 void QORVizVisualizationSettingCtrl::Read(Attribute attribute, QORVizSettingMode& mode) const {
@@ -220,7 +246,7 @@ HRESULT QORVizVisualizationSettingCtrl::Write(Attribute attribute, float value) 
 
 HRESULT QORVizVisualizationSettingCtrl::Store(Attribute attribute, uint32_t value) {
   const char* const key = GetKey(attribute);
-  const std::lock_guard lock(_mutex);
+  std::unique_lock lock(_mutex);
   int written;
   if (rows[attribute].kind == Kind::Float) {
     const auto number = std::bit_cast<float>(value);
@@ -232,7 +258,12 @@ HRESULT QORVizVisualizationSettingCtrl::Store(Attribute attribute, uint32_t valu
     written = WriteAttr(key, &value);
   }
   if (written <= 0) return E_FAIL;
-  _values[attribute].store(value, std::memory_order_relaxed);
+  bool hasChanged[AttributeCount] = {};
+  hasChanged[attribute] = _values[attribute].exchange(value, std::memory_order_relaxed) != value;
+  if (attribute == StaticLOD) _values[StaticCull] = ReadCull(StaticCull, value);
+  if (attribute == DynamicLOD) _values[DynamicCull] = ReadCull(DynamicCull, value);
+  lock.unlock();
+  TellChanges(hasChanged);
   return S_OK;
 }
 

@@ -98,8 +98,9 @@ class QOR_EXPORT QORVizVisualizationSettingCtrl final : public QORSysSettingCont
   static void ApplyDefaultValues(uint32_t* values);
   void LoadFromRepository(uint32_t* values);
   void ReadStored(Attribute attribute, uint32_t& value) const;
-  void DeriveCull(Attribute cull, uint32_t levelOfDetail, uint32_t& value);
+  uint32_t ReadCull(Attribute cull, uint32_t levelOfDetail) const;
   void ApplyFormerDefaults(uint32_t* values) const;
+  static void TellChanges(const bool* hasChanged);
   void OnRepositoryUpdated(const char*, void*, QORNotification*, void*, int);
 
   static std::atomic<QORVizVisualizationSettingCtrl*> _instance;

@@ -13,6 +13,7 @@
 #include "drawinfo/vImplDrawableUtils.h"
 #include "graph/QORDrawOnPath.h"
 #include "graph/QORRepChange.h"
+#include "graph/QORSettingChange.h"
 #include "mesh/QORViz3DFace.h"
 #include "reps/QOR3DLeafRep.h"
 #include "reps/QORRepGeometry.h"
@@ -115,6 +116,8 @@ HRESULT QOR3DCanonicalRep::GetMesh(Mesh*& mesh) {
     Mesh::Arrays arrays;
     if (const HRESULT result = BuildMesh(arrays); FAILED(result)) return result;
     auto* const built = new Mesh(std::move(arrays));
+    const bool isRound = GetCanonicalType() != QOR3DCanonicalCuboid;
+    if (_sag == 0 && isRound) QORFollowSetting(QORSettingUse::Accuracy, *this, QORChange::Arrays);
     if (keepsNone) return mesh = built, S_OK;
     if (m_mesh.compare_exchange_strong(mesh, built))
       mesh = built;

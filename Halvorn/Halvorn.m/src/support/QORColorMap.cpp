@@ -30,6 +30,22 @@ constexpr Color lastColors[] = {{1, 0, 0},       {1, 0, 0},
                                 {0, 0, 0},       {0.2f, 0.2f, 0.4f},
                                 {0, 0, 0}};
 
+constexpr struct {
+  int index;
+  void (*get)(unsigned*, unsigned*, unsigned*);
+} settings[] = {{239, QORGetSelectedEdgeRGB},
+                {240, QORGetUpdateNeededRGB},
+                {241, QORGetHandlesRGB},
+                {QORColorHighlight, QORGetSelectedElementRGB},
+                {QORColorLowlight, QORGetUnderIntensifiedRGB},
+                {QORColorBackground, QORGetBackgroundRGB}};
+
+// 0 for a colour that follows nothing.
+constexpr uint32_t GetBit(int index) {
+  constexpr int First = 224;
+  return index < First ? 0 : 1u << (index - First);
+}
+
 }  // namespace
 
 QORColorMap::QORColorMap() {
@@ -58,30 +74,16 @@ QORColorMap::QORColorMap() {
     else
       add(color.red, color.green, color.blue);
   }
-
-  const auto follow = [this](int setting, void (*get)(unsigned*, unsigned*, unsigned*)) {
-    unsigned red, green, blue;
-    get(&red, &green, &blue);
-    SetColor(setting, static_cast<int>(red), static_cast<int>(green), static_cast<int>(blue));
-  };
-  follow(QORColorBackground, QORGetBackgroundRGB);
-  follow(QORColorHighlight, QORGetSelectedElementRGB);
-  follow(QORColorLowlight, QORGetUnderIntensifiedRGB);
-  follow(241, QORGetHandlesRGB);
-  follow(240, QORGetUpdateNeededRGB);
-  follow(239, QORGetSelectedEdgeRGB);
+  _following = ~0u;
 }
 
+// Which contrasts with the background anew.
 QORColorMap::QORColorMap(const QORColorMap& source) {
   *this = source;
-  const float* const background = _colors[QORColorBackground];
-  SetColor(QORColorBackground, background[0], background[1], background[2]);
+  _following |= GetBit(QORColorContrast);
 }
 
-QORColorMap& QORColorMap::operator=(const QORColorMap& source) {
-  std::copy(&source._colors[0][0], std::end(source._colors)[-1] + 3, &_colors[0][0]);
-  return *this;
-}
+QORColorMap& QORColorMap::operator=(const QORColorMap& source) = default;
 
 QORColorMap::~QORColorMap() = default;
 
@@ -93,21 +95,53 @@ void QORColorMap::SetColor(int index, float red, float green, float blue) {
   _colors[index][0] = red;
   _colors[index][1] = green;
   _colors[index][2] = blue;
-  if (index != QORColorBackground) return;
-  const float* const contrast = _colors[GetForegroundColor(red, green, blue)];
-  std::copy_n(contrast, 3, _colors[QORColorContrast]);
+  _following &= ~GetBit(index);
+  if (index == QORColorBackground) _following |= GetBit(QORColorContrast);
+}
+
+bool QORColorMap::FollowsSetting(int index) const {
+  return _following & GetBit(index);
+}
+
+void QORColorMap::FollowSetting(int index) {
+  _following |= GetBit(index);
+  if (index == QORColorBackground) _following |= GetBit(QORColorContrast);
+}
+
+void QORColorMap::ReadColor(int index, float* color) const {
+  if (FollowsSetting(index)) {
+    if (index == QORColorContrast) {
+      float background[3];
+      ReadColor(QORColorBackground, background);
+      return ReadColor(GetForegroundColor(background[0], background[1], background[2]), color);
+    }
+    for (const auto& [its, get] : settings) {
+      if (its != index) continue;
+      unsigned red, green, blue;
+      get(&red, &green, &blue);
+      color[0] = static_cast<float>(red) / 255;
+      color[1] = static_cast<float>(green) / 255;
+      color[2] = static_cast<float>(blue) / 255;
+      return;
+    }
+  }
+  std::copy_n(_colors[index], 3, color);
 }
 
 void QORColorMap::GetColor(int index, int* red, int* green, int* blue) const {
-  *red = static_cast<int>(_colors[index][0] * 255);
-  *green = static_cast<int>(_colors[index][1] * 255);
-  *blue = static_cast<int>(_colors[index][2] * 255);
+  float color[3];
+  ReadColor(index, color);
+  *red = static_cast<int>(color[0] * 255);
+  *green = static_cast<int>(color[1] * 255);
+  *blue = static_cast<int>(color[2] * 255);
 }
 
 void QORColorMap::GetColor(int index, float* red, float* green, float* blue) const {
-  *red = _colors[index][0];
-  *green = _colors[index][1];
-  *blue = _colors[index][2];
+  float color[3];
+  ReadColor(index, color);
+  *red = color[0];
+  *green = color[1];
+  *blue = color[2];
 }
 
 int QORColorMap::GetForegroundColor(float red, float green, float blue) const {

@@ -1,9 +1,12 @@
 #pragma once
 
+#include <cstdint>
+
 #include "System/QORExport.h"
 
-// The colours behind the 256 colour indices. Index 253 contrasts with the background, index 254; the colours
-// of highlighted, lowlighted and edited elements follow the user's settings.
+// The colours behind the 256 colour indices. Those of the background, of highlighted, lowlighted and edited
+// elements and of handles are the user's settings of the moment, until somebody sets them here. Index 253
+// contrasts with the background, index 254.
 class QOR_EXPORT QORColorMap {
  public:
   QORColorMap();
@@ -16,9 +19,16 @@ class QOR_EXPORT QORColorMap {
   void SetColor(int index, float red, float green, float blue);
   void GetColor(int index, int* red, int* green, int* blue) const;
   void GetColor(int index, float* red, float* green, float* blue) const;
+  // Of a colour that the settings give: whether it is theirs, and to make it so again.
+  bool FollowsSetting(int index) const;
+  void FollowSetting(int index);
   // The index of black or white, whichever shows on this background.
   int GetForegroundColor(float red, float green, float blue) const;
 
  private:
+  void ReadColor(int index, float* color) const;
+
   float _colors[256][3];
+  uint32_t _following =
+      ~0u;  // a bit for each of the last 32 colours: whether it is worked out when asked for
 };

@@ -51,7 +51,8 @@ QORSupport::QORSupport(const QORSupport& source)
       _viewpoints(source._viewpoints),
       _colorMap(std::make_unique<QORColorMap>(*source._colorMap)),
       _clippingPlanes(source._clippingPlanes),
-      _clippingMode(source._clippingMode) {
+      _clippingMode(source._clippingMode),
+      _userBackground(source._userBackground) {
   for (QORViewpoint* const viewpoint : _viewpoints) viewpoint->AddRef();
   Initialize();
   _letter->Copy(*source._letter);
@@ -82,8 +83,15 @@ void QORSupport::Initialize() {
   HalvornToVisuFConnectTool::CreateQORSwapEvent(_swapEvent);
 }
 
+static uint32_t GetUserBackground() {
+  unsigned red, green, blue;
+  QORGetBackgroundRGB(&red, &green, &blue);
+  return red << 16 | green << 8 | blue;
+}
+
 void QORSupport::ReadUserSettings() {
   _settings.highlightMode = QORGetNoZBufferSelectionMode();
+  _userBackground = GetUserBackground();
 
   static const bool forcesGPUPicking = QORGetEnv("VIS_GPU_PICKING") != nullptr;
   if (forcesGPUPicking)
@@ -167,6 +175,9 @@ void QORSupport::DrawSceneDirectly(QORViewpoint* viewpoint, short flag, short fo
 
 void QORSupport::DrawFrame(QORViewpoint* viewpoint, short flag, short forceSprites) {
   const QORHandler<QORSupport> aliveUntilTheEnd(this);
+  const uint32_t userBackground = GetUserBackground();
+  if (std::exchange(_userBackground, userBackground) != userBackground)
+    _letter->TellChange(QORSupportChange::Background);
   _ForceSynchro();
   _PerformDraw(viewpoint, flag, forceSprites);
 }

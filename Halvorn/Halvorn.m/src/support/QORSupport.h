@@ -175,7 +175,7 @@ class QOR_EXPORT QORSupport : public QORCallbackManager {
   bool IsHighlightPlain(bool furtive) const;
   void ActivateAdvancedHighlight(unsigned on, const QORVisAdvancedHighlightData& data);
   bool IsAdvancedHighlightActivated() const;
-  // After the user has chosen another colour.
+  // After the user has chosen another colour: renews those of advanced highlights. Plain ones follow.
   void UpdateHighlightColors();
 
   // How coarse a shape may be, in pixels. Reps whose bounding sphere has a radius of fewer pixels than the
@@ -564,6 +564,7 @@ class QOR_EXPORT QORSupport : public QORCallbackManager {
   QORVis2DModeType _2DMode = QORVis2DModeOff;
   std::unique_ptr<QORMathPlane> _2DModePlane;
   short _occlusionMode = 0;
+  uint32_t _userBackground = 0;  // as the last frame found it
   short _wireframeMode = 0;
   unsigned char _shadowOn = 0;
   int _lightCount = 0;

@@ -29,7 +29,7 @@ class QOR_EXPORT QORSupportQuality {
   bool IsCustomQualitySet(VisQuality::RenderMode mode, VisQualityData& quality) const;
   void CopyQualityData(const l_QORSupport& source);
   // From now on the support's culling and sag precision follow the quality, the moving one while the view
-  // moves. What the host sets in between holds until that changes.
+  // moves, which the host tells (IsDynamicMode). What the host sets in between holds until that changes.
   void TakePrecisionFromQuality();
   void UpdatePrecision();
 

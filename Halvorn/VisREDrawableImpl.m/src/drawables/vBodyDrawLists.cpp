@@ -87,8 +87,7 @@ void vBodyDrawLists::AddEdges(vBodySemantic semantic, ViewModeKey key) {
 auto vBodyDrawLists::GatherLines(vBodySemantic semantic, ViewModeKey key, uint8_t flags) const
     -> std::vector<DrawRecord> {
   const std::vector<Element>& lines = _body.elements[semantic];
-  // Sharp edges are darkened, and smooth ones made faint, when they are replayed.
-  const QORVizGeomType type = semantic == eSemanticBEdge ? QORVizBoundaryEdge : QORVizEdge;
+  // Sharp edges are darkened, smooth ones made faint, and borders stand out, when they are replayed.
   const Attributes* const plain = _body.edgeLook ? &*_body.edgeLook : nullptr;
   const Element* last = nullptr;
   uint32_t word = 0;
@@ -99,7 +98,7 @@ auto vBodyDrawLists::GatherLines(vBodySemantic semantic, ViewModeKey key, uint8_
     if (former && former->hasOwnAttributes == line.hasOwnAttributes && former->attributes == line.attributes)
       return word;
     const QORBodyLook::EdgeLook look =
-        QORBodyLook::GetEdgeLook(line.hasOwnAttributes ? &line.attributes : nullptr, type,
+        QORBodyLook::GetEdgeLook(line.hasOwnAttributes ? &line.attributes : nullptr, QORVizEdge,
                                  static_cast<int>(key.value), plain, &_dominant);
     return word = _build.pools.Refer(
                (flags & DrawRecord::HiddenEdges ? QORBodyLook::AsHidden(look) : look).attributes);

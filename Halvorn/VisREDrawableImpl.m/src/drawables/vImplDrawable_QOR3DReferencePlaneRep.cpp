@@ -9,6 +9,8 @@
 #include "drawables/vAssemblyBuilder.h"
 #include "drawinfo/vICharacterFont.h"
 #include "drawing/QORGraphicsDriver.h"
+#include "graph/QORRepChange.h"
+#include "graph/QORSettingChange.h"
 #include "graph/QORSupportTypes.h"
 #include "reps/QOR3DReferencePlaneRep.h"
 #include "settings/QORVisualizationSettings.h"
@@ -237,7 +239,8 @@ HRESULT vImplDrawable_QOR3DReferencePlaneRep::IsCompilable(QORRep& rep, bool che
 HRESULT vImplDrawable_QOR3DReferencePlaneRep::ComputeDrawInfoWithFactory(QORRep& rep, unsigned,
                                                                          vDrawInformation*& info,
                                                                          BufferFactory& factory,
-                                                                         DrawInfoLifecycle, vDrawableData*) {
+                                                                         DrawInfoLifecycle lifecycle,
+                                                                         vDrawableData*) {
   info = nullptr;
   factory.AttachMemento(rep, nullptr);
   const auto* const pRep = dynamic_cast<const QOR3DReferencePlaneRep*>(&rep);
@@ -245,5 +248,7 @@ HRESULT vImplDrawable_QOR3DReferencePlaneRep::ComputeDrawInfoWithFactory(QORRep&
   QOR3DReferencePlaneProperties properties;
   pRep->GetReferencePlaneProperties(properties);
   const Plane plane(properties);
+  if (!plane.isZoomable && lifecycle == KeptByRep)
+    QORFollowSetting(QORSettingUse::SymbolLength, rep, QORChange::Shape);
   return (info = PlaneBuild(plane, factory).Finish(rep.GetRepGAS())) ? S_OK : E_FAIL;
 }

@@ -262,6 +262,8 @@ void BatchPlan::ListDraw(const BatchPart& part, const DrawRecord& draw, ViewMode
   const bool isFace = vDrawableSemantic::IsTriangles(draw.kind);
   if (part.imposed.kinds & QORImposedLook::Colors) key.flags |= DrawRecord::ImposedColor;
   if (part.imposed.kinds & QORInheritASMColor && !isFace) key.flags |= DrawRecord::AssemblyColor;
+  if (part.imposed.kinds & QORInheritThickness && vDrawableSemantic::IsLines(draw.kind))
+    key.flags |= DrawRecord::ImposedThickness;
 
   const auto list = [&](ViewModeKey form) {
     key.list = FindOrAdd(batch.lists, form);
