@@ -99,6 +99,28 @@ std::vector<uint32_t> Draw(SoftEngine& engine, QOR3DViewpoint& viewpoint, int wi
 
 }  // namespace
 
+SoftIdentifiers::Camera::Camera(const QORSupport& support, QOR3DViewpoint& viewpoint) {
+  float width, height;
+  support.GetWidthAndHeight(width, height);
+  const float corners[][2] = {{0, 0}, {width, 0}, {0, height}};
+  for (int i = 0; i < 3; ++i)
+    viewpoint.ComputeModelFromPixel(corners[i][0], corners[i][1], _points[2 * i], _points[2 * i + 1], width,
+                                    height, support.GetMMInSupportUnit(), support.GetRatioWH());
+  _places = Place(support, viewpoint);
+}
+
+auto SoftIdentifiers::Camera::Place(const QORSupport& support, QOR3DViewpoint& viewpoint) const -> Places {
+  Places places;
+  float width, height;
+  support.GetWidthAndHeight(width, height);
+  for (size_t i = 0; i < _points.size(); ++i)
+    viewpoint.ComputePixelFromModel(_points[i], places.pixels[i], width, height, support.GetMMInSupportUnit(),
+                                    support.GetRatioWH());
+  auto& [left, bottom, portWidth, portHeight] = places.port;
+  viewpoint.GetGLViewport(left, bottom, portWidth, portHeight);
+  return places;
+}
+
 bool SoftIdentifiers::_GetOutputData(QOR3DViewpoint& viewpoint, Identifiers& identifiers, int x, int y,
                                      int halfWidth, int halfHeight) {
   SoftEngine* const engine = SoftEngine::Find(viewpoint);
@@ -129,7 +151,9 @@ bool SoftIdentifiers::_GetOutputData(QOR3DViewpoint& viewpoint, Identifiers& ide
       &known = picture.area;
   const bool isKnown =
       known.left <= left && known.top <= top && known.right >= right && known.bottom >= bottom;
-  if (picture.number != engine->CatchUp() || !isKnown) {
+  if (picture.number != engine->CatchUp() || !isKnown ||
+      !picture.camera.IsThatOf(engine->GetSupport(), viewpoint)) {
+    picture.camera = Camera(engine->GetSupport(), viewpoint);
     picture.pixels = Draw(*engine, viewpoint, width, height, area);
     picture.area = area;
     picture.number = engine->CatchUp();

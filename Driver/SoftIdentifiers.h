@@ -1,10 +1,14 @@
 #pragma once
 
+#include <array>
 #include <unordered_map>
 #include <vector>
 
+#include "Math/QORMathPoint.h"
 #include "SoftRaster.h"
 #include "picking/VisGPUIDManager.h"
+
+class QORSupport;
 
 // Reads identifiers from pictures of what the engine of a support draws, and draws as much of these as is
 // wanted. What the engine leaves to the display lists has none.
@@ -15,8 +19,31 @@ class SoftIdentifiers final : public VisGPUIDManager {
   void _CleanUp(QOR3DViewpoint* viewpoint) override { _pictures.erase(viewpoint); }
 
  private:
+  // Tells by some points whether a viewpoint still sees things where it saw them. Its near and far planes,
+  // which follow what is visited, don't matter.
+  class Camera {
+   public:
+    Camera() = default;
+    Camera(const QORSupport& support, QOR3DViewpoint& viewpoint);
+    bool IsThatOf(const QORSupport& support, QOR3DViewpoint& viewpoint) const {
+      return Place(support, viewpoint) == _places;
+    }
+
+   private:
+    struct Places {
+      bool operator==(const Places&) const = default;
+
+      std::array<QORMathPoint2D, 6> pixels;
+      std::array<int, 4> port{};
+    };
+    Places Place(const QORSupport& support, QOR3DViewpoint& viewpoint) const;
+
+    std::array<QORMathPoint, 6> _points;
+    Places _places;
+  };
   struct Picture {
-    uint64_t number = 0;           // by the engine
+    uint64_t number = 0;  // by the engine
+    Camera camera;
     SoftRaster::Rectangle area{};  // that is known
     std::vector<uint32_t> pixels;
   };

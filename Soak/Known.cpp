@@ -158,6 +158,7 @@ const std::vector<KnownDifference> knownDifferences = {
     {"handled", "by=dressed decal", "decals cover it"},
     {"handled", "by=dressed facegroup", "materials of faces outweigh that of the part"},
     {"handled", "by=dressed facematerial", "materials of faces outweigh that of the part"},
+    {"handled", "by=dressed kind=lattice", "the effect that places its instances outweighs materials"},
     {"handled", "by=dressed material.inheritance=strong",
      "the first of two strong materials outweighs the other"},
     {"handled", "by=dressed material.layered", "a material with a layer outweighs others"},
@@ -317,6 +318,4 @@ const std::vector<KnownDifference> knownDifferences = {
     {"worldScale", "unscaled", "it keeps its size in a scaled world"},
 
     // These wait to be mended. Whoever does it takes the line away.
-    {"clicks", "planes.capped shape=patch", "to mend: clicks find caps of open skins"},
-    {"handled", "kind=lattice", "to mend: clicks answer its motif, which can't be hidden"},
 };

@@ -4,6 +4,8 @@
 #include <sstream>
 
 #include "Known.h"
+#include "geometry/QOR4x4Matrix.h"
+#include "reps/QOR3DBagRep.h"
 #include "support/Roads.h"
 
 namespace {
@@ -78,6 +80,16 @@ Window GetWindow(Stage& stage) {
   stage.GetViewpoint().GetGLViewport(left, bottom, width, height);
   if (width == 0) return {0, 0, Stage::Width, Stage::Height};
   return {left, Stage::Height - bottom - height, left + width, Stage::Height - bottom};
+}
+
+void TakeFarAway(Scene& scene, double distance) {
+  const QOR4x4Matrix way(QORMathVector(0, 1, 0), QORMathVector(0, 0, 1), QORMathVector(1, 0, 0),
+                         QORMathVector(distance, -distance, distance / 2));
+  QOR3DBagRep& root = scene.GetRoot();
+  root.SetMatrix(root.GetMatrix() ? *root.GetMatrix() * way : way);
+  QOR3DViewpoint& viewpoint = scene.stage.GetViewpoint();
+  viewpoint.GetBagOnTop()->SetMatrix(way);
+  viewpoint *= way;
 }
 
 void ShowAs(Stage& stage, int viewMode) {

@@ -47,6 +47,9 @@ struct Window {
 };
 Window GetWindow(Stage& stage);
 
+// Moves all of a scene so far away, with its camera.
+void TakeFarAway(Scene& scene, double distance);
+
 // Shows in a view mode, and in no other that it had.
 void ShowAs(Stage& stage, int viewMode);
 

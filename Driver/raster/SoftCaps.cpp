@@ -8,10 +8,6 @@
 #include "SoftProjection.h"
 #include "threading/QORParallelFor.h"
 
-// Two corners in one place may differ by so much of their distance from the origin, and have to lie on one
-// side.
-static constexpr double CornerRounding = 1e-7;
-
 // The colours of a cap that more than its surface tells.
 class SoftCaps::Painter final : public SoftRaster::Painter {
  public:
@@ -53,7 +49,7 @@ bool SoftCaps::FindWallsThrough(const float* points, size_t count, const SoftMat
   SoftBox box(points, count);
   double farthest = 0;
   for (int axis = 0; axis < 3; ++axis) farthest += std::abs(box.center[axis]) + box.half[axis];
-  for (double& half : box.half) half += 2 * CornerRounding * farthest;
+  for (double& half : box.half) half += 2 * QORPlaneCut::CornerRounding * farthest;
   box = box.GetMoved(model);
   constexpr double Rounding = 1e-9;
   for (int axis = 0; axis < 3; ++axis)
@@ -107,30 +103,15 @@ std::vector<SoftCaps::Cut> SoftCaps::FindCuts(const Face& face) const {
 void SoftCaps::FindCuts(std::span<const float> corners, const SoftMatrix& model,
                         const std::vector<int>& walls, std::vector<Cut>& cuts) const {
   for (const int wall : walls) {
-    const SoftPlane plane = _walls[wall].plane.Before(model);
-    const double rounding = CornerRounding * QORMathVector(plane.equation).Norm();
-    const auto getHeight = [&](const float* point) {
-      const double height = plane.GetHeight(point);
-      const double reach = std::abs(point[0]) + std::abs(point[1]) + std::abs(point[2]);
-      return std::abs(height) > rounding * reach ? height : 0;
-    };
+    const QORPlaneCut plane(_walls[wall].plane.Before(model).equation);
     for (size_t i = 0; i < corners.size(); i += 9) {
       const float* const p = &corners[i];
-      const double heights[] = {getHeight(p), getHeight(p + 3), getHeight(p + 6)};
-      const int keptCount = (heights[0] >= 0) + (heights[1] >= 0) + (heights[2] >= 0);
-      if (keptCount % 3 == 0 || !std::isfinite(heights[0] + heights[1] + heights[2])) continue;
-      Segment& segment = cuts.emplace_back(wall).segment;
-      for (int from = 2, to = 0; to < 3; from = to++) {
-        const bool leaves = heights[from] >= 0;
-        if (leaves == (heights[to] >= 0)) continue;
-        // From the inside to the outside, so that neighbours get the same point.
-        const int inside = leaves ? from : to, outside = leaves ? to : from;
-        const QORMathPoint start(p + 3 * inside);
-        const QORMathPoint point = start + (QORMathPoint(p + 3 * outside) - start) *
-                                               (heights[inside] / (heights[inside] - heights[outside]));
-        (leaves ? segment.from : segment.to) = {model.Get(&point.x, 0), model.Get(&point.x, 1),
-                                                model.Get(&point.x, 2)};
-      }
+      Segment segment;
+      if (!plane.Cut(p, p + 3, p + 6, segment)) continue;
+      const auto place = [&model](const QORMathPoint& point) {
+        return QORMathPoint(model.Get(&point.x, 0), model.Get(&point.x, 1), model.Get(&point.x, 2));
+      };
+      cuts.push_back({wall, {place(segment.from), place(segment.to)}});
     }
   }
 }
@@ -285,17 +266,8 @@ void SoftCaps::AddCap(std::span<const Outline> outlines) {
   }
   const std::span segments = std::span(_segments).subspan(whole.first, whole.count);
   QORExtent extent;
-  QORMathVector area, gap;
-  const QORMathPoint origin = segments.front().from;
-  for (const auto& [from, to] : segments) {
-    extent.Add(from), extent.Add(to);
-    area += (from - origin) ^ (to - origin);
-    gap += to - from;
-  }
-  // Where its faces don't turn alike, the box around it has to tell how large it is.
-  constexpr double Rounding = 1e-3;
-  const double size = (extent.max - extent.min).Norm(),
-               covered = gap.Norm() <= Rounding * size ? area.Norm() / 2 : size * size;
+  for (const auto& [from, to] : segments) extent.Add(from), extent.Add(to);
+  const double size = (extent.max - extent.min).Norm(), covered = QORPlaneCut::GetArea(segments, size);
   extent.Intersect(whole.wall.bounds);
   if (!(extent.min.x <= extent.max.x && extent.min.y <= extent.max.y && extent.min.z <= extent.max.z) ||
       !std::isfinite(size))

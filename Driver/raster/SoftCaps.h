@@ -11,6 +11,7 @@
 #include "SoftShader.h"
 #include "SoftShades.h"
 #include "bounds/QORExtent.h"
+#include "geometry/QORPlaneCut.h"
 #include "mesh/QORViz3DFace.h"
 
 // Closes solids where walls cut them. The triangles that a wall passes through give the outline of the cut,
@@ -94,9 +95,7 @@ class SoftCaps {
   void Forget();
 
  private:
-  struct Segment {
-    QORMathPoint from, to;
-  };
+  using Segment = QORPlaneCut::Segment;
   struct Face {
     const float* points;
     size_t count;

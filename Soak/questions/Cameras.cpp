@@ -64,14 +64,7 @@ Road ChooseRoad(const Calls& calls) {
 // Where a scene lies in the world doesn't matter, as long as the camera goes along.
 const Question elsewhere("elsewhere", [](const Calls& calls) {
   Scene here(calls), there(calls);
-  const double far = calls.size() % 2 ? 1 << 14 : 1 << 20;
-  const QOR4x4Matrix way(QORMathVector(0, 1, 0), QORMathVector(0, 0, 1), QORMathVector(1, 0, 0),
-                         QORMathVector(far, -far, far / 2));
-  QOR3DBagRep& root = there.GetRoot();
-  root.SetMatrix(root.GetMatrix() ? *root.GetMatrix() * way : way);
-  QOR3DViewpoint& viewpoint = there.stage.GetViewpoint();
-  viewpoint.GetBagOnTop()->SetMatrix(way);
-  viewpoint *= way;
+  TakeFarAway(there, calls.size() % 2 ? 1 << 14 : 1 << 20);
   for (Scene* const scene : {&here, &there}) {
     Take(scene->stage, ChooseRoad(calls));
     scene->stage.Draw();

@@ -2,6 +2,7 @@
 // How it is looked at depends on the first call.
 
 #include <algorithm>
+#include <set>
 
 #include "Question.h"
 #include "fonts/QORFont.h"
@@ -18,7 +19,7 @@
 
 namespace {
 
-QORGraphicPrimitive* MakePrimitive(Dice& dice, float size) {
+QORGraphicPrimitive* MakePrimitive(Dice& dice, float size, QOR2DBoundingBox& box) {
   const float triangle[] = {-size, -size, size, -size, 0, size}, middle[] = {0, 0};
   switch (dice.Below("primitive", 6)) {
     case 0:
@@ -29,10 +30,17 @@ QORGraphicPrimitive* MakePrimitive(Dice& dice, float size) {
       return new QOR2DLineGP(triangle, 3, QORCopyPoints, QORLineClosed);
     case 3:
       return new QOR2DRectangleGP(QOROutlined, -size, -size, size, size);
-    case 4:
-      return new QOR2DGeometricTextGP(middle, "H", 1, 0, size, size / 2,
-                                      QORFont::sGetFont("SSS2.font", 0, false), 0, 10, 0, 1, 0, 0,
-                                      0xFFFFFFFF);
+    case 4: {
+      auto* const text =
+          new QOR2DGeometricTextGP(middle, "H", 1, 0, size, size / 2,
+                                   QORFont::sGetFont("SSS2.font", 0, false), 0, 10, 0, 1, 0, 0, 0xFFFFFFFF);
+      float corners[8];
+      text->GetBoundingBox(corners);
+      const auto [left, right] = std::minmax({corners[0], corners[2], corners[4], corners[6]});
+      const auto [bottom, top] = std::minmax({corners[1], corners[3], corners[5], corners[7]});
+      box = QOR2DBoundingBox(left, right, bottom, top);
+      return text;
+    }
     default:
       return new QOR2DLineGP(triangle, 3, QORCopyPoints, QORLineOpen);
   }
@@ -43,9 +51,10 @@ QOR2DBagRep* MakeElement(const Call& call) {
   Dice dice(call.number, call.plain);
   const float size = dice.Between("size", 0.2f, 1.5f, 1), angle = dice.Between("turn", -3, 3, 0),
               wide = dice.Between("wide", 0.5f, 2, 1), c = std::cos(angle), s = std::sin(angle);
+  QOR2DBoundingBox box(-size, size, -size, size);
   QOR2DCustomRep* const rep =
-      QOR2DCustomRep::CreateRep(MakePrimitive(dice, size), FaceLook(Scene::GetColorOf(call.place)));
-  rep->SetBoundingElement(QOR2DBoundingBox(-size, size, -size, size));
+      QOR2DCustomRep::CreateRep(MakePrimitive(dice, size, box), FaceLook(Scene::GetColorOf(call.place)));
+  rep->SetBoundingElement(box);
   QOR2DRep* content = rep;
   if (dice.Chance("scissor", 4)) {
     const float inner = 0.7f * size,
@@ -85,20 +94,20 @@ const Question drawings("drawings", [](const Calls& calls) {
   support.SetCullingPrecision(0);
   QOR2DViewpoint& viewpoint = *MakeCamera(calls.front());
   std::map<QORRep*, uint32_t> colors;
+  std::set<uint32_t> scissored;  // whose outlines show, too
   for (const Call& call : calls) {
     QOR2DBagRep* const element = MakeElement(call);
     colors[element] = Scene::GetColorOf(call.place);
+    if ((*element->GetChildren())[0]->IsAScissorRep()) scissored.insert(colors[element]);
     viewpoint.AddRep(element);
   }
   support.AddViewpoint(&viewpoint, 0);
   viewpoint.Reframe(Stage::Width, Stage::Height, support.GetMMInSupportUnit(), support.GetRatioWH());
   stage.Draw();
-  const auto answers = [&](const Pick& pick, uint32_t color) {
-    const QORPickPath* const best = pick.Best();
-    for (int i = 0; best && i < best->Size(); ++i)
-      if (const auto element = colors.find((*best)[i]); element != colors.end())
-        return element->second == color;
-    return false;
+  const auto getColor = [&](const QORPickPath* hit) {
+    for (int i = 0; hit && i < hit->Size(); ++i)
+      if (const auto element = colors.find((*hit)[i]); element != colors.end()) return element->second;
+    return uint32_t{0};
   };
   const auto tell = [&](const std::string& difference) {
     return Answer{difference, {{"picture", stage.GetPixels()}}};
@@ -119,8 +128,15 @@ const Question drawings("drawings", [](const Calls& calls) {
   for (int y = top + 2; y < top + height - 2; y += 3)
     for (int x = left + 2; x < left + width - 2; x += 3) {
       const uint32_t shown = stage.At(x, y);
-      if (shown == Nothing || GetPlainColor(stage, x, y) != shown) continue;
-      if (!answers({support, static_cast<float>(x) + 0.5f, static_cast<float>(y) + 0.5f, 0}, shown))
+      if (shown == Nothing) continue;
+      // What is thin is found from a little beside it.
+      const bool isThin = GetPlainColor(stage, x, y) != shown;
+      if (isThin && scissored.contains(shown)) continue;
+      const Pick pick(support, static_cast<float>(x) + 0.5f, static_cast<float>(y) + 0.5f, isThin ? 1.5f : 0);
+      const list<QORPickPath>& hits = pick.All();
+      const bool isFound =
+          isThin ? std::ranges::find(hits, shown, getColor) != hits.end() : getColor(pick.Best()) == shown;
+      if (!isFound)
         return tell("a click at " + std::to_string(x) + ", " + std::to_string(y) + " answers something else");
     }
   return Answer();

@@ -20,9 +20,17 @@ std::set<uint32_t> LookAround(const Scene& scene, int x, int y) {
   return colors;
 }
 
+// Where rounding may decide which of two is seen.
+bool IsAlmostAt(const QORPickPath& a, const QORPickPath& b) {
+  return a.GetGlobalIntersectionPoint().DistanceTo(b.GetGlobalIntersectionPoint()) < 0.05;
+}
+
 const Question near("near", [](const Calls& calls) {
-  Scene scene(calls);
+  const bool isFar =
+      !calls.empty() && calls.front().number % 3 == 0;  // where floats are too coarse for pixels
+  Scene scene(isFar ? LeaveOutKnown("elsewhere", calls) : calls);
   scene.ColorParts();
+  if (isFar) TakeFarAway(scene, 2600000.1);
   QORSupport& support = scene.stage.GetSupport();
   scene.stage.Draw();
   support.SetCullingPrecision(0);  // such a cursor leaves out what is up to four times as large
@@ -39,7 +47,17 @@ const Question near("near", [](const Calls& calls) {
       if (!click.Best() || !isShown(click.Best())) continue;
       QORPickPathList hits;
       QORPickingNeighbourhoodRender(support, column, row, 2, hits).Draw(support.GetListOfViewpoint(), 0, 0);
-      if (std::ranges::any_of(hits.GetPickPathList(), isShown)) continue;
+      hits.SortGraphicAttributeSet(QORPickClosest);
+      const list<QORPickPath>& found = hits.GetPickPathList();
+      const auto first = std::ranges::find_if(found, [](const QORPickPath* hit) {
+        return hit->GetZBuffer() && hit->GetDimension() >= 2 && hit->GetDistance() == 0;
+      });
+      if (first != found.end() && !isShown(*first) && !IsAlmostAt(**first, *click.Best()))
+        return Answer{"part " + std::to_string(scene.FindPart(**first)) + " is given at " +
+                          std::to_string(x) + ", " + std::to_string(y) + ", where part " +
+                          std::to_string(scene.FindPart(shown)) + " is seen",
+                      {{"picture", scene.stage.GetPixels()}}};
+      if (std::ranges::any_of(found, isShown)) continue;
       return Answer{"part " + std::to_string(scene.FindPart(shown)) + " is seen at " + std::to_string(x) +
                         ", " + std::to_string(y) + ", but not found near there",
                     {{"picture", scene.stage.GetPixels()}}};

@@ -13,6 +13,7 @@
 #include "mesh/QORVizUV3DPrimitives.h"
 #include "mesh/QORVizVertexBufferRep.h"
 #include "picking/PickSupport.h"
+#include "picking/QORPickingNeighbourhoodRender.h"
 #include "primitives/QOR3DEdgeGP.h"
 #include "primitives/QOR3DFaceGP.h"
 #include "primitives/QOR3DLineGP.h"
@@ -311,6 +312,11 @@ TEST(PickedAssembly, ViewsOverOthersAnswerFirst) {
     ASSERT_EQ(pick.Count(), 3);
     EXPECT_EQ(stage.At(Stage::Width / 2, Stage::Height / 2), place ? Green : Red);
     EXPECT_EQ(GetColor(*pick.Best()), place ? Green : Red);
+    QORPickPathList near;
+    QORPickingNeighbourhoodRender(stage.GetSupport(), CenterX, CenterY, 5, near)
+        .Draw(stage.GetSupport().GetListOfViewpoint(), 0, 0);
+    EXPECT_EQ(near.GetPathCount(), 1);
+    EXPECT_EQ(GetColor(*near.GetPickPathList()[0]), place ? Green : Red);
     stage.GetSupport().RemoveViewpoint(detail);
     detail->Release();
   }

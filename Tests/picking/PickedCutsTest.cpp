@@ -11,7 +11,9 @@
 #include "picking/QORPickingContactRender.h"
 #include "picking/QORPickingNeighbourhoodRender.h"
 #include "picking/QORPickingNoOutsideRender.h"
+#include "picking/QORPickingNormalRender.h"
 #include "picking/QORVisFilterPickPath.h"
+#include "primitives/QOR3DAnnotationTextGP.h"
 #include "primitives/QOR3DFaceGP.h"
 #include "primitives/QOR3DMarkerGP.h"
 #include "reps/QOR3DBagRep.h"
@@ -135,6 +137,75 @@ TEST_F(PickedCuts, FacesSeenEdgeOnShowAProfile) {
   plane->ActivateContourPicking();
   EXPECT_EQ(PickAt(0, 0.2f, {plane.get()}), Heights{5});
   EXPECT_EQ(PickAt(0, 0.8f, {plane.get()}), Heights{}) << "the cut is narrower";
+}
+
+// Also far from the origin, on a turned part, and below a plane of another filter.
+TEST_F(PickedCuts, ACapIsAFaceForAllWhoAsk) {
+  const double c = std::cos(0.5), s = std::sin(0.5);
+  const QORMathVector place(1e6, -3e6, 2e5);
+  const QOR4x4Matrix frame(QORMathVector(c, s, 0), QORMathVector(-s, c, 0), QORMathVector(0, 0, 1), place);
+  const auto cut = MakePlane({0, 0, 0.5f}, {0, 0, -1}), keepsRight = MakePlane({0, 0, 0}, {1, 0, 0});
+  cut->ActivateCappingPicking();
+  cut->ActivateContourPicking();
+  QOR3DFilterBagRep *const outer = QOR3DFilterBagRep::CreateRep(), *const inner =
+                                                                       QOR3DFilterBagRep::CreateRep();
+  outer->AddFilter(cut.get());
+  inner->AddFilter(keepsRight.get());
+  inner->AddChild(*MakeCube());
+  outer->AddChild(*inner);
+  stage.Add(MakeBag(frame, outer));
+  stage.GetViewpoint().SetEyePosition(QORMathPoint() + place + QORMathVector(0, 0, 10));
+
+  const auto check = [&](auto&& makeRender) {
+    for (const QORMathPoint& expected : {QORMathPoint(0.3, 0.2, 0.5), QORMathPoint(-0.3, 0.2, 0)}) {
+      const QORMathVector seen = frame * (expected - QORMathPoint());
+      hits.Reset();
+      makeRender(Stage::Width / 2.f + static_cast<float>(seen.x) * Stage::PixelsPerUnit,
+                 Stage::Height / 2.f - static_cast<float>(seen.y) * Stage::PixelsPerUnit)
+          .Draw(stage.GetSupport().GetListOfViewpoint(), 0, 0);
+      hits.SortGraphicAttributeSet(QORPickClosest);
+      if (expected.x < 0) {
+        EXPECT_EQ(hits.GetPathCount(), 0);
+        continue;
+      }
+      ASSERT_GT(hits.GetPathCount(), 0);
+      hits.SortGraphicAttributeSet(QORPickNearest);
+      const QORPickPath& best = *hits.GetPickPathList()[0];
+      EXPECT_TRUE(best.HasFilter());
+      EXPECT_LT(best.GetIntersectionPoint().DistanceTo(expected), 1e-5);
+      EXPECT_NEAR(best.GetNormal().z, 1, 1e-5);
+    }
+  };
+  QORSupport& support = stage.GetSupport();
+  check([&](float x, float y) { return QORPickingRender(support, x, y, 0, 0, hits); });
+  check([&](float x, float y) { return QORPickingNormalRender(support, x, y, 0, 0, hits); });
+  check([&](float x, float y) { return QORPickingNeighbourhoodRender(support, x, y, 5, hits); });
+
+  // Beside it the cap is nearer to a cursor than what it covers, and its outline is hit from above.
+  const QORMathVector rim = frame * QORMathVector(1.04, 0.2, 0);
+  const float x = Stage::Width / 2.f + static_cast<float>(rim.x) * Stage::PixelsPerUnit,
+              y = Stage::Height / 2.f - static_cast<float>(rim.y) * Stage::PixelsPerUnit;
+  hits.Reset();
+  QORPickingNeighbourhoodRender(support, x, y, 5, hits).Draw(support.GetListOfViewpoint(), 0, 0);
+  hits.SortGraphicAttributeSet(QORPickClosest);
+  ASSERT_GT(hits.GetPathCount(), 0);
+  for (const QORPickPath* const hit : hits.GetPickPathList())
+    EXPECT_NEAR(hit->GetIntersectionPoint().z, 0.5, 1e-5);
+  const Pick outline(support, x, y, 3);
+  ASSERT_GT(outline.Count(), 0);
+  EXPECT_LT(outline.Best()->GetIntersectionPoint().DistanceTo({1, 0.2, 0.5}), 0.05);
+}
+
+TEST_F(PickedCuts, PlanesKeepALabelByItsAnchor) {
+  const auto keepsLeft = MakePlane({0, 0, 0}, {-1, 0, 0});
+  for (const float anchor : {-0.1f, 0.1f}) {
+    QOR3DCustomRep* const label =
+        MakeRep(new QOR3DAnnotationTextGP({anchor, 0, 0}, "HHHHHHHH", BASECENTER, 0, 0, 1), LineLook(Red));
+    stage.Add(label);
+    for (const float x : {-0.3f, 0.3f})
+      EXPECT_EQ(PickAt(x, 0.08f, {keepsLeft.get()}).size(), anchor < 0) << anchor << ' ' << x;
+    label->Destroy();
+  }
 }
 
 TEST_F(PickedCuts, VolumesKeepTheirOutsideOrTheirInside) {

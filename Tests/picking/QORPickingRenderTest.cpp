@@ -304,6 +304,23 @@ TEST(QORPickingRender, KeepsTheBestHitOfTheDepth) {
   EXPECT_EQ(hits.GetPathCount(), 2) << "what depth sorts does not raise the limit";
 }
 
+// One primitive may hold the front and the back of a body.
+TEST(QORPickingRender, OfSeveralLinesOrPointsTheNearestIsHit) {
+  const float points[] = {-1, 0, -1, 1, 0, -1, -1, 0, 1, 1, 0, 1, -1, 0.01f, 1, 1, 0.01f, 1};
+  for (const int kind : {QORLineSegments, QORLineOpen}) {
+    Stage stage;
+    stage.Add(MakeRep(new QOR3DLineGP(points, 6, QORCopyPoints, kind), LineLook(0xFF0000FF)));
+    const Pick pick(stage.GetSupport(), CenterX, CenterY, 1);
+    ASSERT_EQ(pick.Count(), 1);
+    EXPECT_NEAR(pick.Best()->GetGlobalIntersectionPoint().z, 1, 1e-5);
+    EXPECT_EQ(pick.Best()->GetId(), kind == QORLineSegments ? 2 : 0);
+  }
+  Stage stage;
+  const float markers[] = {0, 0, -1, 0, 0, 1, 0.01f, 0, 1};
+  stage.Add(MakeRep(new QOR3DMarkerGP(markers, 3, DOT, QORCopyPoints), LineLook(0xFF0000FF)));
+  EXPECT_EQ(Pick(stage.GetSupport(), CenterX, CenterY, 1).Best()->GetId(), 2);
+}
+
 // Rounding may take it a little beyond.
 TEST(QORPickingRender, TellsWhereItHitsTheFarPlane) {
   Stage stage;

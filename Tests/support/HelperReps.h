@@ -105,7 +105,7 @@ inline const std::vector<Kind> kinds = {
      }},
     {"scale plane", []() -> QOR3DRep* { return QOR3DScalePlaneRep::CreateRep(13, 30, 20, 5, 5); },
      NotPickable | PlacesItself},
-    {"lattice", [] { return MakeLattice(); }, HasElements},
+    {"lattice", [] { return MakeLattice(); }},
     {"projection bag",
      []() -> QOR3DRep* {
        QOR3DProjectionBagRep* const bag = QOR3DProjectionBagRep::CreateRep();

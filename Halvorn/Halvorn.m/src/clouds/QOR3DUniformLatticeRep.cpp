@@ -15,6 +15,7 @@
 #include "materials/QORGraphicMaterial.h"
 #include "mesh/QORViz3DFace.h"
 #include "mesh/QORVizVertexBuffer.h"
+#include "picking/QORPickingRender.h"
 #include "primitives/QOR3DBoundingGP.h"
 #include "primitives/QOR3DFaceGP.h"
 #include "primitives/QORMeshArrays.h"
@@ -331,6 +332,9 @@ bool QOR3DUniformLatticeRep::OkToDraw(const LatticeCell& cell, bool eyeInside) {
 
 void QOR3DUniformLatticeRep::DrawCells(QORRender& render, int inside) {
   const bool eyeInside = IsEyeInside(render);
+  // Hosts know nothing of the motif.
+  auto* const pick = render.IsAPickingRender() ? dynamic_cast<QORPickingRender*>(&render) : nullptr;
+  if (pick) pick->SetPathsEndHere(true);
   render.SetInside(inside);
   for (const LatticeCell& cell : _cells) {
     if (!OkToDraw(cell, eyeInside)) continue;
@@ -338,11 +342,12 @@ void QOR3DUniformLatticeRep::DrawCells(QORRender& render, int inside) {
     placement.SetTranslation(GetPlace(cell));
     QORRender* const target = render.PushMatrix(placement);
     if (!target) continue;
-    target->PushReference();
+    if (!pick) target->PushReference();
     _motif->Draw(*target, inside);
-    target->PopReference();
+    if (!pick) target->PopReference();
     render.PopMatrix(target);
   }
+  if (pick) pick->SetPathsEndHere(false);
   render.SetInside(inside);
 }
 

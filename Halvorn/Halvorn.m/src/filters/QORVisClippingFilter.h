@@ -29,7 +29,8 @@ class QOR_EXPORT QORVisClippingFilter : public QORVisFilter {
   // The filter's own storage; each output may be null.
   void GetClippingPlane(int** count, float** points, float** normals, int** flags, int** options) const;
 
-  // A pick also finds the cap where a capped plane cuts a solid.
+  // Clicks, and cursors that snap to what is near, also find the cap where a capped plane cuts a solid.
+  // Without it they go on to what the cap covers.
   void ActivateCappingPicking();
   void DeactivateCappingPicking();
   bool IsCappingPickingActivated() const;

@@ -8,6 +8,7 @@
 #include "materials/QORMaterialApplication.h"
 #include "materials/QORVisAppliedMaterial.h"
 #include "materials/VisMaterialApplication.h"
+#include "picking/QORPickingRender.h"
 #include "render/QORRepRender.h"
 #include "settings/QORVisualizationSettings.h"
 
@@ -128,6 +129,9 @@ bool IsShownOnPath(const QORRep& rep, const QORRender& render, bool alsoWhenHidd
 void SolidAsSkins::TellRender() const {
   if (auto* const recorder = dynamic_cast<QORCullingRender*>(&_render))
     recorder->SetSkinsBoundSolid(_isOfSolid);
+  else if (auto* const pick =
+               _render.IsAPickingRender() ? dynamic_cast<QORPickingRender*>(&_render) : nullptr)
+    pick->SetSkinsBoundSolid(_isOfSolid);
 }
 
 OwnMaterial::OwnMaterial(QORRender& render, const QORVisAppliedMaterial* own) {

@@ -120,6 +120,7 @@ void QORNearElements::Find(QORRender& render, const void* owner, int count,
       lists.Find(owner, 1, [&](auto& buffers) { return Build(count, getElement, buffers); });
   if (elements && elements->count != count) return lists.Forget(owner);
   if (!elements || !pick->FindElements(elements->boxes, _near)) return;
+  pick->FindCutElements(elements->boxes, _near);
   _areAllNear = false;
   const auto middle = static_cast<ptrdiff_t>(_near.size());
   _near.insert(_near.end(), elements->withoutBox.begin(), elements->withoutBox.end());

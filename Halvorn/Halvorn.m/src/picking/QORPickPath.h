@@ -90,7 +90,8 @@ class QOR_EXPORT QORPickPath : public QORRepPath {
   // A face of the type QORTypeSkin: it bounds no solid, and so gets no cap.
   bool IsOnSkin() const { return _isOnSkin; }
   void SetOnSkin(bool on) { _isOnSkin = on; }
-  // The number that the element has within its primitive.
+  // The number that the element has within its primitive, from 1 on: triangles come first, then fans, then
+  // strips, and each fan or strip is one element. No index into arrays that come in another order.
   int GetId() const { return _id; }
   void SetId(int id) { _id = id; }
   // The smaller, the better.

@@ -7,6 +7,7 @@
 #include "geometry/MultipleSort.h"
 #include "graph/QORRep.h"
 #include "picking/QORPickPathAdjacency.h"
+#include "picking/QORViewOrder.h"
 #include "viewpoint/QORViewpoint.h"
 
 namespace {
@@ -97,30 +98,6 @@ void PutHiddenBehind(Paths& sorted) {
   for (const Paths& paths : ranks) sorted.insert(sorted.end(), paths.begin(), paths.end());
 }
 
-// Of several views in space, hits in the one that covers the others come first. Views are picked in the order
-// in which they are drawn.
-class ViewOrder {
- public:
-  explicit ViewOrder(const list<QORPickPath>& picked) {
-    for (int i = picked.Size(); i-- > 0;) {
-      const QORViewpoint* const viewpoint = picked[i]->GetViewpoint();
-      if (viewpoint && viewpoint->Is3D() && !IsDialog(viewpoint) && !IsAxis(viewpoint) &&
-          std::ranges::find(_views, viewpoint) == _views.end())
-        _views.push_back(viewpoint);
-    }
-  }
-  void Apply(Paths& sorted) const {
-    if (_views.size() < 2) return;
-    std::ranges::stable_sort(sorted, {}, [this](const QORPickPath* path) {
-      const auto found = std::ranges::find(_views, path->GetViewpoint());
-      return found == _views.end() ? 0 : found - _views.begin();
-    });
-  }
-
- private:
-  std::vector<const QORViewpoint*> _views;  // the uppermost one first
-};
-
 }  // namespace
 
 QORPickPathList::QORPickPathList(const QORPickPathList& other)
@@ -192,7 +169,7 @@ void QORPickPathList::SelectFacesFromConnectedEdges() {
 void QORPickPathList::SortGraphicAttributeSet(QORPickPriority priority) {
   const bool hasFlat =
       std::any_of(_paths.begin(), _paths.end(), [](QORPickPath* path) { return IsFlat(*path); });
-  const ViewOrder views(_paths);
+  const QORViewOrder views(_paths);
   Paths onTop, axes, inFront, byDepth;
   bool below3D = false;
   for (int i = _paths.Size(); i-- > 0;) {
@@ -236,7 +213,9 @@ void QORPickPathList::SortGraphicAttributeSet(QORPickPriority priority) {
   Paths all;
   for (const Paths* const group : {&onTop, &axes, &inFront, &byDepth})
     all.insert(all.end(), group->begin(), group->end());
-  views.Apply(all);
+  if (views.HasSeveral())
+    std::ranges::stable_sort(
+        all, {}, [&](const QORPickPath* path) { return std::max(views.GetRank(path->GetViewpoint()), 0); });
   _paths.Empty();
   for (QORPickPath* const path : all) _paths.AppendItem(path);
 }

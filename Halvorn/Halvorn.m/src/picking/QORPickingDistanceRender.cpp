@@ -20,7 +20,11 @@ int QORPickingDistanceRender::SetPickPath(const QORMathPoint& point, const QORMa
   if (!_pickingEnabled) return 0;
   QORPickPath& path = GetCurrentPath();
   const float known = path.GetDistance();
-  if (!(known > distance || (known == distance && path.GetDeep() >= depth))) return 0;
+  if (_measure == Measure::Pixels) distance = std::floor(distance * 1000) / 1000;
+  const bool isBetter = _prefersFront && known < GetNoDistance()
+                            ? depth < path.GetDeep()
+                            : known > distance || (known == distance && path.GetDeep() >= depth);
+  if (!isBetter) return 0;
   path.SetIntersection(point);
   path.SetNormal(direction);
   path.SetTangent(direction);
@@ -28,7 +32,7 @@ int QORPickingDistanceRender::SetPickPath(const QORMathPoint& point, const QORMa
   path.SetDimension(dimension);
   path.SetId(id);
   path.SetPrimitiveItem(_visPrimitiveItem, _visPrimitiveKind);
-  path.SetDistance(_measure == Measure::Pixels ? std::floor(distance * 1000) / 1000 : distance);
+  path.SetDistance(distance);
   return 1;
 }
 

@@ -30,6 +30,8 @@ class QOR_EXPORT QORPickingDistanceRender : public QORPickingRender {
     return FindElements(mesh.tree->GetBoxes(), found);
   }
   void ForgetHit(QORPickPath& path) const override;
+  // From now on the path keeps what lies in front, or again what is nearest.
+  void PreferFront(bool on) { _prefersFront = on; }
   using QORPickingRender::PickLine3D;
   // With TessInfinite the ends may stand for the line through them.
   virtual int PickLine3D(const float* a, const float* b, float dimension, const float* normal, int id,
@@ -40,4 +42,5 @@ class QOR_EXPORT QORPickingDistanceRender : public QORPickingRender {
   float GetNoDistance() const;
 
   const Measure _measure;
+  bool _prefersFront = false;
 };

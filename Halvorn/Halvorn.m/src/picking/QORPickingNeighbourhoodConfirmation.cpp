@@ -15,8 +15,9 @@
 #include "graph/QORDrawOnPath.h"
 #include "picking/QORPickPathList.h"
 #include "picking/QORPickingNeighbourhoodRender.h"
+#include "picking/QORViewOrder.h"
 #include "support/QORSupport.h"
-#include "viewpoint/QORViewpoint.h"
+#include "viewpoint/QOR3DViewpoint.h"
 
 class QORPickingNeighbourhoodRender::Confirmation {
  public:
@@ -25,15 +26,18 @@ class QORPickingNeighbourhoodRender::Confirmation {
         _window(render._pickWindow),
         _viewpoints(viewpoints),
         _paths(render._pickPathList.GetPickPathList().begin(), render._pickPathList.GetPickPathList().end()),
+        _views(render._pickPathList.GetPickPathList()),
         _thinnestFirst(!render._support->ViewMode(QORViewFaces) && render._support->ViewMode(QORViewEdges)) {
-    // Both lists are in the order of the hits, and caps are no candidates.
+    // Both lists are in the order of the hits. Of caps it isn't known where they are seen.
     auto candidates = std::exchange(render._candidates, {});
     auto next = candidates.begin();
     _places.reserve(_paths.size());
     for (size_t i = 0; i < _paths.size(); ++i) {
       if (i == 0 || !IsSameWay(*_paths[i - 1], *_paths[i])) ++_wayCount;
       Place& place = _places.emplace_back(_paths[i]->GetViewpoint(), _wayCount - 1);
-      if (next != candidates.end() && next->path.get() == _paths[i]) place.extent = next++->extent;
+      if (next == candidates.end() || next->path.get() != _paths[i]) continue;
+      place.extent = next->extent;
+      place.isFront = next++->isFront;
     }
   }
 
@@ -52,6 +56,7 @@ class QORPickingNeighbourhoodRender::Confirmation {
       for (const auto& [pixel, lines] : GetIntersectionList(_lines))
         GetVisibleLinesOnIntersection(pixel, lines, visible, hidden);
     _render._pickWindow = _window;
+    TakeOneOfEach(visible, hidden);
     Rebuild(visible, hidden);
   }
 
@@ -60,7 +65,7 @@ class QORPickingNeighbourhoodRender::Confirmation {
   using Indices = std::vector<int>;
   using Pixel = std::pair<float, float>;
   // The candidates that are near a pixel, the first one in front. One may come more than once.
-  using Key = std::tuple<bool, float, float, float>;
+  using Key = std::tuple<int, bool, float, float, float>;
   struct Hit {
     Key key;
     int path;
@@ -73,6 +78,7 @@ class QORPickingNeighbourhoodRender::Confirmation {
     const QORViewpoint* viewpoint;
     size_t way;  // equal for the elements of one rep in one place, which are hit one after the other
     Extent extent;
+    bool isFront = false;  // of the primitive that the path before is of
   };
   // What another look at a rep finds.
   struct Seen {
@@ -117,7 +123,7 @@ class QORPickingNeighbourhoodRender::Confirmation {
   // nearer one may end beside it.
   void GetVisibleFaces() {
     constexpr float Reach = 3;
-    const Indices all = std::exchange(_faces, {});
+    const Indices all = _hiding = std::exchange(_faces, {});
     const auto keep = [this](int face) {
       if (!Has(_faces, face)) _faces.push_back(face);
     };
@@ -155,20 +161,27 @@ class QORPickingNeighbourhoodRender::Confirmation {
   // Hits by the pixel at which they are seen.
   std::map<Pixel, Indices> GetIntersectionList(const Indices& hits) const {
     std::map<Pixel, Indices> pixels;
-    for (const int i : hits) {
-      QORMathPoint2Df pixel;
-      _paths[i]->GetViewpoint()->ComputePixelFromModel(_paths[i]->GetGlobalIntersection(), pixel,
-                                                       _render._width, _render._height,
-                                                       _render._mmInSupportUnit, _render._pixelRatioWH);
-      pixels[{pixel.x, pixel.y}].push_back(i);
-    }
+    for (const int i : hits) pixels[GetPixel(*_paths[i])].push_back(i);
     return pixels;
+  }
+
+  // Far from the origin floats of the model are too coarse.
+  Pixel GetPixel(const QORPickPath& hit) const {
+    const auto compute = [this](auto& viewpoint, const auto& point, auto pixel) -> Pixel {
+      viewpoint.ComputePixelFromModel(point, pixel, _render._width, _render._height, _render._mmInSupportUnit,
+                                      _render._pixelRatioWH);
+      return {static_cast<float>(pixel.x), static_cast<float>(pixel.y)};
+    };
+    QORViewpoint& viewpoint = *hit.GetViewpoint();
+    if (!viewpoint.Is3D()) return compute(viewpoint, hit.GetGlobalIntersection(), QORMathPoint2Df());
+    return compute(static_cast<QOR3DViewpoint&>(viewpoint), hit.GetGlobalIntersectionPoint(),
+                   QORMathPoint2D());
   }
 
   void GetVisiblePointsOnIntersection(const Pixel& pixel, const Indices& points, Indices& visible,
                                       Indices& hidden) {
     constexpr size_t ManyLines = 200;
-    const Indices candidates = Join(points, _faces);
+    const Indices candidates = Join(points, _hiding);
     Indices inFront, behind;
     GetVisiblePickPathes(PickOnIntersection(pixel, candidates, 1), points, inFront, behind);
     if (inFront.empty()) return;
@@ -180,7 +193,7 @@ class QORPickingNeighbourhoodRender::Confirmation {
 
   void GetVisibleLinesOnIntersection(const Pixel& pixel, const Indices& lines, Indices& visible,
                                      Indices& hidden) {
-    GetVisiblePickPathes(PickOnIntersection(pixel, Join(lines, _faces), 1), lines, visible, hidden);
+    GetVisiblePickPathes(PickOnIntersection(pixel, Join(lines, _hiding), 1), lines, visible, hidden);
   }
 
   // Of the group, what comes before the first face. Other points and lines hide a point.
@@ -219,8 +232,7 @@ class QORPickingNeighbourhoodRender::Confirmation {
       // One look at a rep finds all its elements.
       std::vector<std::optional<std::vector<Seen>>> looks(_wayCount);
       const auto getHits = [&](int i) {
-        return std::ranges::equal_range(*looks[_places[i].way], _paths[i]->GetCurrentSubElement(), {},
-                                        &Seen::element);
+        return std::ranges::equal_range(*looks[_places[i].way], GetElement(*_paths[i]), {}, &Seen::element);
       };
       // What lies in front hides most of the others as a whole.
       Indices nearestFirst = here;
@@ -231,7 +243,7 @@ class QORPickingNeighbourhoodRender::Confirmation {
         if (!seen) seen = LookAgain(*_paths[i]);
         if (!IsFace(i) || _thinnestFirst) continue;
         for (const auto& [_, key, distance] : getHits(i)) {
-          const float depth = std::get<1>(key);
+          const float depth = std::get<2>(key);
           if (depth < cover && (distance == 0 || !_render._looksOnlyAtFaces)) _render.SetCover(cover = depth);
         }
       }
@@ -250,11 +262,17 @@ class QORPickingNeighbourhoodRender::Confirmation {
     std::vector<Seen> seen;
     _render.DrawAgain(path);
     for (const QORPickPath* const hit : _render._pickPathList.GetPickPathList())
-      seen.push_back({hit->GetCurrentSubElement(), GetKey(*hit), hit->GetDistance()});
+      seen.push_back({GetElement(*hit), GetKey(*hit), hit->GetDistance()});
     _render._pickPathList.Reset();
     _render._candidates.clear();
     if (!std::ranges::is_sorted(seen, {}, &Seen::element)) std::ranges::stable_sort(seen, {}, &Seen::element);
     return seen;
+  }
+
+  // Caps of a rep are none of its elements.
+  static int GetElement(const QORPickPath& hit) {
+    constexpr int Cap = -2;
+    return hit.HasFilter() ? Cap : hit.GetCurrentSubElement();
   }
 
   // At one depth points come before lines, and these before faces.
@@ -263,8 +281,20 @@ class QORPickingNeighbourhoodRender::Confirmation {
     const float dimension = hit.GetDimension(), priority = static_cast<float>(hit.GetPriority());
     const float depth = hit.GetDeep() - (dimension < 0.5f ? 2 * Step : dimension < 1.5f ? Step : 0);
     const bool isBelow = !hit.IsOnTop();
-    return _thinnestFirst ? Key(isBelow, dimension, priority, depth)
-                          : Key(isBelow, depth, priority, dimension);
+    const int view = _views.GetRank(hit.GetViewpoint());
+    return _thinnestFirst ? Key(view, isBelow, dimension, priority, depth)
+                          : Key(view, isBelow, depth, priority, dimension);
+  }
+
+  // Of two hits on one primitive.
+  void TakeOneOfEach(Indices& visible, Indices& hidden) const {
+    for (int i = 1; i < static_cast<int>(_places.size()); ++i) {
+      if (!_places[i].isFront) continue;
+      const bool isFrontNeeded = !Has(visible, i - 1) && (Has(visible, i) || !Has(hidden, i - 1));
+      const int dropped = isFrontNeeded ? i - 1 : i;
+      std::erase(visible, dropped);
+      std::erase(hidden, dropped);
+    }
   }
 
   void Rebuild(const Indices& visible, const Indices& hidden) {
@@ -289,9 +319,11 @@ class QORPickingNeighbourhoodRender::Confirmation {
   std::vector<QORPickPath*> _paths;
   std::vector<Place> _places;  // of the paths
   size_t _wayCount = 0;
+  const QORViewOrder _views;
   const bool _thinnestFirst;
   Indices _sorted, _others;
-  Indices _points, _lines, _faces;
+  Indices _points, _lines, _faces;  // the last are those that are seen
+  Indices _hiding;                  // all faces
 };
 
 void QORPickingNeighbourhoodRender::DrawAgain(QORPickPath& path) {

@@ -34,7 +34,9 @@ QORPickingNeighbourhoodRender::QORPickingNeighbourhoodRender(const QORPickingNei
 void QORPickingNeighbourhoodRender::Draw(list<QORViewpoint>& viewpoints, int stereoMode, float stereoValue) {
   if (_pickPathList.GetPathCount() > 0) return;
   _candidates.clear();
+  _isConfirmed = true;
   QORPickingDistanceRender::Draw(viewpoints, stereoMode, stereoValue);
+  _isConfirmed = false;
   ConfirmPickPath(viewpoints);
 }
 
@@ -127,9 +129,16 @@ void QORPickingNeighbourhoodRender::AddPickPath(int kind) {
       if (_extent.low[axis] < low[axis] + 1) _extent.low[axis] = -Extent::Far;
       if (_extent.high[axis] > high[axis] - 1) _extent.high[axis] = Extent::Far;
     }
-    _candidates.push_back({QORHold(path), _extent});
+    _candidates.push_back({QORHold(path), _extent, _looksForFront});
   }
   _extent = {};
+}
+
+// The line that is nearest on the screen may be hidden, and another one of the same primitive not.
+bool QORPickingNeighbourhoodRender::LookForFront(bool on) {
+  _looksForFront = on;
+  PreferFront(on);
+  return _isConfirmed && _current_path->GetZBuffer();
 }
 
 void QORPickingNeighbourhoodRender::SetCurrentAttribute(const QORGraphicAttributeSet& attributes, int mode) {
@@ -153,12 +162,12 @@ bool QORPickingNeighbourhoodRender::Extent::IsNear(const QORMathPoint2D& pixel, 
 
 // Tests in space.
 
-QORMathPoint2D QORPickingNeighbourhoodRender::Project(const QORMathPoint& point) const {
-  const QOR4x4Matrix* const top = GetTrap().flattening ? nullptr : GetTopMatrix();
+QORMathPoint2D QORPickingNeighbourhoodRender::Project(const QORMathPoint& point,
+                                                      const QOR4x4Matrix* frame) const {
   const QORMathVector2Df size = GetPictureSize();
   QORMathPoint2D pixel;
   static_cast<QOR3DViewpoint*>(GetOuterViewpoint())
-      ->ComputePixelFromModel(top ? *top * point : point, pixel, size.x, size.y, _mmInSupportUnit,
+      ->ComputePixelFromModel(frame ? *frame * point : point, pixel, size.x, size.y, _mmInSupportUnit,
                               _pixelRatioWH);
   return pixel;
 }
@@ -176,9 +185,9 @@ QORPickingNeighbourhoodRender::Nearest QORPickingNeighbourhoodRender::FindNeares
 
 // The point of a line that is seen at a pixel.
 QORMathPoint QORPickingNeighbourhoodRender::FindPointAt(const QORMathPoint2D& pixel, const QORMathPoint& from,
-                                                        const QORMathPoint& to, bool isEndless) const {
-  const QOR4x4Matrix* const top = GetTrap().flattening ? nullptr : GetTopMatrix();
-  const QOR4x4Matrix toRoot = top ? *top : QOR4x4Matrix();
+                                                        const QORMathPoint& to, bool isEndless,
+                                                        const QOR4x4Matrix* frame) const {
+  const QOR4x4Matrix toRoot = frame ? *frame : QOR4x4Matrix();
   const Ray ray = ComputeRay(*GetOuterViewpoint(), static_cast<float>(pixel.x), static_cast<float>(pixel.y));
   const QORMathVector sight = ray.end - ray.begin, start = (toRoot * from - ray.begin) ^ sight,
                       way = (toRoot * (to - from)) ^ sight;
@@ -232,7 +241,7 @@ int QORPickingNeighbourhoodRender::PickLine3D(const float* a, const float* b, fl
   _extent.Add(start), _extent.Add(end);
   if (isEndless) _extent.AddAll();
   if (!IsInRange(nearest.distance)) return 0;
-  const QORMathPoint hit = FindPointAt(nearest.pixel, from, to, isEndless);
+  const QORMathPoint hit = FindPointAt(nearest.pixel, from, to, isEndless, GetTrapFrame());
   float depth;
   return (!isEndless || GetDepth(hit, depth)) && Store(hit, normal, dimension, id, nearest.distance);
 }
@@ -309,9 +318,24 @@ int QORPickingNeighbourhoodRender::PickTriangle3D(const float* a, const float* b
     if (static_cast<float>(nearest.distance) > GetCurrentPath().GetDistance())
       return 1;  // a nearer one is hit
   }
-  QORMathPoint hit = FindPointAt(nearest.pixel, polygon[side], polygon[side + 1], false);
+  QORMathPoint hit = FindPointAt(nearest.pixel, polygon[side], polygon[side + 1], false, GetTrapFrame());
   if (!trap.clipping.IsOnlyPlanes()) nearest.distance = FindKept(polygon, hit);
   return IsInRange(nearest.distance) && Store(hit, normal, 2, id, nearest.distance, fromBehind);
+}
+
+bool QORPickingNeighbourhoodRender::FindBeside(std::span<const QORPlaneCut::Segment> outline,
+                                               QORMathPoint& place, float& distance) const {
+  Nearest nearest{std::numeric_limits<double>::max(), 0, {}};
+  const QORPlaneCut::Segment* side = nullptr;
+  for (const QORPlaneCut::Segment& segment : outline) {
+    const Nearest next =
+        FindNearest(GetPixel(), Project(segment.from, nullptr), Project(segment.to, nullptr));
+    if (next.distance < nearest.distance) nearest = next, side = &segment;
+  }
+  if (!side || !IsInRange(nearest.distance)) return false;
+  place = FindPointAt(nearest.pixel, side->from, side->to, false, nullptr);
+  distance = static_cast<float>(nearest.distance);
+  return true;
 }
 
 // Looks over a polygon in steps of some pixels for the nearest point that is kept; answers its distance.

@@ -62,6 +62,9 @@ class QOR_EXPORT QORPickingNeighbourhoodRender : public QORPickingDistanceRender
   int PickLine2D(const float* a, const float* b, float dimension) override;
   int PickTriangle2D(const float* a, const float* b, const float* c, int edgesFirst) override;
   bool FindTriangles(const Mesh& mesh, std::vector<unsigned>& found) override;
+  bool LookForFront(bool on) override;
+  bool FindBeside(std::span<const QORPlaneCut::Segment> outline, QORMathPoint& place,
+                  float& distance) const override;
 
  private:
   class Confirmation;
@@ -76,10 +79,12 @@ class QOR_EXPORT QORPickingNeighbourhoodRender : public QORPickingDistanceRender
   static Nearest FindNearest(const QORMathPoint2D& pixel, const QORMathPoint2D& from,
                              const QORMathPoint2D& to, double first = 0, double last = 1);
   bool IsInRange(double distance) const { return static_cast<float>(distance) <= _pickWindow.dx; }
-  // These take points of the trap's frame.
-  QORMathPoint2D Project(const QORMathPoint& point) const;
+  // These take points of the trap's frame, or of one that a matrix places in the root.
+  QORMathPoint2D Project(const QORMathPoint& point) const { return Project(point, GetTrapFrame()); }
+  QORMathPoint2D Project(const QORMathPoint& point, const QOR4x4Matrix* frame) const;
+  const QOR4x4Matrix* GetTrapFrame() const { return GetTrap().flattening ? nullptr : GetTopMatrix(); }
   QORMathPoint FindPointAt(const QORMathPoint2D& pixel, const QORMathPoint& from, const QORMathPoint& to,
-                           bool isEndless) const;
+                           bool isEndless, const QOR4x4Matrix* frame) const;
   // Where the pixel shows the triangle with a corner and the ways to the others.
   std::optional<QORMathPoint> FindUnderPixel(const QORMathPoint& corner, const QORMathVector& toSecond,
                                              const QORMathVector& toThird) const;
@@ -99,6 +104,7 @@ class QOR_EXPORT QORPickingNeighbourhoodRender : public QORPickingDistanceRender
   struct Candidate {
     QORHolder<QORPickPath> path;
     Extent extent;
+    bool isFront;  // what of the same primitive as the one before lies in front of it
   };
 
   // From the frame of the root to the current one.
@@ -110,6 +116,8 @@ class QOR_EXPORT QORPickingNeighbourhoodRender : public QORPickingDistanceRender
   QORMathPoint _squareCorners[2];      // in the frame of the root
   Extent _extent;                      // of the element under test
   std::vector<Candidate> _candidates;  // for the confirmation
+  bool _isConfirmed = false;           // what is found now
+  bool _looksForFront = false;
   // What the confirmation looks for.
   bool _looksOnlyAtFaces = false;
   std::optional<QORMathPlane> _cover;  // in the frame of the root; nothing wholly behind it counts

@@ -13,6 +13,8 @@
 #include "graph/QORVizElementType.h"
 #include "mesh/QORVizFaceTree.h"
 #include "picking/QORPickPathList.h"
+#include "picking/QORPickedCaps.h"
+#include "reps/QOR3DBagRep.h"
 #include "settings/QORVisualizationSettings.h"
 #include "support/QORSupport.h"
 #include "viewpoint/QOR2DViewpoint.h"
@@ -52,6 +54,12 @@ bool QORPickPathIsBetter(const QORPickPath& known, const QORPickPath& hit) {
   if (hit.GetDeep() != known.GetDeep()) return hit.GetDeep() < known.GetDeep();
   if (hit.GetPriority() != known.GetPriority()) return hit.GetPriority() < known.GetPriority();
   return hit.GetDimension() <= known.GetDimension();
+}
+
+// A host may move all that lies on top at once.
+QOR4x4Matrix* GetMatrixOnTop(const QORViewpoint& viewpoint) {
+  return viewpoint.Is3D() ? static_cast<const QOR3DViewpoint&>(viewpoint).GetBagOnTop()->GetMatrix()
+                          : nullptr;
 }
 
 void QORPickPathMoveWorstToEnd(list<QORPickPath>& paths) {
@@ -229,6 +237,7 @@ void QORPickingRender::BeginDraw(QORViewpoint& viewpoint) {
   if (viewpoint.Is3D() && QORGetAllZBufferElementMode()) SetAllElementInZMode(1);
 
   LeaveFrame();
+  if (_caps) _caps->Forget();
   QORRepRender::BeginDraw(viewpoint);
   _current_path->SetViewpoint(&viewpoint);
   // Each kind of viewpoint moves only one of them.
@@ -271,9 +280,11 @@ void QORPickingRender::BeginDrawOnTop(QORViewpoint& viewpoint) {
   _current_path->SetOnTop(true);
   BeginDraw(*_viewpointForTop);
   _current_path->SetViewpoint(&viewpoint);
+  if (QOR4x4Matrix* const matrix = GetMatrixOnTop(viewpoint)) PushMatrix(*matrix);
 }
 
 void QORPickingRender::EndDrawOnTop() {
+  if (GetMatrixOnTop(*_current_path->GetViewpoint())) PopMatrix(this);
   EndDraw(*_viewpointForTop);
   _current_path->SetOnTop(false);
   _viewpointForTop.reset();
@@ -296,6 +307,7 @@ int QORPickingRender::DrawRepresentation(QORRep& rep, int mode, void*& data) {
 
 int QORPickingRender::EndDrawRepresentation(QORRep& rep, void*& data) {
   if (_skipDepth != 0) --_skipDepth;
+  if (_caps) _caps->Close();
   const int result = QORRepRender::EndDrawRepresentation(rep, data);
   EnterBackground(rep, false);
   if (rep.GetRepPickMode(QORViewRepBits) && !_outerViewModes.empty()) {

@@ -3,12 +3,14 @@
 #include <functional>
 #include <memory>
 #include <optional>
+#include <span>
 #include <vector>
 
 #include "System/QORHolder.h"
 #include "filters/QORCuts.h"
 #include "filters/VisClipPlaneDesc.h"
 #include "geometry/QOR3DViewport.h"
+#include "geometry/QORPlaneCut.h"
 #include "graph/QORVizElementType.h"
 #include "picking/QORPickPath.h"
 #include "render/QORCutReceiver.h"
@@ -17,8 +19,10 @@ class QOR3DBagRep;
 class QOR3DBlockCloudRep;
 class QOR3DCustomRep;
 class QOR3DPointCloudRep;
+class QOR3DRep;
 class QORBoxTree;
 class QORMathBox;
+class QORPickedCaps;
 class QORPickPathList;
 class QORVisClippingFilter;
 class QORVizFaceTree;
@@ -102,7 +106,7 @@ class QOR_EXPORT QORPickingRender : public QORCutReceiver<QORPickingRender, QORR
   int GetIgnoreNoPickFlag() const { return _ignoreNoPickFlag; }
   // One triangle of a face suffices.
   void StopAfterFirstPick(int on) { _stopAfterFirstPick = on; }
-  // A hit for each element of these kinds within a primitive, not only for the best one.
+  // A hit for each element of these kinds within a primitive, not only for the nearest one.
   enum SubSubElements { Points = 1, Segments = 2, Triangles = 4 };
   void SetSubSubElementsMode(int mode) { _subSubElementsMode = mode; }
   // Faces are also looked for at the corners of the window.
@@ -118,11 +122,18 @@ class QOR_EXPORT QORPickingRender : public QORCutReceiver<QORPickingRender, QORR
   // True in renders that test all elements of a primitive before they put the current path into the list.
   // Others stop at the first point, segment or area that is hit.
   virtual bool TestsAllElements() const { return false; }
+  // True in renders that want two hits of a line or marker: after the best one, of the same elements, the one
+  // in front. That is looked for while this is on.
+  virtual bool LookForFront(bool) { return false; }
   // True in renders that look at _vertexNormals.
   virtual bool WantsNormals() const { return false; }
   // True in renders that judge elements as wholes, also where they lie outside the window.
   virtual bool JudgesWholeElements() const { return false; }
   virtual bool IsPickable(const QORGraphicAttributeSet& attributes);
+  // Where an outline is hit that doesn't surround the middle of the window, and how far from there. False in
+  // renders that look at that only. The outline is what can be seen in the window, in the frame of the root.
+  virtual bool FindBeside(std::span<const QORPlaneCut::Segment> outline, QORMathPoint& place,
+                          float& distance) const;
 
   // To override: the tests. They answer 1 for a hit, even when a nearer one is known. The dimension is that
   // of the hit to store, the id the number of the element within its primitive; normals and tangents may be
@@ -158,6 +169,12 @@ class QOR_EXPORT QORPickingRender : public QORCutReceiver<QORPickingRender, QORR
   // Of boxes in the current frame, appends those whose content may be hit, in rising order; false when all
   // may.
   virtual bool FindElements(const QORBoxTree& boxes, std::vector<unsigned>& found);
+  // Adds those that are cut where that may be closed by a cap. They are looked at wherever they lie.
+  void FindCutElements(const QORBoxTree& boxes, std::vector<unsigned>& found);
+  // While on, what is visited stands for the rep before it, and comes into no path.
+  void SetPathsEndHere(bool on) { _pathsEndHere = on; }
+  // Skins are faces of a solid that one can look into.
+  void SetSkinsBoundSolid(bool on) { _skinsBoundSolid = on; }
   int FindNextInReach(const list<QORRep>& reps, int first) override;
   virtual QORMathPoint GetPickingOrigin();
   virtual float GetPickingRadius();
@@ -447,26 +464,12 @@ class QOR_EXPORT QORPickingRender : public QORCutReceiver<QORPickingRender, QORR
   void Draw3DCanonicalRep(QOR3DCanonicalRep& rep) override;
 
  private:
-  // Where the ray meets a solid.
-  struct Surface {
-    QORPickPath path;
-    // Whether the solid reaches to where the ray enters and leaves what planes keep: other kinds may have cut
-    // it.
-    bool reachesEntry = true, reachesExit = true;
-  };
-  // The depths between which the ray runs in its plane.
-  struct EdgeOnTriangle {
-    float first, second;
-    QORPickPath path;
-  };
-  // What is kept from the addition of a set of clipping planes until its removal.
-  struct PlaneLevel {
-    std::vector<VisClipPlaneDesc> _clipPlaneDescs;      // its own, then those of the levels around it
-    std::vector<QORVisClippingFilter*> _clipPlaneData;  // whom each of these belongs to
-    int _stopAfterFirstPickBeforePlanes = 0;
-    std::vector<Surface> _surfaces;  // all that the ray meets, while cuts are capped
-    bool _keepsSurface = false;      // one of them may be left, or cut away by another kind
-    std::vector<EdgeOnTriangle> _colinerTriangleData;
+  // Clipping planes, from their addition until their removal.
+  struct PlaneSet {
+    QOR3DViewport planes;  // in the frame of the root
+    uint32_t flags[VisClipPlaneDesc::MaxPlanes];
+    QORVisClippingFilter* filter;
+    int stopAfterFirstPickBefore;
   };
 
   template <class Matrix>
@@ -475,7 +478,9 @@ class QOR_EXPORT QORPickingRender : public QORCutReceiver<QORPickingRender, QORR
   void LeaveFrame() {
     _lineIsHere = _rayIsHere = _trapIsHere = false;
     _metAhead.tree.reset();
+    if (_caps) LeaveFrameOfCaps();
   }
+  void LeaveFrameOfCaps();
   void MoveLine() const;
   void MoveRay() const;
 
@@ -486,6 +491,7 @@ class QOR_EXPORT QORPickingRender : public QORCutReceiver<QORPickingRender, QORR
   void PassPlainBag(QOR3DBagRep& bag);
   void EnterPlainBags(PlainBag* innermost);
   bool IsMissed(const QOR3DCustomRep& part);
+  bool MayShowCap(const QOR3DRep& part) const;
   bool MeetsNone(const Mesh& mesh) const;
   bool Meets(const float* vertices, size_t a, size_t b, size_t c) const {
     const QORMathPoint corner(vertices + a);
@@ -494,7 +500,8 @@ class QOR_EXPORT QORPickingRender : public QORCutReceiver<QORPickingRender, QORR
         .has_value();
   }
 
-  void AddPlanesOfLevel();
+  void ApplyPlaneSets();
+  void ApplyPlanes(const QOR3DViewport& planes, const uint32_t* flags);
   void Keep(QORPickPath* path);
   bool PickNearestEdge(const float* a, const float* b, const float* c, const QORMathPoint& hit,
                        const QORMathDirectionf& normal, int id);
@@ -510,21 +517,24 @@ class QOR_EXPORT QORPickingRender : public QORCutReceiver<QORPickingRender, QORR
 
   void CheckClippingIsOver() const;
   bool AreCutsCapped() const;
-  QORPickPath MakeFacePath(const QORMathDirectionf& normal, float depth) const;
-  void RecordEdgeOnTriangle(const float* a, const float* b, const float* c, const QORMathDirectionf& normal);
-  void RecordSurface(const QORMathDirectionf& normal, float depth, bool isKept);
-  void ProcessCappingForClippingPlanes(const PlaneLevel& level);
+  friend QORPickedCaps;
+  QORPickPath MakeFacePath(const QORMathVector& normal) const;
+  // Before a triangle, or all of a mesh, is tested.
+  template <class Number>
+  void CutTriangle(const Number* a, const Number* b, const Number* c);
+  void CutMesh(const Mesh& mesh);
   friend QORCutReceiver;
   template <class Letter>
   void BeginCut(const Letter* letter);
   void EndCut(const void* letter);
-  void ProcessPickingOfSectionProfile(const PlaneLevel& level);
 
   template <class Number>
   class IndexSetPicker;
-  bool PickCap(const float* ring, int count, const float* normal);
+  bool PickOfTube(const float* a, const float* b, const float* c, const float* normal);
+  bool PickEnd(const float* ring, int count, const float* normal);
   bool PickBand(const float* first, const float* second, int count);
   // Points come by number, null where there is none.
+  void PickElements(int count, bool recordsEach, auto pick, auto record);
   template <class GetPoint>
   void PickLines(int count, int kind, GetPoint getPoint);
   std::optional<QORWindowReach> GetSegmentReach() const;
@@ -552,9 +562,10 @@ class QOR_EXPORT QORPickingRender : public QORCutReceiver<QORPickingRender, QORR
   QORCuts _filterClipping;
   uint32_t _filterClippingFlags = 0;
 
-  // The filters under way, the innermost last.
-  std::vector<PlaneLevel> _planeLevels;
-  bool _contourPickingActive = false;
+  std::vector<PlaneSet> _planeSets;      // the innermost last
+  std::unique_ptr<QORPickedCaps> _caps;  // from the first planes on that ask for caps
+  bool _skinsBoundSolid = false;
+  bool _pathsEndHere = false;
 
   std::vector<int> _outerViewModes;              // replaced by the pick modes of reps
   QORPickFrame _outerFrame;                      // from the root to where the path begins

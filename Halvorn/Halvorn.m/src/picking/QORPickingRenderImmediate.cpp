@@ -95,6 +95,10 @@ void QORPickingRender::PickPixelRectangle(const QORMathPoint& position, float le
   QORMathVector right, up;
   const QORMathPoint anchor = GetTrap().Place(position);
   GetPixelAxes(anchor, right, up);
+  // Planes leave or take it as a whole, by its anchor.
+  if (!IsOnSheet() && !_trap.clipping.IsInsidePlanes(anchor)) return;
+  const QORCuts clipping = _trap.clipping;
+  _trap.clipping.ClearPlanes();
   // Only the anchor is flattened: the corners lie in the frame of the trap already.
   const std::optional<QOR4x4Matrix> flattening = std::exchange(_trap.flattening, std::nullopt);
   const QORMathPoint corner = anchor + right * left + up * bottom;
@@ -105,6 +109,7 @@ void QORPickingRender::PickPixelRectangle(const QORMathPoint& position, float le
     AddPickPath();
   }
   _trap.flattening = flattening;
+  _trap.clipping = clipping;
 }
 
 void QORPickingRender::ImmediateDraw3DAnnotationText(const float* position, const QORUnicodeString& text,
@@ -172,8 +177,9 @@ void QORPickingRender::ImmediateDraw2DLine(const float* points, int count, int k
     return ImmediateDraw3DLine(inSpace.data(), count, kind, flag);
   }
   bool hit = false;
-  for (int i = 0; i + 1 < count; i += kind == 0 ? 2 : 1) {
-    hit |= PickLine2D(points + 2 * size_t(i), points + 2 * size_t(i + 1), 1) != 0;
+  const int end = kind >= QORLineClosed ? count : count - 1;
+  for (int i = 0; i < end; i += kind == QORLineSegments ? 2 : 1) {
+    hit |= PickLine2D(points + 2 * size_t(i), points + 2 * size_t((i + 1) % count), 1) != 0;
     if (!hit || TestsAllElements()) continue;
     AddPickPath();
     hit = false;

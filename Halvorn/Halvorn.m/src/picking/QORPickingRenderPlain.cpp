@@ -9,6 +9,7 @@
 #include "graph/QORSupportTypes.h"
 #include "mesh/QORVizFaceTree.h"
 #include "mesh/QORVizVertexBuffer.h"
+#include "picking/QORPickedCaps.h"
 #include "picking/QORPickingRender.h"
 #include "primitives/QOR3DFaceGP.h"
 #include "reps/QOR3DBagRep.h"
@@ -34,7 +35,7 @@ bool QORPickingRender::TakesPlainReps() const {
 
 bool QORPickingRender::LooksAhead() const {
   return QORIsExactly<QORPickingRender>(*this) && TakesPlainReps() && _skipDepth == 0 &&
-         _scissorPolygon.empty() && !_contourPickingActive && _useWindowSizeForFaces != 1 &&
+         _scissorPolygon.empty() && !(_caps && _caps->ShowContours()) && _useWindowSizeForFaces != 1 &&
          !_outerFlattening && _window.GetNbPlanes() >= 6 && _supportPlanesViewport.GetNbPlanes() == 0;
 }
 
@@ -57,7 +58,7 @@ bool QORPickingRender::PassPlain(QORRep& rep) {
   if (!IsPickable(part.GetRepGAS())) return true;
   if (_modelCulling != 0 && QORRepRender::IsToSmall(std::as_const(part).GetBoundingElement()))
     return !isA2X();
-  if (!isBag) return IsMissed(static_cast<QOR3DCustomRep&>(part));
+  if (!isBag) return !MayShowCap(part) && IsMissed(static_cast<QOR3DCustomRep&>(part));
   PassPlainBag(static_cast<QOR3DBagRep&>(part));
   return true;
 }
@@ -110,6 +111,15 @@ void QORPickingRender::EnterPlainBags(PlainBag* innermost) {
     _references[_referenceDepth] = 0;
   }
   PushReference();
+}
+
+bool QORPickingRender::MayShowCap(const QOR3DRep& part) const {
+  if (!_caps || !_caps->AreNeeded()) return false;
+  const QOR3DBoundingSphere& sphere = part.GetBoundingElement();
+  if (sphere.IsInfinite() || sphere.IsContain() || sphere.GetRadiusMM() != 0) return true;
+  double radius;
+  const QORMathPoint center = MapToOuterFrame(sphere, radius);
+  return _caps->MayShow(center, radius);
 }
 
 // Whether the ray passes by all faces of a part that has nothing else.

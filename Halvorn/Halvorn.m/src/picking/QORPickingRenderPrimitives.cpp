@@ -146,6 +146,7 @@ void QORPickingRender::DrawQORViz3DFace(QORViz3DFace* face) {
 
 void QORPickingRender::PickFace(const Mesh& mesh) {
   if (_skipDepth) return;
+  CutMesh(mesh);
   const auto& [view, vertices, count, normals, tree] = mesh;
   _vertexNormals = normals;
   bool hit = false;
@@ -186,6 +187,36 @@ void QORPickingRender::Draw3DEdge(QOR3DEdgeGP& gp) {
   SetCurrentVertexBuffer(outer);
 }
 
+// Tests all elements of a line or marker, and records each, or else the nearest; of several at one depth the
+// first one.
+void QORPickingRender::PickElements(int count, bool recordsEach, auto pick, auto record) {
+  int nearest = -1, last = -1;
+  std::vector<int> hits;
+  const bool looksForFront = LookForFront(false);
+  for (int i = 0; i < count; ++i) {
+    const float known = _current_path->GetDeep();
+    if (!pick(i)) continue;
+    if (recordsEach) {
+      record(i);
+      continue;
+    }
+    if (nearest < 0 || _current_path->GetDeep() < known) nearest = i;
+    last = i;
+    if (looksForFront) hits.push_back(i);
+  }
+  if (nearest < 0) return;
+  if (nearest != last && !TestsAllElements()) {
+    ForgetHit(*_current_path);
+    pick(nearest);
+  }
+  record(nearest);
+  if (hits.size() < 2) return;
+  LookForFront(true);
+  for (const int i : hits) pick(i);
+  record(nearest);
+  LookForFront(false);
+}
+
 // Most segments need no test of their own.
 std::optional<QORWindowReach> QORPickingRender::GetSegmentReach() const {
   if (IsOnSheet() || LooksBeyondWindow() || JudgesWholeElements()) return {};
@@ -202,17 +233,16 @@ void QORPickingRender::PickPolyline(int count, bool closed, GetPoint getPoint) {
     return i >= 0 && i < count ? getPoint(i) : nullptr;
   };
   std::optional<QORWindowReach> window = GetSegmentReach();
-  bool hit = false;
-  const float *a = segments > 0 ? getPoint(0) : nullptr, *b;
-  for (int i = 0; i < segments; ++i, a = b) {
-    b = neighbour(i + 1);
-    if (!a || !b || (window && window->IsOutside(a, b)) || !PickLine3D(a, b, 1, nullptr, 0)) continue;
-    hit = true;
-    if (TestsAllElements()) continue;
-    SetPickPathLineNormal(a, b, neighbour(i - 1), neighbour(i + 2));
-    break;
-  }
-  if (hit) RecordLine();
+  const auto pick = [&](int i) {
+    const float *const a = getPoint(i), *const b = neighbour(i + 1);
+    return a && b && !(window && window->IsOutside(a, b)) && PickLine3D(a, b, 1, nullptr, 0);
+  };
+  const auto record = [&](int i) {
+    if (!TestsAllElements())
+      SetPickPathLineNormal(getPoint(i), neighbour(i + 1), neighbour(i - 1), neighbour(i + 2));
+    RecordLine();
+  };
+  PickElements(segments, false, pick, record);
 }
 
 void QORPickingRender::DrawQORViz3DEdge(QORViz3DEdge* edge) {
@@ -252,17 +282,15 @@ void QORPickingRender::PickLines(int count, int kind, GetPoint getPoint) {
   if (_skipDepth || count < 2) return;
   if (kind != 0) return PickPolyline(count, kind >= 2, getPoint);
   std::optional<QORWindowReach> window = GetSegmentReach();
-  bool hit = false;
-  for (int i = 0; i + 1 < count; i += 2) {
-    const float *const a = getPoint(i), *const b = getPoint(i + 1);
-    if (!a || !b || (window && window->IsOutside(a, b)) || !PickLine3D(a, b, 1, nullptr, i / 2 + 1)) continue;
-    hit = TestsAllElements();
-    if (hit) continue;
-    _current_path->SetNormal(QORMathDirectionf(1, 0, 0));
+  const auto pick = [&](int i) {
+    const float *const a = getPoint(2 * i), *const b = getPoint(2 * i + 1);
+    return a && b && !(window && window->IsOutside(a, b)) && PickLine3D(a, b, 1, nullptr, i + 1);
+  };
+  const auto record = [this](int) {
+    if (!TestsAllElements()) _current_path->SetNormal(QORMathDirectionf(1, 0, 0));
     RecordLine();
-    if (!(_subSubElementsMode & Segments)) return;
-  }
-  if (hit) RecordLine();
+  };
+  PickElements(count / 2, _subSubElementsMode & Segments && !TestsAllElements(), pick, record);
 }
 
 void QORPickingRender::PickIndexedLine(int count, int kind,
@@ -284,15 +312,9 @@ void QORPickingRender::DrawQORViz3DLine(QORViz3DLine* line) {
 
 void QORPickingRender::ImmediateDraw3DMarker(const float* points, int count, QORSymbolType) {
   const int kind = _depthTestKind == QORVizDefaultElements ? 1 : 0;
-  bool hit = false;
-  for (int i = 0; points && i < count; ++i) {
-    if (!PickPoint3D(points + 3 * size_t(i), 0, nullptr, i + 1)) continue;
-    hit = TestsAllElements();
-    if (hit) continue;
-    AddPickPath(kind);
-    if (!(_subSubElementsMode & Points)) return;
-  }
-  if (hit) AddPickPath(kind);
+  const auto pick = [&](int i) { return PickPoint3D(points + 3 * size_t(i), 0, nullptr, i + 1); };
+  const auto record = [this, kind](int) { AddPickPath(kind); };
+  PickElements(points ? count : 0, _subSubElementsMode & Points && !TestsAllElements(), pick, record);
 }
 
 void QORPickingRender::DrawQORViz3DMarker(QORViz3DMarker* marker) {

@@ -15,6 +15,7 @@
 #include "mesh/QORVizFaceTree.h"
 #include "picking/QORBoxReach.h"
 #include "picking/QORPickPath.h"
+#include "picking/QORPickedCaps.h"
 #include "picking/QORPickingRender.h"
 #include "reps/QOR3DRep.h"
 #include "viewpoint/QOR2DViewpoint.h"
@@ -44,7 +45,7 @@ bool QORPickingRender::IsPickable(const QORGraphicAttributeSet& attributes) {
 
 int QORPickingRender::Accept(const QORGraphicAttributeSet& attributes, const QORRep& rep) {
   SetCurrentAttribute(attributes, 1);
-  _current_path->Load(&rep);
+  if (!_pathsEndHere) _current_path->Load(&rep);
   return 1;
 }
 
@@ -60,12 +61,12 @@ bool QORPickingRender::ApplyInMode(const QORGraphicAttributeSet& attributes, int
 }
 
 int QORPickingRender::IsDrawable(const list<int>& subElements) {
-  _current_path->Load(subElements);
+  if (!_pathsEndHere) _current_path->Load(subElements);
   return 1;
 }
 
 int QORPickingRender::IsDrawable(int subElement) {
-  _current_path->Load(subElement);
+  if (!_pathsEndHere) _current_path->Load(subElement);
   return 1;
 }
 
@@ -110,7 +111,9 @@ int QORPickingRender::IsDrawable(const QORGraphicAttributeSet& attributes, const
 
 int QORPickingRender::IsDrawable(const QORGraphicAttributeSet& attributes, const float* center, float radius,
                                  int subElement) {
-  return IsPickable(attributes) && !IsOutside3DViewport(center, radius) && IsDrawable(attributes, subElement);
+  if (!IsPickable(attributes)) return 0;
+  const bool isCut = _caps && _caps->MayCut(QORMathPoint(center), radius);
+  return (isCut || !IsOutside3DViewport(center, radius)) && IsDrawable(attributes, subElement);
 }
 
 int QORPickingRender::IsDrawable(const QORGraphicAttributeSet& attributes, const QOR2DBoundingBox& box,
@@ -139,9 +142,7 @@ bool QORPickingRender::FindElements(const QORBoxTree& boxes, std::vector<unsigne
 
 bool QORPickingRender::FindTriangles(const Mesh& mesh, std::vector<unsigned>& found) {
   const Trap& trap = GetTrap();
-  // Profiles come from triangles that the ray doesn't meet.
-  if (_useWindowSizeForFaces == 1 || _contourPickingActive || trap.flattening ||
-      trap.window.GetNbPlanes() < 6)
+  if (_useWindowSizeForFaces == 1 || trap.flattening || trap.window.GetNbPlanes() < 6)
     return FindElements(mesh.tree->GetBoxes(), found);
   if (mesh.tree == _metAhead.tree.get())
     found = _metAhead.triangles;

@@ -13,9 +13,10 @@ void QORPickingRender::DrawQORVizUV3DFace(QORVizUV3DFace* face) {
     for (unsigned i = 0; i < mesh.triangleCount; ++i) {
       for (unsigned k = 0; k < 3; ++k)
         _corners[k] = size_t{3} * QORVizIndices::Get(mesh.indices, mesh.indexType, 3 * i + k);
-      if (!PickTriangle3D(mesh.vertices + _corners[0], mesh.vertices + _corners[1],
-                          mesh.vertices + _corners[2], nullptr, static_cast<int>(i)))
-        continue;
+      const float *const a = mesh.vertices + _corners[0], *const b = mesh.vertices + _corners[1],
+                         *const c = mesh.vertices + _corners[2];
+      CutTriangle(a, b, c);
+      if (!PickTriangle3D(a, b, c, nullptr, static_cast<int>(i))) continue;
       hit = !(_subSubElementsMode & Triangles);
       if (!hit) AddPickPath();
       if (_stopAfterFirstPick) break;

@@ -38,10 +38,15 @@ bool QORPickingSegmentBoxExit(const QORMathPoint& lowest, const QORMathPoint& hi
 
 }  // namespace
 
-bool QORPickingRender::PickCap(const float* ring, int count, const float* normal) {
+bool QORPickingRender::PickOfTube(const float* a, const float* b, const float* c, const float* normal) {
+  CutTriangle(a, b, c);
+  return PickTriangle3D(a, b, c, normal, 0) != 0;
+}
+
+bool QORPickingRender::PickEnd(const float* ring, int count, const float* normal) {
   bool hit = false;
   for (size_t i = 2; i < size_t(count); ++i)
-    hit |= PickTriangle3D(ring, ring + 3 * (i - 1), ring + 3 * i, normal, 0) != 0;
+    hit |= PickOfTube(ring, ring + 3 * (i - 1), ring + 3 * i, normal);
   return hit;
 }
 
@@ -56,8 +61,8 @@ bool QORPickingRender::PickBand(const float* first, const float* second, int cou
   bool hit = false;
   for (size_t i = 0; i < size_t(count); ++i) {
     const size_t here = 3 * i, next = 3 * ((i + 1) % count);
-    hit |= PickTriangle3D(first + here, first + next, second + here, nullptr, 0) != 0;
-    hit |= PickTriangle3D(second + here, first + next, second + next, nullptr, 0) != 0;
+    hit |= PickOfTube(first + here, first + next, second + here, nullptr);
+    hit |= PickOfTube(second + here, first + next, second + next, nullptr);
   }
   return hit;
 }
@@ -72,9 +77,9 @@ void QORPickingRender::Draw3DCylinder(QOR3DCylinderGP& gp, int) {
   std::vector<float> top(base, base + 3 * size_t(count));
   for (size_t i = 0; i < top.size(); ++i) top[i] += axis[i % 3];
   const QORMathVectorf down = -up;
-  bool hit = PickCap(base, count, &down.x);
+  bool hit = PickEnd(base, count, &down.x);
   hit |= PickBand(base, top.data(), count);
-  hit |= PickCap(top.data(), count, &up.x);
+  hit |= PickEnd(top.data(), count, &up.x);
   if (hit) AddPickPath();
 }
 
@@ -85,9 +90,9 @@ void QORPickingRender::Draw3DCurvedPipe(QOR3DCurvedPipeGP& gp) {
   gp.Get(&centerLine, &ringCount, &rings, &count, &startNormal, &endNormal, &inverseRadius);
   if (!rings || ringCount < 2 || count <= 0) return;
   const auto ring = [&](int i) { return rings + 3 * size_t(count) * size_t(i); };
-  bool hit = PickCap(ring(0), count, startNormal);
+  bool hit = PickEnd(ring(0), count, startNormal);
   for (int i = 1; i < ringCount; ++i) hit |= PickBand(ring(i - 1), ring(i), count);
-  hit |= PickCap(ring(ringCount - 1), count, endNormal);
+  hit |= PickEnd(ring(ringCount - 1), count, endNormal);
   if (hit) AddPickPath();
 }
 

@@ -155,15 +155,12 @@ int QORPickingRender::PickTriangle3D(const float* a, const float* b, const float
   const QORMathPoint corner(p);
   const QORMathVector ab = QORMathPoint(q) - corner, ac = QORMathPoint(r) - corner, plane = ab ^ ac;
   const std::optional<Crossing> middle = Intersect(trap._pickOrigin, trap._pickRay, corner, ab, ac);
-  if (!middle && _useWindowSizeForFaces != 1 && !_contourPickingActive) return 0;
+  if (!middle && _useWindowSizeForFaces != 1) return 0;
   const double area = plane.Norm();  // may be too small for a float
   const QORMathDirectionf across = normal && !trap.flattening
                                        ? QORMathDirectionf(normal)
                                        : QORMathDirectionf(QORMathVectorf(area > 0 ? plane / area : plane));
-  if (IsEdgeOn(plane)) {
-    RecordEdgeOnTriangle(p, q, r, across);
-    return 0;
-  }
+  if (IsEdgeOn(plane)) return 0;
   std::optional<Crossing> position = middle;
   if (_useWindowSizeForFaces == 1 && !GetUnmovedViewpoint()->IsMainDialogViewpoint())
     for (int i = 0; i < 4 && !position; ++i)
@@ -174,10 +171,7 @@ int QORPickingRender::PickTriangle3D(const float* a, const float* b, const float
   QORMathPoint hit = trap._pickOrigin + trap._pickRay * position->depth;
   hit -= plane * ((hit - corner) * plane / plane.SquareNorm());
   float depth;
-  const bool isKept = GetDepth(hit, depth) && trap.clipping.Keeps(hit);
-  if (middle && AreCutsCapped() && _pickingEnabled)
-    RecordSurface(across, static_cast<float>(middle->depth), isKept);
-  if (!isKept) return 0;
+  if (!GetDepth(hit, depth) || !trap.clipping.Keeps(hit)) return 0;
   if (!PickNearestEdge(a, b, c, hit, across, id)) SetPickPath(hit, across, depth, 2, id);
   return 1;
 }

@@ -50,6 +50,7 @@ class QORPickingRender::IndexSetPicker {
   bool Pick(unsigned drawType, const QORBoxTree* boxes) {
     std::vector<unsigned> found;
     if (boxes && _render.FindElements(*boxes, found)) {
+      _render.FindCutElements(*boxes, found);
       for (const unsigned number : found) {
         if (_stopped) break;
         _element = static_cast<int>(number);
@@ -133,6 +134,7 @@ class QORPickingRender::IndexSetPicker {
     std::ranges::transform(std::array{a, b, c}, _render._corners,
                            [this](unsigned i) { return size_t{3} * _indices[i]; });
     const Number *const p = corners[0].at, *const q = corners[1].at, *const r = corners[2].at;
+    _render.CutTriangle(p, q, r);
     Count(IsFlat() ? _render.PickTriangle2D(p, q, r, 1) : _render.PickTriangle3D(p, q, r, nullptr, _element));
   }
 

@@ -16,9 +16,9 @@ QORImplementClass(QORVisuPickingRender, QORPickingRender);
 QORVisuPickingRender::QORVisuPickingRender(const QORSupport& support, float x, float y, float dx, float dy,
                                            QORPickPathList& hits)
     : QORPickingRender(support, x, y, dx, dy, hits) {
-  const VisSGUniqueOccurrenceIDHandler* const idMgr = support.GetLetter().GetUniqueOccurrenceIDManager();
-  if (!QORCheckPointer(idMgr)) return;
-  for (const VisSGOccurrenceObserver* const observer : idMgr->GetObserverForCompiledRep())
+  const VisSGUniqueOccurrenceIDHandler* const handler = support.GetLetter().GetUniqueOccurrenceIDManager();
+  if (!handler) return;
+  for (const VisSGOccurrenceObserver* const observer : handler->GetObserverForCompiledRep())
     RegisterObserverForCompiledRep(observer);
 }
 
@@ -26,7 +26,8 @@ auto QORVisuPickingRender::PickByIdentifiers(QORViewpoint& viewpoint) -> VisGPUI
   using Manager = VisGPUIDManager;
   // The manager has no locks.
   if (QORThreads::GetCurrentThread() != QORThreads::GetMainThread()) return Manager::eFailure;
-  if (!QOR3DViewpoint::AsMain(&viewpoint)) return Manager::eFailure;
+  if (!QOR3DViewpoint::AsMain(&viewpoint) || !GetSupport()->GetLetter().GetUniqueOccurrenceIDManager())
+    return Manager::eFailure;
   constexpr float Far = 1e9f;
   const float window[] = {_pickWindow.x, _pickWindow.y, _pickWindow.dx, _pickWindow.dy};
   Manager* const manager = Manager::GetInstance();

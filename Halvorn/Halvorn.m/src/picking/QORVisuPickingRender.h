@@ -5,7 +5,8 @@
 
 // Looks first for the window in the picture of identifiers that the render engine draws of main 3D views, see
 // VisGPUIDManager. Only where that shows the background does the walk through the reps go on, for those that
-// no engine draws; where it can't tell, all reps are visited.
+// no engine draws; where it can't tell, all reps are visited. So it is until ActivateGPUPicking of the
+// support's letter has been called.
 class QOR_EXPORT QORVisuPickingRender : public QORPickingRender {
   QORDeclareClass;
 

@@ -1,0 +1,69 @@
+#pragma once
+
+#include <algorithm>
+#include <cmath>
+#include <span>
+
+#include "Math/QORMathPoint.h"
+
+// Where a plane passes through the triangles of a solid. Whoever closes solids that are cut asks here, so
+// that what is picked of a cap is what the picture shows of it.
+class QORPlaneCut {
+ public:
+  // Two corners in one place may differ by so much of their distance from the origin, and have to lie on one
+  // side.
+  static constexpr double CornerRounding = 1e-7;
+
+  // Kept is where x a + y b + z c + d >= 0.
+  explicit QORPlaneCut(const double* equation) {
+    std::copy_n(equation, 4, _equation);
+    _rounding = CornerRounding * QORMathVector(equation).Norm();
+  }
+
+  template <class Number>
+  double GetHeight(const Number* point) const {
+    const double height =
+        point[0] * _equation[0] + point[1] * _equation[1] + point[2] * _equation[2] + _equation[3];
+    const double reach = std::abs(point[0]) + std::abs(point[1]) + std::abs(point[2]);
+    return std::abs(height) > _rounding * reach ? height : 0;
+  }
+
+  struct Segment {
+    QORMathPoint from, to;
+  };
+  // False where the plane passes by. Along the outline of a solid the segments turn one way.
+  template <class Number>
+  bool Cut(const Number* a, const Number* b, const Number* c, Segment& segment) const {
+    const Number* const corners[] = {a, b, c};
+    const double heights[] = {GetHeight(a), GetHeight(b), GetHeight(c)};
+    const int keptCount = (heights[0] >= 0) + (heights[1] >= 0) + (heights[2] >= 0);
+    if (keptCount % 3 == 0 || !std::isfinite(heights[0] + heights[1] + heights[2])) return false;
+    for (int from = 2, to = 0; to < 3; from = to++) {
+      const bool leaves = heights[from] >= 0;
+      if (leaves == (heights[to] >= 0)) continue;
+      // From the inside to the outside, so that neighbours get the same point.
+      const int inside = leaves ? from : to, outside = leaves ? to : from;
+      const QORMathPoint start(corners[inside]);
+      (leaves ? segment.from : segment.to) =
+          start +
+          (QORMathPoint(corners[outside]) - start) * (heights[inside] / (heights[inside] - heights[outside]));
+    }
+    return true;
+  }
+
+  // Of two caps in one place the smaller one shows. Where the faces of a solid don't turn alike, the size of
+  // the box around its outline has to tell how large its cap is.
+  static double GetArea(std::span<const Segment> outline, double size) {
+    constexpr double Rounding = 1e-3;
+    QORMathVector area, gap;
+    for (const auto& [from, to] : outline) {
+      area += (from - outline[0].from) ^ (to - outline[0].from);
+      gap += to - from;
+    }
+    return gap.Norm() <= Rounding * size ? area.Norm() / 2 : size * size;
+  }
+
+ private:
+  double _equation[4];
+  double _rounding;
+};

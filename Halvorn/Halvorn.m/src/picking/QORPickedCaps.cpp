@@ -1,0 +1,332 @@
+#include "picking/QORPickedCaps.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "filters/QORVisClippingFilter.h"
+#include "mesh/QORVizFaceTree.h"
+#include "picking/QORVisFilterPickPath.h"
+
+namespace {
+
+constexpr float CapDimension = 2 + 3;  // a face, through a filter
+
+// Of points and planes that stand so far from the origin.
+double GetRounding(const QORMathPoint& point) {
+  return 1e-12 * (1 + std::abs(point.x) + std::abs(point.y) + std::abs(point.z));
+}
+
+}  // namespace
+
+// Planes.
+
+bool QORPickedCaps::AreNeeded() {
+  if (!_isKnown) FindPlanes();
+  return !_planes.empty();
+}
+
+bool QORPickedCaps::ShowContours() {
+  return AreNeeded() && std::ranges::any_of(_planes, &Plane::showsContour);
+}
+
+void QORPickedCaps::FindPlanes() {
+  _isKnown = true;
+  _isHere = false;
+  _planes.clear();
+  _limits.clear();
+  const auto getEquations = [](const QOR3DViewport& planes) {
+    constexpr int Most = QOR3DViewport::MaxPlanes;
+    double a[Most], b[Most], c[Most], d[Most];
+    int count = Most;
+    planes.GetPlanesEquation(a, b, c, d, count);
+    std::vector<Equation> equations;
+    for (int i = 0; i < count; ++i) equations.push_back({{-a[i], -b[i], -c[i], -d[i]}});
+    return equations;
+  };
+  for (const QORPickingRender::PlaneSet& set : _render._planeSets) {
+    if (_render._isUncut && set.flags[0] & VisClipPlaneDesc::SparesUncut) continue;
+    const std::vector<Equation> equations = getEquations(set.planes);
+    for (size_t i = 0; i < equations.size(); ++i) {
+      _limits.push_back(equations[i]);
+      const bool isCapped = set.flags[i] & VisClipPlaneDesc::Capped && set.filter &&
+                            set.filter->IsCappingPickingActivated(),
+                 showsContour = set.filter && set.filter->IsContourPickingActivated();
+      if (isCapped || showsContour) _planes.push_back({equations[i], set.filter, isCapped, showsContour});
+    }
+  }
+  if (_planes.empty() || !_render.GetOuterViewpoint()) return _planes.clear();
+  _render._supportClipping.ForEachPlaneSet([&](const QOR3DViewport& planes) {
+    std::ranges::copy(getEquations(planes), std::back_inserter(_limits));
+  });
+  const auto [x, dx, y, dy] = _render._pickWindow;
+  const QORMathVector toRight =
+      _render.ComputeRay(*_render.GetOuterViewpoint(), x + 1, y).begin - _render._ray.begin;
+  for (Plane& plane : _planes) FindPlace(plane, toRight);
+}
+
+void QORPickedCaps::FindPlace(Plane& plane, const QORMathVector& toRight) const {
+  const auto& [begin, end] = _render._ray;
+  const QORMathVector sight = end - begin, normal = plane.equation.GetNormal();
+  const double climb = sight * normal;
+  constexpr double EdgeOn = 1e-9;
+  if (!(std::abs(climb) > EdgeOn * sight.Norm())) return;
+  plane.depth = -plane.equation.GetHeight(begin) / climb;
+  plane.place = begin + sight * plane.depth;
+  plane.isMet = plane.depth >= 0 && plane.depth <= 1;
+  plane.acrossRow = sight ^ toRight;
+  plane.alongRow = normal ^ plane.acrossRow;
+  if ((sight ^ plane.alongRow) * plane.acrossRow < 0) plane.alongRow = -plane.alongRow;
+}
+
+void QORPickedCaps::MoveHere() {
+  _isHere = true;
+  _here.clear();
+  const QOR4x4Matrix* const top = _render.GetTopMatrix();
+  for (const Plane& plane : _planes) {
+    Equation& here = _here.emplace_back(plane.equation);
+    if (!top) continue;
+    const QORMathVector normal = here.GetNormal();
+    const double* const m = top->GetElements();
+    for (int i = 0; i < 4; ++i)
+      here.terms[i] = QORMathVector(m + 4 * i) * normal + (i == 3 ? plane.equation.terms[3] : 0);
+  }
+}
+
+bool QORPickedCaps::MayCut(const QORMathPoint& center, double radius) {
+  if (!AreNeeded()) return false;
+  if (!_isHere) MoveHere();
+  return std::ranges::any_of(_here, [&](const Equation& plane) {
+    return !(std::abs(plane.GetHeight(center)) > radius * plane.GetNormal().Norm());
+  });
+}
+
+void QORPickedCaps::FindCut(const QORBoxTree& boxes, std::vector<unsigned>& found) {
+  if (!AreNeeded()) return;
+  if (!_isHere) MoveHere();
+  const auto mayCut = [this](const QORBoxTree::Box& box) {
+    return std::ranges::any_of(_here, [&](const Equation& plane) {
+      double height = plane.terms[3], reach = 0, farthest = 0;
+      for (int axis = 0; axis < 3; ++axis) {
+        const double low = box.limits[0][axis], high = box.limits[1][axis], term = plane.terms[axis];
+        height += term * (low + high) / 2;
+        reach += std::abs(term) * (high - low) / 2;
+        farthest += std::max(std::abs(low), std::abs(high));
+      }
+      const double rounding = 2 * QORPlaneCut::CornerRounding * farthest * plane.GetNormal().Norm();
+      return !(std::abs(height) > reach + rounding);
+    });
+  };
+  std::vector<unsigned> cut;
+  boxes.Find(mayCut, cut);
+  const auto middle = static_cast<ptrdiff_t>(found.size());
+  found.insert(found.end(), cut.begin(), cut.end());
+  std::inplace_merge(found.begin(), found.begin() + middle, found.end());
+  found.erase(std::ranges::unique(found).begin(), found.end());
+}
+
+bool QORPickedCaps::MayShow(const QORMathPoint& center, double radius) {
+  constexpr double Margin = 1e-6;
+  return AreNeeded() && std::ranges::any_of(_planes, [&](const Plane& plane) {
+           return plane.isMet && plane.place.DistanceTo(center) <= radius * (1 + Margin);
+         });
+}
+
+// Solids.
+
+bool QORPickedCaps::TakeTriangles() {
+  const unsigned type = _render._currentAttribute.GetType();
+  return AreNeeded() && _render._pickingEnabled && type != QORTypeOverlay &&
+         (type != QORTypeSkin || _render._skinsBoundSolid) && !_render.IsOnSheet() && !_render.IsFlattened();
+}
+
+void QORPickedCaps::Add(const QORPickingRender::Mesh& mesh) {
+  const auto add = [&](size_t a, size_t b, size_t c) {
+    if (std::max({a, b, c}) <= mesh.count - 3) Add(mesh.vertices + a, mesh.vertices + b, mesh.vertices + c);
+  };
+  if (!mesh.tree)
+    return mesh.view.ForEachTriangle([&](size_t a, size_t b, size_t c) { add(3 * a, 3 * b, 3 * c); });
+  std::vector<unsigned> cut;
+  FindCut(mesh.tree->GetBoxes(), cut);
+  for (const unsigned number : cut) {
+    const auto [a, b, c] = mesh.tree->GetCorners(mesh.view, number);
+    add(a, b, c);
+  }
+}
+
+void QORPickedCaps::Add(const float* a, const float* b, const float* c) {
+  AddTriangle(a, b, c);
+}
+
+void QORPickedCaps::Add(const double* a, const double* b, const double* c) {
+  AddTriangle(a, b, c);
+}
+
+template <class Number>
+void QORPickedCaps::AddTriangle(const Number* a, const Number* b, const Number* c) {
+  if (!_isHere) MoveHere();
+  for (size_t i = 0; i < _planes.size(); ++i) {
+    Segment segment;
+    if (!QORPlaneCut(_here[i].terms).Cut(a, b, c, segment)) continue;
+    if (const QOR4x4Matrix* const top = _render.GetTopMatrix())
+      segment = {*top * segment.from, *top * segment.to};
+    const QORMathPoint corner(a);
+    const QORMathVector normal = (QORMathPoint(b) - corner) ^ (QORMathPoint(c) - corner);
+    Open(normal).outlines[i].push_back(segment);
+    if (_planes[i].showsContour) AddContour(_planes[i], segment, normal);
+  }
+}
+
+QORPickedCaps::Solid& QORPickedCaps::Open(const QORMathVector& normal) {
+  const QORPickPath& path = _render.GetCurrentPath();
+  const QORRep* const rep = path[path.Size() - 1];
+  if (_solid && _solid->rep != rep) Close();
+  if (!_solid) {
+    _solid.emplace(rep, _render.MakeFacePath(normal), std::vector<std::vector<Segment>>(_planes.size()));
+    _regions = QORCuts();
+    _regions.Add(_render._filterClipping, false, _render._isUncut);
+    _regions.ClearPlanes();
+  }
+  return *_solid;
+}
+
+// What only its nearest point shows of a face is one hit.
+void QORPickedCaps::AddContour(const Plane& plane, Segment segment, const QORMathVector& normal) {
+  constexpr double EdgeOn = 1e-4;  // no pixel shows anything of such a face
+  const QORMathVector& sight = _render.GetRay()._pickRay;
+  const bool isEntered = plane.equation.GetNormal() * (_render._ray.end - _render._ray.begin) > 0;
+  if (!isEntered || !(std::abs(normal * sight) <= EdgeOn * normal.Norm() * sight.Norm()) ||
+      !ClipSegment(segment))
+    return;
+  Contour contour{&plane, _render.MakeFacePath(normal), segment.from + (segment.to - segment.from) * 0.5, 0,
+                  0};
+  if (_render.FindBeside({&segment, 1}, contour.place, contour.distance)) {
+    contour.away = contour.distance;
+  } else {
+    const QORMathVector line = _render._ray.end - _render._ray.begin;
+    contour.away = ((contour.place - _render._ray.begin) ^ line).Norm();
+  }
+  const auto known = std::ranges::find_if(_solid->contours, [&](const Contour& other) {
+    return other.plane == &plane && other.path.GetCurrentSubElement() == contour.path.GetCurrentSubElement();
+  });
+  if (known == _solid->contours.end())
+    _solid->contours.push_back(std::move(contour));
+  else if (contour.away < known->away)
+    *known = std::move(contour);
+}
+
+// Caps.
+
+void QORPickedCaps::Close() {
+  if (!_solid) return;
+  const Solid solid = std::move(*_solid);
+  _solid.reset();
+  for (const Contour& contour : solid.contours)
+    Keep(new QORPickPath(contour.path), contour.place, GetDeep(contour.place), contour.distance);
+  for (size_t i = 0; i < _planes.size(); ++i)
+    if (_planes[i].isCapped && !solid.outlines[i].empty())
+      CloseCut(_planes[i], solid.path, solid.outlines[i]);
+}
+
+void QORPickedCaps::CloseCut(const Plane& plane, const QORPickPath& solid,
+                             const std::vector<Segment>& outline) {
+  QORMathPoint place = plane.place;
+  float distance = 0, deep = 0;
+  if (plane.isMet && IsKept(place) && HoldsPlace(plane, outline)) {
+    QORMathPoint low = place, high = place;
+    for (const Segment& segment : outline)
+      for (const QORMathPoint& point : {segment.from, segment.to})
+        for (int axis = 0; axis < 3; ++axis) {
+          low[axis] = std::min(low[axis], point[axis]);
+          high[axis] = std::max(high[axis], point[axis]);
+        }
+    deep = GetDeepOfShown(plane, QORPlaneCut::GetArea(outline, low.DistanceTo(high)));
+  } else {
+    std::vector<Segment> inSight;
+    for (Segment segment : outline)
+      if (ClipSegment(segment)) inSight.push_back(segment);
+    if (!_render.FindBeside(inSight, place, distance)) return;
+    deep = GetDeep(place);
+  }
+  auto* const cap = new QORVisFilterPickPath(solid);
+  const QORMathVector outwards = -plane.equation.GetNormal();
+  QORMathVector u, v, w;
+  QORMathPoint origin;
+  cap->GetMatrix().GetComponents(u, v, w, origin);
+  cap->SetNormal(QORMathDirectionf(QORMathVectorf(QORMathVector(u * outwards, v * outwards, w * outwards))));
+  cap->SetFrontSide(outwards * (_render._ray.end - _render._ray.begin) <= 0);
+  cap->Load(-1);
+  cap->SetFilter(plane.filter);
+  cap->SetDimension(CapDimension);
+  Keep(cap, place, deep, distance);
+}
+
+// By the crossings of the outline with the row. As in the picture, every other stretch is inside where the
+// faces don't turn alike, or leave gaps.
+bool QORPickedCaps::HoldsPlace(const Plane& plane, std::span<const Segment> outline) {
+  int total = 0, winding = 0, count = 0, countBefore = 0;
+  for (const auto& [from, to] : outline) {
+    const double start = (from - plane.place) * plane.acrossRow, end = (to - plane.place) * plane.acrossRow;
+    if ((start >= 0) == (end >= 0)) continue;
+    const int step = end >= 0 ? 1 : -1;
+    const QORMathPoint crossing = from + (to - from) * (start / (start - end));
+    total += step, ++count;
+    if ((crossing - plane.place) * plane.alongRow <= 0) winding += step, ++countBefore;
+  }
+  return total == 0 ? winding != 0 : countBefore % 2 != 0 && countBefore < count;
+}
+
+bool QORPickedCaps::IsKept(const QORMathPoint& point) const {
+  const double rounding = GetRounding(point);
+  return std::ranges::all_of(_limits,
+                             [&](const Equation& limit) { return limit.GetHeight(point) >= -rounding; }) &&
+         _regions.IsInRegions(point);
+}
+
+// To what lies in the window, too.
+bool QORPickedCaps::ClipSegment(Segment& segment) const {
+  auto& [from, to] = segment;
+  if (!_render._window.ClipSegment(from, to)) return false;
+  const double rounding = std::max(GetRounding(from), GetRounding(to));
+  for (const Equation& limit : _limits) {
+    const double start = limit.GetHeight(from) + rounding, end = limit.GetHeight(to) + rounding;
+    if (start < 0 && end < 0) return false;
+    if (start >= 0 && end >= 0) continue;
+    (start < 0 ? from : to) = from + (to - from) * (start / (start - end));
+  }
+  return _regions.IsEmpty() || _regions.ClipSegment(from, to);
+}
+
+float QORPickedCaps::GetDeep(const QORMathPoint& place) const {
+  const QORMathVector sight = _render._ray.end - _render._ray.begin;
+  return static_cast<float>((place - _render._ray.begin) * sight / sight.SquareNorm());
+}
+
+// Of several in one place the smaller one shows, and has to lie in front by a trifle.
+float QORPickedCaps::GetDeepOfShown(const Plane& plane, double area) {
+  constexpr double SamePlace = 1e-7;
+  constexpr float Trifle = 1e-6f;
+  float front = -1, back = 2;
+  for (const Shown& other : _shown) {
+    if (std::abs(other.depth - plane.depth) > SamePlace) continue;
+    if (other.area < area)
+      front = std::max(front, other.deep);
+    else
+      back = std::min(back, other.deep);
+  }
+  const float deep = front < 0 && back > 1 ? static_cast<float>(plane.depth)
+                     : front < 0           ? back - Trifle
+                     : back > 1            ? front + Trifle
+                                           : (front + back) / 2;
+  _shown.push_back({plane.depth, area, deep});
+  return deep;
+}
+
+// The path holds the place in the frame of the element.
+void QORPickedCaps::Keep(QORPickPath* path, const QORMathPoint& place, float deep, float distance) const {
+  QOR4x4Matrix toElement;
+  path->GetMatrix().GetInvertedMatrix(toElement);
+  path->SetIntersection(toElement * place);
+  path->SetDeep(deep);
+  path->SetDistance(distance);
+  _render.Keep(path);
+}
