@@ -8,6 +8,7 @@
 #include "Engine/VisJSON.h"
 #include "System/QORFiles.h"
 #include "ambiance/QORVisAmbiance.h"
+#include "builders/VisSolids.h"
 #include "exchange/RoundTrip.h"
 #include "exchange/StrovContainer.h"
 #include "exchange/StrovVertexCodes.h"
@@ -128,11 +129,16 @@ TEST(StrovScene, WhatGoesToAndFroComesToRest) {
     light->SetActive(isOn);
     placed->AddChild(*light);
   }
+  // Its faces and edges name the same vertices.
+  placed->AddChild(*CreateVis3DTube({}, {0, 0, 2}, 1, 0.5, 0.02));
   Scene scene(MakeBag({}, placed));
-  scene = FromStream(ToStream(scene.get()));
-  const std::string once = describe(*scene);
+  const std::string first = ToStream(scene.get());
+  scene = FromStream(first);
+  const std::string once = describe(*scene), second = ToStream(scene.get());
   for (int i = 0; i < 2; ++i) scene = FromStream(ToStream(scene.get()));
   EXPECT_EQ(describe(*scene), once);
+  EXPECT_LT(second.size(), 1.1 * first.size());
+  EXPECT_EQ(ToStream(scene.get()).size(), second.size());
   const auto lights = Leaves<QOR3DLightSourceRep>(*scene);
   ASSERT_EQ(lights.size(), 1u);
   QORMathPointf place;

@@ -220,7 +220,7 @@ QOR3DRep* Builder::BuildMesh(const QORStrovNodeRecord& node, const QORStrovNodeR
       _meshes.try_emplace(StrovMesh::KeyOf(_document, record), _document, record, _budget).first->second;
   MeshReps all{*this, mesh.GetBuffer(), {}, {}};
   all.Get(false);
-  if (mesh.GetBuffer()) {
+  if (mesh.HasVertices()) {
     for (size_t place = 0; place < record.m_Entries.size(); ++place)
       if (_document.GeometryAt(record.m_Entries[place]))
         AddGeometry(mesh, place, record.m_Entries[place], all);
@@ -312,19 +312,15 @@ void Builder::BuildGeometry(const StrovMesh& mesh, size_t place, const QORStrovG
   for (size_t number = 0; number < geometry.m_DrawingGroups.size(); ++number) {
     const QORStrovDrawingGroupRecord& group = geometry.m_DrawingGroups[number];
     if (!_budget.Take(PrimitiveCharge + _document.GetBufferBytes(group.m_Primitives).size())) return;
-    int type = group.m_GeometricType;
-    if (!HasVertexLayouts(_document.m_Header.m_Version)) {
-      const QORStrovBufferRecord* buffer = _document.BufferAt(group.m_Primitives);
-      if (!buffer) continue;
-      type = buffer->m_Format == Face && group.m_Mode == Lines ? WireEdge : buffer->m_Format;
-    }
+    const int type = StrovMesh::GetType(_document, group);
     if (type < Face || type > WireEdge || group.m_Mode == Points) continue;
 
     const auto build = [&](uint32_t id, int64_t start, int64_t count, const QORStrovBounds* bounds) {
       if (!mesh.GetOffsets(place, geometry, start, count, type == Face ? 3 : 2, _offsets))
         _problems.insert("Triangles or lines whose indices or vertices are missing are left out");
       if (_offsets.empty() || !_budget.Take(PrimitiveCharge)) return;
-      QORHolder<QORGraphicPrimitive> gp(type == Face ? MakeFace(mesh, bounds) : MakeLine(mesh));
+      QORHolder<QORGraphicPrimitive> gp(type == Face ? MakeFace(mesh, bounds)
+                                                     : MakeLine(mesh.GetPositions(place)));
       if (!gp) return;
       gp->SetZRWId(id);
       built.push_back({std::move(gp), number, type, bounds != nullptr});
@@ -358,9 +354,8 @@ QOR3DFaceGP* Builder::MakeFace(const StrovMesh& mesh, const QORStrovBounds* boun
   return face;
 }
 
-QORGraphicPrimitive* Builder::MakeLine(const StrovMesh& mesh) {
+QORGraphicPrimitive* Builder::MakeLine(const float* positions) {
   if (!_budget.Take(_offsets.size() * sizeof(Float3))) return nullptr;
-  const float* positions = mesh.GetBuffer()->GetVerticesReadOnly();
   std::vector<float> points;
   points.reserve(3 * _offsets.size());
   for (const int offset : _offsets) points.insert(points.end(), positions + offset, positions + offset + 3);

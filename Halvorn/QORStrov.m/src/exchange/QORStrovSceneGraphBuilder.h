@@ -80,7 +80,7 @@ class QOR_EXPORT QORStrovSceneGraphBuilder {
   void BuildGeometry(const StrovMesh& mesh, size_t place, const QORStrovGeometryRecord& geometry,
                      BuiltGeometry& built);
   QOR3DFaceGP* MakeFace(const StrovMesh& mesh, const QORStrovBounds* bounds) const;
-  QORGraphicPrimitive* MakeLine(const StrovMesh& mesh);
+  QORGraphicPrimitive* MakeLine(const float* positions);
 
   // The document's; null for a material that acts through graphic attributes.
   QORMaterialApplication* GetMaterialApplication(int index) const;

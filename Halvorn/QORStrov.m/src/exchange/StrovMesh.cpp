@@ -115,68 +115,107 @@ void Gather(auto indexAt, size_t count, size_t vertices, size_t first, std::vect
   offsets.resize(next - offsets.data());
 }
 
-}  // namespace
-
-std::string StrovMesh::KeyOf(const QORStrovTemplate& document, const QORStrovNodeRecord& node) {
+// Equal for geometries that have the same vertices.
+std::string KeyOfVertices(const QORStrovTemplate& document, int index) {
   std::string key;
   const auto add = [&](const auto& value) {
     key.append(reinterpret_cast<const char*>(&value), sizeof value);
   };
-  for (const int index : node.m_Entries) {
-    const QORStrovGeometryRecord* geometry = document.GeometryAt(index);
-    // One with more buffers than attributes goes by its index.
-    const bool isUsual = geometry && geometry->m_VertexBuffers.size() <= AttributeCount;
-    add(isUsual ? static_cast<int>(geometry->m_VertexBuffers.size()) : -1);
-    add(isUsual ? geometry->m_VertexLayout : index);
-    if (!isUsual) continue;
-    for (const int buffer : geometry->m_VertexBuffers) add(buffer);
-    add(geometry->m_BoxMin), add(geometry->m_BoxMax);
-  }
+  const QORStrovGeometryRecord* geometry = document.GeometryAt(index);
+  // One with more buffers than attributes goes by its index.
+  const bool isUsual = geometry && geometry->m_VertexBuffers.size() <= AttributeCount;
+  add(isUsual ? static_cast<int>(geometry->m_VertexBuffers.size()) : -1);
+  add(isUsual ? geometry->m_VertexLayout : index);
+  if (!isUsual) return key;
+  for (const int buffer : geometry->m_VertexBuffers) add(buffer);
+  add(geometry->m_BoxMin), add(geometry->m_BoxMax);
+  return key;
+}
+
+bool HasFaces(const QORStrovTemplate& document, const QORStrovGeometryRecord* geometry) {
+  return geometry && std::ranges::any_of(geometry->m_DrawingGroups, [&](const auto& group) {
+           return StrovMesh::GetType(document, group) == Face;
+         });
+}
+
+}  // namespace
+
+int StrovMesh::GetType(const QORStrovTemplate& document, const QORStrovDrawingGroupRecord& group) {
+  if (HasVertexLayouts(document.m_Header.m_Version)) return group.m_GeometricType;
+  const QORStrovBufferRecord* buffer = document.BufferAt(group.m_Primitives);
+  if (!buffer) return -1;
+  return buffer->m_Format == Face && group.m_Mode == Lines ? WireEdge : buffer->m_Format;
+}
+
+std::string StrovMesh::KeyOf(const QORStrovTemplate& document, const QORStrovNodeRecord& node) {
+  std::string key;
+  for (const int index : node.m_Entries)
+    key += KeyOfVertices(document, index) + (HasFaces(document, document.GeometryAt(index)) ? 'F' : 'L');
   return key;
 }
 
 StrovMesh::StrovMesh(const QORStrovTemplate& document, const QORStrovNodeRecord& node, StrovBudget& budget)
-    : _document(document), _budget(budget), _firstVertex{0} {
+    : _document(document), _budget(budget) {
   if (!budget.Take(node.m_Entries.size() * sizeof(Sources))) return;
+  std::unordered_map<std::string, size_t> known;
+  std::vector<int> geometries;  // one for each range
+  for (const int index : node.m_Entries) {
+    const auto [place, isNew] = known.try_emplace(KeyOfVertices(document, index), _ranges.size());
+    if (isNew) _ranges.emplace_back(), geometries.push_back(index);
+    _ranges[place->second].hasFaces |= HasFaces(document, document.GeometryAt(index));
+    _rangeOfPlace.push_back(place->second);
+  }
   std::vector<Sources> sources;
   int dimensions[AttributeCount] = {};
-  for (const int index : node.m_Entries) {
-    sources.push_back(FindSources(document, document.GeometryAt(index), budget));
-    _firstVertex.push_back(_firstVertex.back() + sources.back()[ePosition].count);
-    for (int a = 0; a < AttributeCount; ++a)
-      dimensions[a] = std::clamp(sources.back()[a].dimension, dimensions[a], 3);
+  size_t counts[2] = {};  // of vertices, by `hasFaces`
+  for (size_t i = 0; i < _ranges.size(); ++i) {
+    const Sources& all =
+        sources.emplace_back(FindSources(document, document.GeometryAt(geometries[i]), budget));
+    Range& range = _ranges[i];
+    range.first = counts[range.hasFaces];
+    counts[range.hasFaces] += range.count = all[ePosition].count;
+    for (int a = 0; range.hasFaces && a < AttributeCount; ++a)
+      dimensions[a] = std::clamp(all[a].dimension, dimensions[a], 3);
   }
-  const size_t count = _firstVertex.back();
-  if (count == 0 || count > INT_MAX / 6) return;
+  const size_t count = counts[true];
+  if (count > INT_MAX / 6 || counts[false] > INT_MAX / 6) return;
 
+  const auto decodeInto = [&](float* out, bool hasFaces, int attribute, int width) {
+    for (size_t i = 0; i < sources.size(); ++i) {
+      const auto& [isOfFaces, first, vertices] = _ranges[i];
+      if (isOfFaces != hasFaces) continue;
+      if (sources[i][attribute].data)
+        Decode(sources[i][attribute], attribute, *document.GeometryAt(geometries[i]), vertices, width,
+               out + first * width);
+      else if (attribute == eUV0 || attribute == eUV1)
+        std::fill_n(out + first * width, vertices * width, *QORVisTextureCoordinateSet::Nowhere);
+    }
+  };
   // The binormals lie behind the tangents.
   const auto decode = [&](std::initializer_list<int> attributes, int width) {
     const size_t floats = count * width;
     if (!dimensions[*attributes.begin()] || !budget.Take(attributes.size() * floats * sizeof(float)))
       return Floats();
     Floats array(static_cast<float*>(std::calloc(attributes.size() * floats, sizeof(float))));
-    for (size_t a = 0; array && a < attributes.size(); ++a) {
-      const int attribute = attributes.begin()[a];
-      for (size_t g = 0; g < sources.size(); ++g) {
-        float* const out = array.get() + a * floats + _firstVertex[g] * width;
-        const size_t vertices = sources[g][ePosition].count;
-        if (sources[g][attribute].data)
-          Decode(sources[g][attribute], attribute, *document.GeometryAt(node.m_Entries[g]), vertices, width,
-                 out);
-        else if (attribute == eUV0 || attribute == eUV1)
-          std::fill_n(out, vertices * width, *QORVisTextureCoordinateSet::Nowhere);
-      }
-    }
+    for (size_t a = 0; array && a < attributes.size(); ++a)
+      decodeInto(array.get() + a * floats, true, attributes.begin()[a], width);
     return array;
   };
-  Floats positions = decode({ePosition}, 3), normals = decode({eNormal}, 3),
-         tangents = decode({eTangent, eBinormal}, 3);
-  Floats textures = decode({eUV0}, 3), lightMap = decode({eUV1}, dimensions[eUV1]);
+  const auto include = [&](std::span<const float> points) {
+    for (size_t i = 0; i < points.size(); i += 3)
+      for (int axis = 0; axis < 3; ++axis)
+        _min[axis] = std::min<double>(_min[axis], points[i + axis]),
+        _max[axis] = std::max<double>(_max[axis], points[i + axis]);
+  };
+  if (!budget.Take(3 * counts[false] * sizeof(float))) return;
+  _linePoints.resize(3 * counts[false]);
+  decodeInto(_linePoints.data(), false, ePosition, 3);
+  include(_linePoints);
+  Floats positions = count > 0 ? decode({ePosition}, 3) : nullptr;
   if (!positions) return;
-  _min = _max = QORMathPoint(positions.get());
-  for (const float *p = positions.get(), *const end = p + 3 * count; p != end; p += 3)
-    for (int axis = 0; axis < 3; ++axis)
-      _min[axis] = std::min<double>(_min[axis], p[axis]), _max[axis] = std::max<double>(_max[axis], p[axis]);
+  include({positions.get(), 3 * count});
+  Floats normals = decode({eNormal}, 3), tangents = decode({eTangent, eBinormal}, 3);
+  Floats textures = decode({eUV0}, 3), lightMap = decode({eUV1}, dimensions[eUV1]);
   const auto vertexCount = static_cast<unsigned>(count), normalCount = normals ? vertexCount : 0;
   const int textureDimension = textures ? 3 : 0;  // a buffer takes over no other
   _buffer.reset(new QORViz3DFaceMutableVertexBuffer(vertexCount, normalCount, positions.release(),
@@ -192,9 +231,14 @@ StrovMesh::StrovMesh(const QORStrovTemplate& document, const QORStrovNodeRecord&
 
 StrovMesh::~StrovMesh() = default;
 
+const float* StrovMesh::GetPositions(size_t place) const {
+  if (!_ranges[_rangeOfPlace[place]].hasFaces) return _linePoints.data();
+  return _buffer ? _buffer->GetVerticesReadOnly() : nullptr;
+}
+
 QOR3DBoundingSphere StrovMesh::GetSphere(const QORStrovBounds& bounds) const {
   QOR3DBoundingSphere sphere(QORMathPointf(bounds.m_Center.data()), bounds.m_Radius);
-  if (!_buffer || !bounds.m_HasBoundingBox) return sphere;
+  if (!HasVertices() || !bounds.m_HasBoundingBox) return sphere;
   const double rounding = 1e-5 * bounds.m_Radius;  // would make the box larger each time that it is written
   QORMathPoint min = _min, max = _max;
   for (int axis = 0; axis < 3; ++axis) {
@@ -209,7 +253,8 @@ bool StrovMesh::GetOffsets(size_t place, const QORStrovGeometryRecord& geometry,
                            int corners, std::vector<int>& offsets) const {
   offsets.clear();
   if (count < corners) return true;
-  const size_t first = _firstVertex[place], vertices = _firstVertex[place + 1] - first;
+  if (!GetPositions(place)) return false;
+  const auto [hasFaces, first, vertices] = _ranges[_rangeOfPlace[place]];
   const size_t wanted = count - count % corners;
   const auto gather = [&](size_t available, size_t limit, auto indexAt) {
     if (start < 0 || static_cast<size_t>(start) > available || wanted > available - start ||
