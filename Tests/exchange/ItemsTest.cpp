@@ -556,6 +556,8 @@ TEST(StrovViews, ASupportSendsItsAmbianceAndEffects) {
 TEST(StrovViews, ObliqueAnd2DCamerasProjectAlike) {
   Stage stage(QORProjectionPerspective);
   stage.GetViewpoint().SetProjectionDirectionAs({-0.2f, -0.1f, -1});
+  constexpr double height = 12.1;  // far from the origin, a float would be another place
+  stage.GetViewpoint().SetEyePosition({0, 0, height});
   const QORHolder<QOR2DViewpoint> sheet(new QOR2DViewpoint({3, 4}, 2.5f));
   const TemporaryDirectory directory;
   for (const bool isLegacy : {UnitRoad, LegacyRoad}) {
@@ -575,6 +577,7 @@ TEST(StrovViews, ObliqueAnd2DCamerasProjectAlike) {
       ASSERT_TRUE(QORStrovReader().LoadCamera(package.c_str(), cameras));
       ASSERT_TRUE(QORStrovReader().LoadCamera(sheets, flat));
     }
+    for (const QOR3DViewpoint* const camera : cameras) EXPECT_EQ(camera->GetEyePosition().z, height);
     const std::pair<QORViewpoint*, QORViewpoint*> pairs[] = {{&stage.GetViewpoint(), cameras.at(0)},
                                                              {&stage.GetViewpoint(), cameras.at(1)},
                                                              {sheet.get(), sheets.at(0)}};

@@ -70,7 +70,7 @@ bool Helper::ReadCamera(Json entry, QORStrovCameraRecord& camera) {
     ReadPostEffects(entry, camera);
     return true;
   }
-  GetFloatArray(entry, "matrix", camera.m_Matrix, Mandatory);
+  GetDoubleArray(entry, "matrix", camera.m_Matrix, Mandatory);
   GetFloat(entry, "zoom", camera.m_Zoom, Mandatory);
   GetFloat(entry, "zoomRatio", camera.m_ZoomRatio, Mandatory);
   GetString(entry, "zoomType", camera.m_ZoomType, Mandatory);
@@ -79,7 +79,7 @@ bool Helper::ReadCamera(Json entry, QORStrovCameraRecord& camera) {
 }
 
 void Helper::Read3DCamera(Json entry, QORStrovCameraRecord& camera) {
-  GetFloatArray(entry, "matrix", camera.m_Matrix);
+  GetDoubleArray(entry, "matrix", camera.m_Matrix);
   GetBool(entry, "autoNearFar", camera.m_AutoNearFar);
   GetFloatArray(entry, "nearFar", camera.m_NearFar);
   GetFloatArray(entry, "sensorSize", camera.m_SensorSize);

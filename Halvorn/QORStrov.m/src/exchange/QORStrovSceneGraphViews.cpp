@@ -22,8 +22,9 @@ namespace {
 enum Row { RightRow, UpRow, AxisRow, PositionRow };
 constexpr uint64_t ViewpointCharge = 4096;
 
-QORMathDirectionf DirectionOf(const Matrix4& frame, Row row, float sign = 1) {
-  return {sign * frame[4 * row], sign * frame[4 * row + 1], sign * frame[4 * row + 2]};
+QORMathDirectionf DirectionOf(const auto& frame, Row row, float sign = 1) {
+  const auto at = [&](int column) { return static_cast<float>(sign * frame[4 * row + column]); };
+  return {at(0), at(1), at(2)};
 }
 
 QORMathPointf PositionOf(const Matrix4& frame, float scale = 1) {
@@ -120,8 +121,10 @@ QOR3DViewpoint* Builder::Build3DViewpoint(int index) const {
     viewpoint->SetFocus(static_cast<float>(height * _unitScale * camera->m_Scale[1] * 0.5 /
                                            std::tan(viewpoint->GetAngle() * pi / 180)));
   }
-  const Matrix4& frame = camera->m_Matrix;
-  viewpoint->Set(PositionOf(frame, _unitScale), DirectionOf(frame, AxisRow, -1), DirectionOf(frame, UpRow));
+  const Placement& frame = camera->m_Matrix;
+  const double* const position = &frame[4 * PositionRow];
+  viewpoint->Set(QORMathPoint(_unitScale * position[0], _unitScale * position[1], _unitScale * position[2]),
+                 DirectionOf(frame, AxisRow, -1), DirectionOf(frame, UpRow));
   const auto [x, y, z] = camera->m_ProjectionDir;
   if (camera->m_HasProjectionDir && (x != 0 || y != 0 || z != 0))
     viewpoint->SetProjectionDirectionAs({x, y, z});
@@ -139,7 +142,9 @@ QOR2DViewpoint* Builder::Build2DViewpoint(int index) const {
   if (!camera || camera->m_Type != Camera2D) return nullptr;
   auto* viewpoint = QORNewOrThrow<QOR2DViewpoint>();
   QOR3x3Matrix matrix;
-  matrix.SetElements(camera->m_Matrix.data());
+  Matrix4 elements;
+  std::ranges::copy(camera->m_Matrix, elements.begin());
+  matrix.SetElements(elements.data());
   *viewpoint *= matrix;
   viewpoint->SetZoom(camera->m_Zoom);
   if (const int type = CodeOf(zoomTypeWords, camera->m_ZoomType, -1); type >= 0)

@@ -27,6 +27,8 @@ using Matrix3 = std::array<float, 9>;
 using Matrix4 = std::array<float, 16>;
 inline constexpr Matrix3 identity3 = {1, 0, 0, 0, 1, 0, 0, 0, 1};
 inline constexpr Matrix4 identity4 = {1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1};
+using Placement = std::array<double, 16>;  // of what may lie far from the origin
+inline constexpr Placement inPlace = {1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1};
 }  // namespace strov
 
 struct QORStrovHeader {
@@ -107,7 +109,7 @@ using QORStrovVertexLayout = std::vector<std::vector<QORStrovVertexAttributeReco
 
 struct QORStrovNodeRecord : QORStrovBounds {
   std::vector<int32_t> m_Entries;  // the geometries of a mesh, the children of a group
-  std::array<double, 16> m_Matrix = {1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1};
+  strov::Placement m_Matrix = strov::inPlace;
   int32_t m_Material = -1;
   bool m_IsMesh = false;
   bool m_IsIdentity = true;
@@ -235,7 +237,7 @@ struct QORStrovCameraRecord {
 
   std::string m_Name;
   int32_t m_Type = strov::Perspective;
-  strov::Matrix4 m_Matrix = strov::identity4;  // right, up, backward, position
+  strov::Placement m_Matrix = strov::inPlace;  // right, up, backward, position
   bool m_AutoNearFar = true;
   strov::Float2 m_NearFar{};
   strov::Float2 m_SensorSize = {36, 24};

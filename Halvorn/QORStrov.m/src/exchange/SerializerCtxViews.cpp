@@ -105,7 +105,7 @@ void SerializerCtx::Write3DCamera(const QORSupport& support, QOR3DViewpoint& vie
   camera.m_Type = viewpoint.GetProjectionType() == QORProjectionParallel ? Orthographic : Perspective;
   const QORMathDirectionf r = viewpoint.GetRightDirection(), u = viewpoint.GetUpDirection(),
                           s = viewpoint.GetSightDirection();
-  const QORMathPointf p = viewpoint.GetOrigin();
+  const QORMathPoint& p = viewpoint.GetEyePosition();
   camera.m_Matrix = {r.x, r.y, r.z, 0, u.x, u.y, u.z, 0, -s.x, -s.y, -s.z, 0, p.x, p.y, p.z, 1};
   entry["matrix"] = ArrayOf(camera.m_Matrix);
 

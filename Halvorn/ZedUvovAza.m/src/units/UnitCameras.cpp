@@ -107,7 +107,7 @@ Camera ConvertCamera(QOR3DViewpoint& viewpoint, const QORSupport& support, Expor
   if (!IsUsualSensor(size.x, size.y)) record.sensorSize = sensor;
   const QORMathDirectionf& sight = viewpoint.GetSightDirection();
   record.matrix = MakeFrame(viewpoint.GetRightDirection(), viewpoint.GetUpDirection(),
-                            {-sight.x, -sight.y, -sight.z}, viewpoint.GetOrigin());
+                            {-sight.x, -sight.y, -sight.z}, viewpoint.GetEyePosition());
   record.shutterSpeed = viewpoint.GetShutterSpeed();
   if (const QORVisPostEffects* effects = support.GetLetter().GetResultPostEffects())
     ConvertPostEffects(*effects, record, context);
@@ -127,7 +127,7 @@ void DeserializeCamera(const Camera& record, QOR3DViewpoint& viewpoint, float sc
     viewpoint.SetProjectionType(QORProjectionParallel);
     viewpoint.SetFocus(static_cast<float>(halfHeight / std::tan(viewpoint.GetAngle() * Degree)));
   }
-  viewpoint.Set(RowOf<QORMathPointf>(record.matrix, PositionRow, scale), RowOf(record.matrix, AxisRow, -1),
+  viewpoint.Set(RowOf<QORMathPoint>(record.matrix, PositionRow, scale), RowOf(record.matrix, AxisRow, -1),
                 RowOf(record.matrix, UpRow));
   if (const Float3 oblique = record.projectionDir.value_or(Float3{}); isPerspective && oblique != Float3{})
     viewpoint.SetProjectionDirectionAs({oblique[0], oblique[1], oblique[2]});

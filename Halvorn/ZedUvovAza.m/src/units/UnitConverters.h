@@ -13,14 +13,18 @@ namespace vis::unit {
 enum FrameRow { RightRow, UpRow, AxisRow, PositionRow };
 inline constexpr Matrix4 IdentityFrame{1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1};
 
-inline Matrix4 MakeFrame(const QORMathDirectionf& r, const QORMathDirectionf& u, const QORMathDirectionf& z,
-                         const QORMathPointf& p) {
+template <class Point, class Number = decltype(Point::x)>
+std::array<Number, 16> MakeFrame(const QORMathDirectionf& r, const QORMathDirectionf& u,
+                                 const QORMathDirectionf& z, const Point& p) {
   return {r.x, r.y, r.z, 0, u.x, u.y, u.z, 0, z.x, z.y, z.z, 0, p.x, p.y, p.z, 1};
 }
 
 template <class Triple = QORMathDirectionf>
-Triple RowOf(const Matrix4& frame, FrameRow row, float factor = 1) {
-  return Triple(factor * frame[4 * row], factor * frame[4 * row + 1], factor * frame[4 * row + 2]);
+Triple RowOf(const auto& frame, FrameRow row, float factor = 1) {
+  const auto at = [&](int column) {
+    return static_cast<decltype(Triple::x)>(factor * frame[4 * row + column]);
+  };
+  return Triple(at(0), at(1), at(2));
 }
 
 Camera2D ConvertCamera2D(const QOR2DViewpoint& viewpoint);

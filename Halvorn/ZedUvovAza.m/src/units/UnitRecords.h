@@ -236,7 +236,7 @@ struct Vignetting {
 struct Camera {
   std::optional<std::string> name;
   std::string type;  // "perspective" or "orthographic"
-  Matrix4 matrix{1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1};
+  std::array<double, 16> matrix{1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1};  // it may lie far away
   std::optional<bool> autoNearFar;
   std::optional<Float2> nearFar, sensorSize, sensorShift;
   std::optional<float> iso, exposure;
