@@ -17,6 +17,7 @@ struct SoftLook {
   const VisMaterial* visMaterial = nullptr;  // in its place
   bool isHighlighted = false;
   bool isOnPath = false;        // shows once more
+  bool fillsPicture = false;    // by a triangle that has all sides beside it, where only these would show
   bool showsMaterials = false;  // and decals and light maps; else the material only tells how clear it is
   bool showsOwnColors = false;  // that vertices, instances and effects bring along
   float alphaFactor = 1;        // for the material; the colour has it already

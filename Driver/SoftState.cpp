@@ -85,6 +85,7 @@ void SoftState::SetLook(const SoftLook& look) {
   _geometry.SetBackFacesHidden(
       _shading.HidesBackFaces().value_or(look.hidesBackFaces && _type == QORVizVolumes));
 
+  _geometry.SetFillsPicture(look.fillsPicture);
   SetLineColor(look, _type, _geometry);
   // What is highlighted or shows once more covers the part that it repeats, also where that one was merged
   // with others, which rounds its corners. Faces lie a step behind their edges, and so does no edge that only

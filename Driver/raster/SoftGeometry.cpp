@@ -350,13 +350,35 @@ void SoftGeometry::DrawTriangle(const float* a, const float* b, const float* c) 
   DrawFace(points, 3, nullptr, 0, GetTriangle());
 }
 
+// Before the division by w, so that corners may also lie behind the eye.
+bool SoftGeometry::CoversPicture(size_t a, size_t b, size_t c) const {
+  const uint32_t codes = _vertices[a].codes | _vertices[b].codes | _vertices[c].codes;
+  if (!(codes & SoftProjection::NeedsCut) && ~codes & ~SoftProjection::NeedsCut) return false;
+  const CutVertex corners[] = {GetCutVertex(a), GetCutVertex(b), GetCutVertex(c)};
+  const auto getVolume = [](const double* p, const double* q, const double* r) {
+    return p[0] * (q[1] * r[3] - q[3] * r[1]) + p[1] * (q[3] * r[0] - q[0] * r[3]) +
+           p[3] * (q[0] * r[1] - q[1] * r[0]);
+  };
+  const double volume = getVolume(corners[0].values, corners[1].values, corners[2].values);
+  const auto& [left, top, right, bottom] = _view.viewport;
+  for (const int x : {left, right}) {
+    for (const int y : {top, bottom}) {
+      const double place[] = {static_cast<double>(x), static_cast<double>(y), 0, 1};
+      for (int i = 0; i < 3; ++i)
+        if (!(getVolume(place, corners[(i + 1) % 3].values, corners[(i + 2) % 3].values) * volume > 0))
+          return false;
+    }
+  }
+  return true;
+}
+
 inline void SoftGeometry::DrawTriangle(size_t a, size_t b, size_t c) {
   if (std::max({a, b, c}) >= _pointCount) return;  // files may say anything
   const Vertex& cornerA = GetVertex(a);
   const Vertex& cornerB = GetVertex(b);
   const Vertex& cornerC = GetVertex(c);
   if (cornerA.codes & cornerB.codes & cornerC.codes & SoftProjection::Sides) return;
-  if (_look.isOutlined) {
+  if (_look.isOutlined && !(_look.fillsPicture && CoversPicture(a, b, c))) {
     DrawSide(a, b);
     DrawSide(b, c);
     DrawSide(c, a);

@@ -31,7 +31,8 @@ class SoftGeometry {
     bool isLit = true;
     bool hidesBackFaces = false;
     bool isOutlined = false;
-    bool isOnSheet = false;  // in the plane of the first two axes, as much else is there
+    bool fillsPicture = false;  // by an outlined triangle that has all sides beside it
+    bool isOnSheet = false;     // in the plane of the first two axes, as much else is there
     uint32_t lineColor = 0xFF000000;
     SoftRaster::LineStyle lineStyle;
 
@@ -143,6 +144,7 @@ class SoftGeometry {
   void SetSurface(const SoftSurface& surface) { _look.surface = surface; }
   void SetLit(bool lit) { _look.isLit = lit; }
   void SetOutlined(bool outlined) { _look.isOutlined = outlined; }
+  void SetFillsPicture(bool fills) { _look.fillsPicture = fills; }
   void SetOnSheet(bool isOnSheet) { _look.isOnSheet = isOnSheet; }
   void SetBackFacesHidden(bool hidden) { _look.hidesBackFaces = hidden; }
   // Faces come nearer with the lines.
@@ -262,13 +264,14 @@ class SoftGeometry {
   void GetNormal(size_t a, size_t b, size_t c, float* normal) const;
   uint32_t GetFlatColor(const float* normal) const { return _look.surface.GetColor(GetCosine(normal)); }
   void DrawTriangle(size_t a, size_t b, size_t c);
+  bool CoversPicture(size_t a, size_t b, size_t c) const;
   void DrawCutTriangle(size_t a, size_t b, size_t c, uint32_t codes);
   void EmitTriangle(const SoftRaster::Vertex& a, const SoftRaster::Vertex& b, const SoftRaster::Vertex& c);
   template <class Index>
   void DrawIndexedLine(int count, Index index) {
     _look.lineStyle.phase = 0;
-    // Wide dashes have the direction of their segment, which of a very short one is but rounding.
-    const bool skipsPoints = _look.lineStyle.IsWide() && !_look.lineStyle.IsSolid();
+    // Dashes have the direction and the length of their segment, which of a very short one are but rounding.
+    const bool skipsPoints = !_look.lineStyle.IsSolid();
     size_t previous = NoVertex;
     for (int i = 0; i < count; ++i) {
       const size_t next = index(i);

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <gtest/gtest.h>
+#include <optional>
 
 #include "graph/QORRepPath.h"
 #include "graph/QORSupportTypes.h"
@@ -65,12 +66,11 @@ QOR3DRep* MakeBox(bool isPacked) {
 // Marks what a path leads to while it lives.
 class Mark {
  public:
-  Mark(Stage& stage, std::initializer_list<QORRep*> reps, int element) {
+  Mark(Stage& stage, std::initializer_list<QORRep*> reps, std::optional<int> element = {}) {
     const Held<QORRepPath> path(new QORRepPath);
     for (QORRep* const rep : reps) path->AddRep(*rep, 0);
     list<int> elements;
-    elements.AppendItem(&element);
-    path->SetSubElementList(elements);
+    if (element) elements.AppendItem(&*element), path->SetSubElementList(elements);
     _rep = new QORVizBasePathElementRep(path.get(), 1);
     _rep->SetHighlightMode(1, 0);
     stage.GetViewpoint().AddRepForHighlight(_rep);
@@ -101,6 +101,31 @@ TEST(Marks, CoverAWholeEdgeAndLeaveTheBorderOfAFace) {
     }
     const Mark edge(stage, {bag, body}, 1);
     EXPECT_EQ(Count(stage, Black), 0);
+  }
+}
+
+TEST(Marks, ShowWhereOneSideOfABodyFillsThePicture) {
+  constexpr float Size = 1000;
+  for (const auto projection : {QORProjectionParallel, QORProjectionPerspective}) {
+    for (const bool isPacked : {false, true}) {
+      SCOPED_TRACE(isPacked);
+      Stage stage(projection);
+      QOR3DRep* const body = MakeBox(isPacked);
+      // Its diagonals lie beside the picture, and it slants, so that corners may lie behind the eye.
+      QOR3DBagRep* const bag =
+          MakeBag(QOR4x4Matrix(QORMathVectorf(Size, 0, 0.2f * Size), QORMathVectorf(0, Size, 0),
+                               QORMathVectorf(0, 0, 0.01f),
+                               QORMathVectorf(-0.3f * Size, -0.5f * Size, -0.06f * Size)),
+                  body);
+      stage.Add(bag);
+      ShowAs(stage, QORViewFaces | QORViewEdges);
+      const std::vector<uint32_t> before = stage.GetPixels();
+      ASSERT_NE(before[0], Black);
+      const Mark mark(stage, {bag, body});
+      EXPECT_EQ(CountDifferences(before, stage.GetPixels()), Stage::Width * Stage::Height);
+      ShowAs(stage, QORViewEdges);
+      EXPECT_EQ(Count(stage, Black), Stage::Width * Stage::Height) << "no face in sight";
+    }
   }
 }
 

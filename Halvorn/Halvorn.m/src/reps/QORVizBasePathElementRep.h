@@ -16,8 +16,9 @@ struct QORColorPathElement {
 // It is seen wherever the path leads. Its bounds tell where that was when they were last updated.
 //
 // Bodies are marked by their edges, as wide as these are, and by the sides of their polygons if they have
-// none, or none is in sight; analytic shapes, and single elements, by themselves. Marks of areas on sheets
-// are overlays: filters that spare these don't cut them.
+// none, or none is in sight; a polygon that fills the picture is marked as a whole. Analytic shapes, and
+// single elements, are marked by themselves. Marks of areas on sheets are overlays: filters that spare these
+// don't cut them.
 class QOR_EXPORT QORVizBasePathElementRep : public QOR3DRep {
   QORDeclareClass;
 
