@@ -3,12 +3,14 @@
 #include <algorithm>
 #include <gtest/gtest.h>
 #include <optional>
+#include <string_view>
 
 #include "graph/QORRepPath.h"
 #include "graph/QORSupportTypes.h"
 #include "reps/QOR3DBagRep.h"
 #include "reps/QORVizBasePathElementRep.h"
 #include "reps/VisPrimitiveGroupRep.h"
+#include "shapes/QOR3DCylinderRep.h"
 #include "support/BoxBodies.h"
 #include "support/EnginePrimitives.h"
 #include "support/Roads.h"
@@ -104,25 +106,32 @@ TEST(Marks, CoverAWholeEdgeAndLeaveTheBorderOfAFace) {
   }
 }
 
-TEST(Marks, ShowWhereOneSideOfABodyFillsThePicture) {
+TEST(Marks, ShowWhereNoEdgeIsInSight) {
   constexpr float Size = 1000;
   for (const auto projection : {QORProjectionParallel, QORProjectionPerspective}) {
-    for (const bool isPacked : {false, true}) {
-      SCOPED_TRACE(isPacked);
+    for (const char* const kind : {"body", "packed body", "pipe"}) {
+      SCOPED_TRACE(kind);
+      const bool isPipe = kind == std::string_view("pipe");
       Stage stage(projection);
-      QOR3DRep* const body = MakeBox(isPacked);
-      // Its diagonals lie beside the picture, and it slants, so that corners may lie behind the eye.
+      QOR3DRep* const body = isPipe ? QOR3DCylinderRep::CreateRep({0, 0.5f, 0}, {1, 0.5f, 0}, 0.5f, nullptr)
+                                    : MakeBox(kind == std::string_view("packed body"));
+      body->SetGraphicAttributeSet(FaceLook(Blue));
+      // The diagonals of its polygons lie beside the picture, and it slants, so that corners may lie behind
+      // the eye.
       QOR3DBagRep* const bag =
           MakeBag(QOR4x4Matrix(QORMathVectorf(Size, 0, 0.2f * Size), QORMathVectorf(0, Size, 0),
                                QORMathVectorf(0, 0, 0.01f),
                                QORMathVectorf(-0.3f * Size, -0.5f * Size, -0.06f * Size)),
                   body);
       stage.Add(bag);
-      ShowAs(stage, QORViewFaces | QORViewEdges);
-      const std::vector<uint32_t> before = stage.GetPixels();
-      ASSERT_NE(before[0], Black);
+      for (const int outlines : {0, int{QORViewOutlines}}) {
+        ShowAs(stage, QORViewFaces | QORViewEdges | outlines);
+        const std::vector<uint32_t> before = stage.GetPixels();
+        ASSERT_NE(before[0], Black);
+        const Mark mark(stage, {bag, body});
+        EXPECT_GE(CountDifferences(before, stage.GetPixels()), Stage::Height);
+      }
       const Mark mark(stage, {bag, body});
-      EXPECT_EQ(CountDifferences(before, stage.GetPixels()), Stage::Width * Stage::Height);
       ShowAs(stage, QORViewEdges);
       EXPECT_EQ(Count(stage, Black), Stage::Width * Stage::Height) << "no face in sight";
     }

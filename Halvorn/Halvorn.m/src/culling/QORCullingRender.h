@@ -374,8 +374,8 @@ class QOR_EXPORT QORCullingRender : public QORRepRender, protected QORCullingRen
   void SetQuality(float quality) override;
   // Of all elements that follow.
   void SetShownOnPath(QORShownOnPath how);
-  // Of the highlighted edges.
-  void SetMarkStep(QORMarkStep step);
+  // Of what marks a body, among the elements of a list.
+  void SetMarkStep(QORMarkStep step, QORVizElementType list);
   void SetAlphaFilterRatio(float ratio) override;
   void SetDialogFlag(int on) override;
   // A culling pass chooses its threads by itself.

@@ -225,9 +225,8 @@ void QORCullingRender::SetShownOnPath(QORShownOnPath how) {
   if (_displayList) _displayList->SetSharedState(QORDisplayList::OnPath, QORDLValue::From(int{how}));
 }
 
-void QORCullingRender::SetMarkStep(QORMarkStep step) {
-  if (_displayList)
-    _displayList->AddState(QORVizHighlightedEdges, QORDLValue::From(int{step}), QORDLOpcode::MarkStep);
+void QORCullingRender::SetMarkStep(QORMarkStep step, QORVizElementType list) {
+  if (_displayList) _displayList->AddState(list, QORDLValue::From(int{step}), QORDLOpcode::MarkStep);
 }
 
 void QORCullingRender::SetAlphaFilterRatio(float ratio) {

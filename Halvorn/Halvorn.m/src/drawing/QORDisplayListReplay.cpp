@@ -152,7 +152,8 @@ void QORDrawRender::DrawDL(QORDisplayList& displayList, QORVizElementType type) 
   SetShownOnPath(QORNotOnPath);
   const int viewMode = _viewMode;
   QORDisplayListReplay(*this, type).Run(displayList);
-  if (type == QORVizHighlightedEdges) SetMarkStep(QORMarkEnds);  // also when the draw was out of time
+  if (type == QORVizHighlightedEdges || type == QORVizEdges)
+    SetMarkStep(QORMarkEnds);  // also when the draw was out of time
   _viewMode = viewMode;
   SetImposedLook({});
 }

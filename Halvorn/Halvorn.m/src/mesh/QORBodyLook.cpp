@@ -155,21 +155,23 @@ HighlightedFaces::HighlightedFaces(const QORRender& render, bool hasEdges) {
   areWires = areShown && !areForced;
 }
 
-MarkByEdges::MarkByEdges(QORRender& render, const QOR3DBoundingSphere& bounds, bool isOn) : _render(render) {
+MarkByEdges::MarkByEdges(QORRender& render, const QOR3DBoundingSphere& bounds, bool isOn,
+                         QORVizElementType list)
+    : _render(render), _list(list) {
   constexpr float Smallest = 8;  // pixels: of less, any edge shows enough
   if (isOn && 2 * bounds.GetRadius() >= Smallest * render.GetPixelFromModelRatio(bounds.GetCenter()))
     _recorder = dynamic_cast<QORCullingRender*>(&render);
-  if (_recorder) _recorder->SetMarkStep(QORMarkByEdges);
+  if (_recorder) _recorder->SetMarkStep(QORMarkByEdges, _list);
 }
 
 MarkByEdges::~MarkByEdges() {
-  if (_recorder) _recorder->SetMarkStep(QORMarkEnds);
+  if (_recorder) _recorder->SetMarkStep(QORMarkEnds, _list);
 }
 
 void MarkByEdges::StandIn(const std::function<void()>& drawFaces) {
   if (!_recorder) return;
-  _recorder->SetMarkStep(QORMarkIfUnseen);
-  const ElementType type(_render, QORVizHighlightedEdges);
+  _recorder->SetMarkStep(QORMarkIfUnseen, _list);
+  const ElementType type(_render, _list);
   const Polygons polygons(_render, true);
   drawFaces();
 }

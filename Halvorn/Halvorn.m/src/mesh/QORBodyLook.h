@@ -134,11 +134,12 @@ struct HighlightedFaces {
   bool areShown, areWires;
 };
 
-// Marks a body by the edges that are drawn while it lives, and by the sides of its polygons where none of
-// them is in sight.
+// Marks a body by the edges and outlines that are drawn into a list while it lives, and by the sides of its
+// polygons where none of them is in sight.
 class MarkByEdges {
  public:
-  MarkByEdges(QORRender& render, const QOR3DBoundingSphere& bounds, bool isOn);
+  MarkByEdges(QORRender& render, const QOR3DBoundingSphere& bounds, bool isOn,
+              QORVizElementType list = QORVizHighlightedEdges);
   MarkByEdges(const MarkByEdges&) = delete;
   MarkByEdges& operator=(const MarkByEdges&) = delete;
   ~MarkByEdges();
@@ -148,6 +149,7 @@ class MarkByEdges {
 
  private:
   QORRender& _render;
+  const QORVizElementType _list;
   QORCullingRender* _recorder = nullptr;  // while it is on
 };
 

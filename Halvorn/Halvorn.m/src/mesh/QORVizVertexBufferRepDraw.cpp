@@ -388,20 +388,20 @@ void QORVizVertexBufferRep::DrawPath(QORRender& render, int inside, QORRepPath& 
 
 void QORVizVertexBufferRep::DrawOnPath(QORRender& render, const QORRepPath& path) {
   const bool furtive = path.GetFurtive();
+  const HighlightedFaces faces(render, HasEdges());
+  MarkByEdges mark(render, GetBoundingElement(), !furtive && !faces.areShown);
   if (DrawsOutlines(render)) {
     const ElementType type(render, furtive ? QORVizFurtiveEdges : QORVizHighlightedEdges);
     DrawOutlines(render);
   }
   const QORViewModeScope rest(render, QORViewOutlines,
                               !DrawsOutlines(render) && render.ViewMode(QORViewOutlines));
-  const HighlightedFaces faces(render, HasEdges());
   unsigned index = 0;
   if (!furtive && faces.areShown) {
     const ElementType type(render, faces.areWires ? QORVizEdges : QORVizSkins);
     const Polygons polygons(render, faces.areWires);
     DrawFaces(render, index);
   }
-  MarkByEdges mark(render, GetBoundingElement(), !furtive && !faces.areShown && !DrawsOutlines(render));
   render.InheritElementType(furtive ? QORVizFurtiveEdges : QORVizHighlightedEdges, 1);
   {
     const QORViewModeScope shown(render, QORViewEdges, true);

@@ -192,11 +192,18 @@ void QOR3DTubeRep::Painter::DrawPath(bool furtive) const {
   Attributes lines = WithType(_look, QORTypeEdge);
   if (Shows(QORViewEdges | QORViewOutlines))
     lines = ShowsOnlyLines() ? _look : QORBodyLook::AsPlainOutline(lines);
+  QORBodyLook::MarkByEdges mark(_render, _rep.GetBoundingElement(), !furtive && !HighlightsFaces(furtive),
+                                QORVizEdges);
   _render.InheritElementType(type, 1);
   DrawSilhouette(lines, furtive);
   if (Shows(QORViewEdges) || furtive || !QORGetNoZBufferSelectionMode()) DrawEndCircles(lines, !furtive);
   _render.InheritElementType(type, 1);
   DrawOutlines(lines, !furtive, true);
+  mark.StandIn([this] {
+    const QORViewModeScope outlines(_render, QORViewOutlines, false);
+    const int level = FindLevel();
+    if (Shows(QORViewFaces) && !IsCenterLine(level)) DrawLevel(level, _look);
+  });
   if (HighlightsFaces(furtive)) {
     const QORViewModeScope outlines(_render, QORViewOutlines, false), faces(_render, QORViewFaces, true);
     const int level = FindLevel();

@@ -352,19 +352,19 @@ void QORSurfacicRep::Painter::DrawOutlines() const {
 // Highlighted parts.
 
 void QORSurfacicRep::Painter::DrawWholeOnPath(bool furtive) const {
+  const HighlightedFaces faces(_render, HasEdges());
+  MarkByEdges mark(_render, _rep.GetBoundingElement(), !furtive && !faces.areShown);
   if (DrawsOutlines()) {
     const ElementType type(_render, furtive ? QORVizFurtiveEdges : QORVizHighlightedEdges);
     DrawOutlines();
   }
   const QORViewModeScope rest(_render, QORViewOutlines,
                               !DrawsOutlines() && _render.ViewMode(QORViewOutlines));
-  const HighlightedFaces faces(_render, HasEdges());
   if (!furtive && faces.areShown) {
     const ElementType type(_render, faces.areWires ? QORVizEdges : QORVizSkins);
     const Polygons polygons(_render, faces.areWires);
     DrawFaces();
   }
-  MarkByEdges mark(_render, _rep.GetBoundingElement(), !furtive && !faces.areShown && !DrawsOutlines());
   _render.InheritElementType(furtive ? QORVizFurtiveEdges : QORVizHighlightedEdges, 1);
   {
     const QORViewModeScope shown(_render, QORViewEdges, true);
