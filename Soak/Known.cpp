@@ -213,6 +213,7 @@ const std::vector<KnownDifference> knownDifferences = {
     {"packages", "annotated", "they hold no filters"},
     {"packages", "as=arc", "they leave it out"},
     {"packages", "as=cone", "they leave it out"},
+    {"packages", "as=wired lines=noWires", "its lines come back as wires"},
     {"packages", "background", "packages don't hold it"},
     {"packages", "clippingbox", "it shows whole parts, and these are others"},
     {"packages", "context", "they hold no filters"},

@@ -518,8 +518,9 @@ TEST(StrovScene, ReadsWhatOtherProgramsWrite) {
     "buffers": [{"binary": 0, "byteOffset": 0, "byteLength": 96}, {"binary": 0, "byteOffset": 96, "byteLength": 6, "format": "UNSIGNED_BYTE"}],
     "vertexLayouts": [[[{"attribute": "TEX_COORD_0", "format": "FLOAT", "dimension": 2}, {"attribute": "POSITION", "format": "DOUBLE", "dimension": 3}]]],
     "geometries": [{"vertexLayout": 0, "vertexBuffers": [0], "indexBuffer": 1, "drawingGroups": [{"start": 0, "count": 6, "mode": "TRIANGLES"}]},
-                   {"vertexLayout": 0, "vertexBuffers": [0], "drawingGroups": [{"start": 0, "count": 3, "mode": "TRIANGLES"},
-                                                                               {"start": 0, "count": 2, "mode": "LINES", "geometricType": "UNKNOWN"}]}],
+                   {"vertexLayout": 0, "vertexBuffers": [0], "boundingBox": {"min": [0, 0, 0], "max": [1, 2, 0]},
+                    "drawingGroups": [{"start": 0, "count": 3, "mode": "TRIANGLES"},
+                                      {"start": 0, "count": 2, "mode": "LINES", "geometricType": "UNKNOWN"}]}],
     "nodes": [{"type": "Node3D", "children": [1, 2, 0, 2]}, {"type": "Node3D", "children": [2]},
               {"type": "Mesh3D", "geometries": [0, 1], "matrix": [2,0,0,0, 0,2,0,0, 0,0,2,0, 0,0,0,1]}]})",
                                           std::string(reinterpret_cast<char*>(vertices), sizeof vertices) +
@@ -527,7 +528,9 @@ TEST(StrovScene, ReadsWhatOtherProgramsWrite) {
                                  &printed);
   EXPECT_NEAR(Measure(scene).area, 2 * 2 * 4 * 25.4 * 25.4, 0.01);
   EXPECT_NEAR(Measure(scene).length, 2 * 2 * 25.4, 0.001);
-  const float* coordinates = Leaves<QORSurfacicRep>(*scene).at(0)->GetVertexBuffer()->GetTexturesReadOnly();
+  const QORVizVertexBuffer& buffer = *Leaves<QORSurfacicRep>(*scene).at(0)->GetVertexBuffer();
+  EXPECT_EQ(buffer.GetNumberOfVertices(), 3u);  // of both geometries
+  const float* coordinates = buffer.GetTexturesReadOnly();
   EXPECT_TRUE(coordinates && coordinates[4] == 0.25f);
   EXPECT_THAT(printed, HasSubstr("contains itself"));
   EXPECT_THAT(printed, HasSubstr("vertices are missing"));

@@ -3,6 +3,7 @@
 #include <bit>
 #include <climits>
 #include <cstring>
+#include <ranges>
 
 #include "exchange/StrovVertexCodes.h"
 #include "mesh/QORVisTextureCoordinateSet.h"
@@ -128,7 +129,13 @@ std::string KeyOfVertices(const QORStrovTemplate& document, int index) {
   add(isUsual ? geometry->m_VertexLayout : index);
   if (!isUsual) return key;
   for (const int buffer : geometry->m_VertexBuffers) add(buffer);
-  add(geometry->m_BoxMin), add(geometry->m_BoxMax);
+  // Only quantized positions depend on the box, which many faces have for themselves.
+  const QORStrovVertexLayout* const layout = document.VertexLayoutAt(geometry->m_VertexLayout);
+  const auto isQuantized = [](const QORStrovVertexAttributeRecord& attribute) {
+    return attribute.m_Attribute == ePosition && attribute.m_Format == UnsignedShort;
+  };
+  if (layout && std::ranges::any_of(std::views::join(*layout), isQuantized))
+    add(geometry->m_BoxMin), add(geometry->m_BoxMax);
   return key;
 }
 
