@@ -1,12 +1,25 @@
-// Display lists, draw information and the engine show the same.
+// Display lists, draw information and the engine show the same, whatever the user has chosen.
 
 #include "support/Roads.h"
 
 #include "Question.h"
+#include "settings/QORVisualizationSettings.h"
 
 namespace {
 
+struct Choices {
+  explicit Choices(uint32_t number) { Choose(number & 1, number >> 1 & 1, number >> 2 & 1); }
+  ~Choices() { Choose(0, 0, 0); }
+
+  static void Choose(int opaqueFaces, int borderEdges, int hiddenLines) {
+    QORSetOpaqueFaces(opaqueFaces);
+    QORSetBorderEdgesMode(borderEdges);
+    QORSetAllZBufferElementMode(hiddenLines);
+  }
+};
+
 const Question roads("roads", [](const Calls& calls) {
+  const Choices choices(calls.empty() ? 0 : calls[0].number);
   Scene scene(calls);
   Take(scene.stage, DisplayLists);
   scene.stage.Draw();

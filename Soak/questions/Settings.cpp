@@ -1,11 +1,12 @@
-// Once the user has chosen another setting, a window that is open shows what one does that is drawn for the
-// first time.
+// Once the user has chosen another setting, a window that is open shows what a new one does.
 
 #include "Question.h"
 #include "settings/QORVisualizationSettings.h"
 #include "support/Roads.h"
 
 namespace {
+
+constexpr size_t Accuracy = 1;  // some parts keep that of their making
 
 // Each chooses something else, or again what it was.
 constexpr void (*changes[])(bool) = {[](bool other) { QORSetBorderEdgesMode(other); },
@@ -24,9 +25,12 @@ constexpr void (*changes[])(bool) = {[](bool other) { QORSetBorderEdgesMode(othe
 const Question settings("settings", [](const Calls& calls) {
   const size_t which = calls.empty() ? 0 : calls[0].number % std::size(changes);
   for (const Road road : {DisplayLists, DrawInformation, Engine}) {
-    Scene open(calls), late(calls);
-    for (Scene* const scene : {&open, &late}) Take(scene->stage, road);
+    Scene open(calls);
+    Take(open.stage, road);
     open.stage.Draw();
+    if (which != Accuracy) changes[which](true);
+    Scene late(calls);
+    Take(late.stage, road);
     changes[which](true);
     open.stage.Draw();
     late.stage.Draw();

@@ -8,14 +8,13 @@
 
 #include "System/QORHolder.h"
 #include "graph/QORRep.h"
-#include "graph/QORRepChange.h"
 #include "graph/QORRepWeakRef.h"
 
 namespace {
 
 struct Follower {
   QORRep_WR rep;
-  QORChange change;
+  void (*follow)(QORRep& rep);
 };
 
 // The reps may have ended since.
@@ -38,10 +37,10 @@ uint32_t QORGetRecordedLookNumber() {
   return recordedLookNumber.load(std::memory_order_relaxed);
 }
 
-void QORFollowSetting(QORSettingUse use, QORRep& rep, QORChange change) {
+void QORFollowSetting(QORSettingUse use, QORRep& rep, void (*follow)(QORRep& rep)) {
   Followers& followers = GetFollowers(use);
   const std::lock_guard lock(followers.mutex);
-  followers.reps.insert_or_assign(&rep, Follower{&rep, change});
+  followers.reps.insert_or_assign(&rep, Follower{&rep, follow});
   if (followers.reps.size() < followers.limit) return;
   std::erase_if(followers.reps, [](const auto& each) { return !each.second.rep.GiveRep(); });
   followers.limit = std::max(followers.limit, 2 * followers.reps.size());
@@ -55,6 +54,6 @@ void QORTellSettingChange(QORSettingUse use) {
   lock.unlock();
   for (const auto& [unused, follower] : told) {
     const QORHolder<QORRep> rep(follower.rep.LockRep());
-    if (rep) QORTellChange(*rep, follower.change);
+    if (rep) follower.follow(*rep);
   }
 }

@@ -6,6 +6,7 @@
 #include "composites/QORSGDrawOverride.h"
 #include "drawinfo/vImplDrawableUtils.h"
 #include "graph/QORRepChange.h"
+#include "graph/QORSettingChange.h"
 #include "graph/QORSupportTypes.h"
 #include "graph/QORVizElementType.h"
 #include "mesh/QORBodyLook.h"
@@ -91,7 +92,9 @@ struct System::Frame {
   QORUnicodeString labels[3] = {"x", "y", "z"};
 };
 
-System::QOR3DAxisSystemRep() : _pixelLength(QORGetAxisSystemLength()) {}
+System::QOR3DAxisSystemRep() : _pixelLength(QORGetAxisSystemLength()) {
+  FollowSetting();
+}
 System::~QOR3DAxisSystemRep() = default;
 
 System* System::CreateRep() {
@@ -280,6 +283,8 @@ void System::SizeChanged(const QORMathPointf& origin) {
 }
 
 void System::FollowSetting() {
+  QORFollowSetting(QORSettingUse::SymbolLength, *this,
+                   [](QORRep& rep) { static_cast<System&>(rep).FollowSetting(); });
   if (_sizeMode != SizeOfSetting || _pixelLength == QORGetAxisSystemLength()) return;
   _pixelLength = QORGetAxisSystemLength();
   ResizePrimitives();
@@ -307,7 +312,6 @@ void System::InternalDrawShading(QORRender& render, int inside) {
   if (render.ViewMode(QORViewWithoutAxes) || !render.ViewMode(QORViewAnyBits) ||
       QORSGDrawShadingOverride(this, &render, inside, nullptr))
     return;
-  FollowSetting();
   if (!OkToDraw(render, &inside)) return;
   bool isInBox = inside || !QORHasClippingBox(render);
   for (int i = 0; !isInBox && i < GetGPSize(); ++i)
@@ -339,4 +343,5 @@ void System::UnStream(QORStreamer& streamer) {
   if (layout < NoLayout || layout > MonoPlane || mode < FixedSize || mode > SizeOfSetting)
     return streamer.SetCorrupted();
   _layout = Layout{layout}, _sizeMode = SizeMode{mode};
+  FollowSetting();
 }

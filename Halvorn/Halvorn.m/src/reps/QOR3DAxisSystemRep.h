@@ -14,7 +14,7 @@ class QOR3DMarkerGP;
 class QOR_EXPORT QOR3DAxisSystemRep : public QOR3DCustomRep {
   QORDeclareClass;
 
-  // The third one follows the setting AxisSystemLength, at each drawing.
+  // The third one follows the setting AxisSystemLength.
   enum SizeMode : int { FixedSize = 0, Zoomable = 1, SizeOfSetting = 2 };
   enum Layout : int { NoLayout = -1, ThreeAxes = 0, MonoPlane = 1 };
 

@@ -6,6 +6,7 @@
 #include "composites/QORSGDrawOverride.h"
 #include "drawinfo/vImplDrawableUtils.h"
 #include "graph/QORRepChange.h"
+#include "graph/QORSettingChange.h"
 #include "graph/QORSupportTypes.h"
 #include "primitives/QOR3DFixedPlanGP.h"
 #include "primitives/QOR3DLineGP.h"
@@ -55,6 +56,7 @@ Rep::QOR3DReferencePlaneRep(const Properties& properties) {
   _gp = new QOR3DReferencePlaneGP(properties);
   if (!_gp) throw std::bad_alloc();
   UpdateBoundingElement();
+  FollowSetting();
 }
 
 Rep::~QOR3DReferencePlaneRep() = default;
@@ -85,6 +87,18 @@ void Rep::UpdateBoundingElement() {
   QOR3DBoundingSphere sphere;
   GetPlane().GetBoundingSphere(sphere);
   SetBoundingElement(sphere);
+}
+
+// Symbols are as long as it says.
+void Rep::FollowSetting() {
+  QORFollowSetting(QORSettingUse::SymbolLength, *this, [](QORRep& rep) {
+    auto& plane = static_cast<Rep&>(rep);
+    plane.FollowSetting();
+    if (plane.GetProperties().GetZoomable()) return;
+    plane.GetPlane().ComputePrimitive();
+    plane.UpdateBoundingElement();
+    QORTellChange(plane, QORChange::Shape);
+  });
 }
 
 void Rep::SetReferencePlaneProperties(const Properties& properties) {
@@ -158,11 +172,6 @@ bool Rep::DrawCompiled(QORRender& render) {
 
 void Rep::DrawShading(QORRender& render, int inside) {
   if (render.ViewMode(QORViewWithoutAxes) || !render.ViewMode(QORViewAnyBits)) return;
-  // The size of the symbol follows a setting.
-  QOR3DBoundingSphere sphere;
-  GetPlane().GetBoundingSphere(sphere);
-  if (sphere.GetRadiusMM() > GetSphere().GetRadiusMM()) SetBoundingElement(sphere);
-
   if (DrawCompiled(render) || QORSGDrawShadingOverride(this, &render, inside, nullptr) ||
       !OkToDraw(render, &inside))
     return;
@@ -201,4 +210,5 @@ void Rep::UnStream(QORStreamer& streamer) {
     QORGraphicPrimitive::Destroy(gp);
   }
   GetPlane().SetReferencePlaneProperties(properties);
+  if (!properties.GetZoomable()) UpdateBoundingElement();
 }

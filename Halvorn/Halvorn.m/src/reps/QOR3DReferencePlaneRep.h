@@ -53,5 +53,6 @@ class QOR_EXPORT QOR3DReferencePlaneRep : public QOR3DLeafRep {
   const QOR3DReferencePlaneProperties& GetProperties() const;
   void Change(auto change);
   void UpdateBoundingElement();
+  void FollowSetting();
   bool DrawCompiled(QORRender& render);
 };

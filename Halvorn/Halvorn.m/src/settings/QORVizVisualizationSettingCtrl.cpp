@@ -57,7 +57,6 @@ constexpr struct {
   Settings::Attribute attribute;
   QORSettingUse use;
 } uses[] = {{Settings::AllZBufferElementMode, QORSettingUse::RecordedLook},
-            {Settings::AxisSystemLength, QORSettingUse::RecordedLook},
             {Settings::BorderEdgesMode, QORSettingUse::RecordedLook},
             {Settings::BorderEdgesRGB, QORSettingUse::RecordedLook},
             {Settings::BorderEdgesThickness, QORSettingUse::RecordedLook},

@@ -117,7 +117,9 @@ HRESULT QOR3DCanonicalRep::GetMesh(Mesh*& mesh) {
     if (const HRESULT result = BuildMesh(arrays); FAILED(result)) return result;
     auto* const built = new Mesh(std::move(arrays));
     const bool isRound = GetCanonicalType() != QOR3DCanonicalCuboid;
-    if (_sag == 0 && isRound) QORFollowSetting(QORSettingUse::Accuracy, *this, QORChange::Arrays);
+    if (_sag == 0 && isRound)
+      QORFollowSetting(QORSettingUse::Accuracy, *this,
+                       [](QORRep& rep) { QORTellChange(rep, QORChange::Arrays); });
     if (keepsNone) return mesh = built, S_OK;
     if (m_mesh.compare_exchange_strong(mesh, built))
       mesh = built;

@@ -9,8 +9,6 @@
 #include "drawables/vAssemblyBuilder.h"
 #include "drawinfo/vICharacterFont.h"
 #include "drawing/QORGraphicsDriver.h"
-#include "graph/QORRepChange.h"
-#include "graph/QORSettingChange.h"
 #include "graph/QORSupportTypes.h"
 #include "reps/QOR3DReferencePlaneRep.h"
 #include "settings/QORVisualizationSettings.h"
@@ -239,8 +237,7 @@ HRESULT vImplDrawable_QOR3DReferencePlaneRep::IsCompilable(QORRep& rep, bool che
 HRESULT vImplDrawable_QOR3DReferencePlaneRep::ComputeDrawInfoWithFactory(QORRep& rep, unsigned,
                                                                          vDrawInformation*& info,
                                                                          BufferFactory& factory,
-                                                                         DrawInfoLifecycle lifecycle,
-                                                                         vDrawableData*) {
+                                                                         DrawInfoLifecycle, vDrawableData*) {
   info = nullptr;
   factory.AttachMemento(rep, nullptr);
   const auto* const pRep = dynamic_cast<const QOR3DReferencePlaneRep*>(&rep);
@@ -248,7 +245,5 @@ HRESULT vImplDrawable_QOR3DReferencePlaneRep::ComputeDrawInfoWithFactory(QORRep&
   QOR3DReferencePlaneProperties properties;
   pRep->GetReferencePlaneProperties(properties);
   const Plane plane(properties);
-  if (!plane.isZoomable && lifecycle == KeptByRep)
-    QORFollowSetting(QORSettingUse::SymbolLength, rep, QORChange::Shape);
   return (info = PlaneBuild(plane, factory).Finish(rep.GetRepGAS())) ? S_OK : E_FAIL;
 }
