@@ -72,6 +72,13 @@ QORSetting(int, 3DAccuracyMode);
 QORSetting(float, 3DFixedAccuracy);
 QORSetting(float, 3DProportionnalAccuracy);
 
+// Of streamlines that are made from now on: a factor of the accuracy above.
+QORSetting(float, 3DCurveAccuracy);
+// Of arcs in 2D whose line type has symbols, and of round scissors that are made from now on.
+QORSetting(int, 2DAccuracyMode);
+QORSetting(float, 2DFixedAccuracy);
+QORSetting(float, 2DProportionnalAccuracy);
+
 // All others are only kept for the host, who applies them to windows and cameras: StaticCull by
 // SetCullingPrecision of the support, StaticLOD by SetSagPrecision, TransparencyMode by its namesake.
 
@@ -98,7 +105,7 @@ QORSetting(int, SharpeSmoothEdgesRatio);
 QORSetting(int, HaloMode);
 QORSetting(int, DisplayCurrentScale);
 QORSetting(int, CompassConfiguration);
-QORSetting(int, ViewModeUIVersion);
+QORSetting(int, ViewModeUIVersion);  // also read once by the library: which view modes exclude others
 
 // Light and transparency.
 QORSetting(int, AmbientActivation);
@@ -155,11 +162,7 @@ QORSetting(int, StaticBatchingMode);
 QORSetting(int, UnloadMemoryFromGPU);
 
 // For whoever tessellates.
-QORSetting(float, 3DCurveAccuracy);
-QOR_EXPORT float QORGetRealXo3DCurveAccuracy();  // the same, mapped from 0.1 … 1 to 0.3 … 1
-QORSetting(int, 2DAccuracyMode);
-QORSetting(float, 2DFixedAccuracy);
-QORSetting(float, 2DProportionnalAccuracy);
+QOR_EXPORT float QORGetRealXo3DCurveAccuracy();  // 3DCurveAccuracy, mapped from 0.1 … 1 to 0.3 … 1
 QORSetting(unsigned, OptimizedMeshMode);
 QORSetting(int, AdaptiveQualityTessellation);
 QORSetting(unsigned char, EdgeHighCurvatureStepThresholdActivated);
