@@ -181,7 +181,7 @@ const std::vector<KnownDifference> knownDifferences = {
     {"marked", "by=selection actor", "it marks one of its places, and another one may be seen"},
     {"marked", "by=selection share", "it marks one of its places, and another one may be seen"},
     {"marked", "environment", "its ground follows the scene"},
-    {"marked", "fixedsize", "one may look at the inside of it, where no edge is"},
+    {"marked", "fixedsize", "its size depends on all that is in it"},
     {"marked", "hiddenspace", "the question hides parts"},
     {"marked", "highlight", "the question marks parts"},
     {"marked", "levelbag.coarse", "it stands for parts that the question hides"},
