@@ -893,6 +893,23 @@ TEST(Engine, FollowsEachEdit) {
   shown.Compare("wire frame");
 }
 
+TEST(Engine, ShowsWhatComesFromBehindACut) {
+  const float point[] = {0, 0, 0}, normal[] = {-1, 0, 0};
+  const QORHolder<QORVisFilter> plane(QORVisClippingFilter::Create(1, point, normal, nullptr, nullptr, 0));
+  FollowedScene shown;
+  QOR3DFilterBagRep* const scene = QOR3DFilterBagRep::CreateRep();
+  scene->AddFilter(plane.get());
+  QOR3DBagRep* const part = MakeBag(Placement(1, 0), MakeColoredBody(0x40C040FF));
+  scene->AddChild(*part);
+  shown.Add(scene);
+  for (const float x : {1.f, -1.f, 1.2f, -1.2f}) {
+    part->SetMatrix(Placement(x, 0));
+    shown.Compare(x > 0 ? "behind" : "in front");
+    EXPECT_EQ(std::ranges::any_of(shown.engine.GetPixels(), [](uint32_t pixel) { return pixel >> 8; }),
+              x < 0);
+  }
+}
+
 // They begin to follow the same reps.
 TEST(Engine, ShowsASceneInSeveralNewWindowsAtOnce) {
   for (int round = 0; round < 5; ++round) {

@@ -30,6 +30,8 @@
 #include "primitives/QOR3DMarkerGP.h"
 #include "reps/QOR3DBagRep.h"
 #include "reps/VisPrimitiveGroupBuilder.h"
+#include "reps/VisPrimitiveGroupRep.h"
+#include "support/EnginePrimitives.h"
 #include "support/Held.h"
 #include "surfacic/QORSurfacicRep.h"
 
@@ -340,6 +342,26 @@ TEST_P(PickedLargeFaces, TreesOfEnginePrimitivesChangeNoPick) {
       for (int again = 0; again < 3; ++again) EXPECT_EQ(pick(), first);
     }
     EXPECT_GT(hitCount, 30);
+  }
+}
+
+// Memory that was freed comes back for a buffer of the same size.
+TEST(PickedMeshes, TakeNewVerticesInPlaceOfOthers) {
+  std::vector<float> there, away;
+  for (int i = 0; i < 2000; ++i) there.insert(there.end(), {-1, -1, 0, 1, -1, 0, 0, 1, 0});
+  for (const float coordinate : there) away.push_back(coordinate + 50);
+  Held<VisPrimitive> held = MakeVisPrimitive(away, VisDrawType_Triangles);
+  VisPrimitive& mesh = *held;
+  QOR3DRep* const rep = VisPrimitiveGroupRep::CreateRep(held.release(), *MakeAttribute(FaceLook(0xFF)));
+  rep->SetBoundingElement(QOR3DBoundingSphere(QORMathPointf(), 99));
+  Stage stage;
+  stage.Add(rep);
+  for (int i = 0; i < 12; ++i) {
+    const bool isThere = i % 2;
+    mesh.SetVerticesDescription(MakePositions(away).get());
+    mesh.SetVerticesDescription(MakePositions(isThere ? there : away).get());
+    for (int again = 0; again < 3; ++again)
+      EXPECT_EQ(Pick(stage.GetSupport(), 100, 75, 1).Count() > 0, isThere) << i << ", pick " << again;
   }
 }
 

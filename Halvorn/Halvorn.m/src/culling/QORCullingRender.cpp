@@ -349,7 +349,7 @@ int QORCullingRender::ExitDrawRepresentation(QORRep& rep, int mode, void*& data)
   if (_marksRayTraced) MarkRayTracing(rep, true);
   SetCurrentRep(&rep);
   if (!QORRepRender::DrawRepresentation(rep, mode, data) || IsInterrupted()) return 0;
-  if (!_keptSpaces.empty()) _cutSide = FindCutSide(rep);
+  _cutSide = FindCutSide(rep);
   return 1;
 }
 

@@ -400,6 +400,8 @@ class QOR_EXPORT QORCullingRender : public QORRepRender, protected QORCullingRen
 
  protected:
   void ImpositionsChanged() override;
+  // Where a rep lies that is drawn next; of one that lies outside, cuts leave nothing to be recorded.
+  QORBallSide FindCutSide(QORRep& rep) const;
 
  private:
   enum ElementFlag {
@@ -506,7 +508,6 @@ class QOR_EXPORT QORCullingRender : public QORRepRender, protected QORCullingRen
   void ForgetSpace(const void* letter);
   void ForgetCutSide();
   QORBallSide FindCutSide(const QOR3DBoundingSphere& sphere) const;
-  QORBallSide FindCutSide(QORRep& rep) const;
   // Whether nothing of the current rep is left. What is painted over everything may be spared.
   bool IsCutAway() const {
     return _cutSide == QORBallSide::Outside && _currentElementType < QORViz2DModeElements && !_furtive;

@@ -312,6 +312,7 @@ QORBallSide QORCullingRender::FindCutSide(const QOR3DBoundingSphere& sphere) con
 
 // Of one that holds nothing but primitives.
 QORBallSide QORCullingRender::FindCutSide(QORRep& rep) const {
+  if (_keptSpaces.empty()) return QORBallSide::Inside;
   if (!rep.IsA3DRep() || rep.GetChildren()) return QORBallSide::Between;
   const QOR3DBoundingSphere& sphere = static_cast<QOR3DRep&>(rep).GetBoundsFor(*this);
   const bool isKnown = !sphere.IsEmpty() && !sphere.IsInfinite() && !sphere.IsContain();

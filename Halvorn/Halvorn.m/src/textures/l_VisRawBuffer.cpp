@@ -48,6 +48,11 @@ l_VisRawBuffer::~l_VisRawBuffer() {
     QORVisGPUStorageManager::sFreeStorageInAllManagers(_storage, QORVisGPUStorageManager::s_RawBufferType);
 }
 
+uint32_t l_VisRawBuffer::MakeRevision() {
+  static constinit std::atomic<uint32_t> last = 0;
+  return ++last;
+}
+
 uint32_t l_VisRawBuffer::Release() {
   const uint32_t left = --_ulRefCounter;
   if (left == 0 && !QORVisualizationScheduler::DestroyVisRawBuffer(this)) delete this;
@@ -61,7 +66,7 @@ HRESULT l_VisRawBuffer::GetContentHint(_VisRawBufferContentHint& hint) const {
 
 HRESULT l_VisRawBuffer::TransferData(std::shared_ptr<uint8_t[]>&& block) {
   _blob = std::move(block);
-  ++_revision;
+  _revision = MakeRevision();
   return S_OK;
 }
 
@@ -85,7 +90,7 @@ HRESULT l_VisRawBuffer::StartUpdate() {
 }
 
 HRESULT l_VisRawBuffer::EndUpdate() {
-  ++_revision;
+  _revision = MakeRevision();
   VisRawBufferNotifDispatcher::GetInstance()->VisRawBufferUpdated(this);
   if (_storage == 0 || _status == WaitingForUpload) return S_OK;
   _status = Queuing;
@@ -121,7 +126,7 @@ HRESULT l_VisCPUGPURawBuffer::SetData(const void* iData, unsigned iSizeInBytes, 
   if (!QORCheckTrue(iSizeInBytes % 4 == 0, "The memory alignement is not good !")) return BadAlignment;
   const std::lock_guard lock(_mutex);
   VKL::ParallelMemCpy(_blob.get() + iOffset, iData, iSizeInBytes);
-  ++_revision;
+  _revision = MakeRevision();
   return S_OK;
 }
 

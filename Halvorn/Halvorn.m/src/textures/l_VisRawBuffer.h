@@ -25,7 +25,8 @@ class QOR_EXPORT l_VisRawBuffer : public VisRawBuffer {
   bool HasOneReference() const { return _ulRefCounter == 1; }
 
   unsigned GetSizeInBytes() const override { return _size; }
-  // Grows with every change of the content.
+  // Grows with every change of the content. No two buffers have the same, also where one took the place of
+  // another.
   uint32_t GetRevision() const { return _revision; }
   HRESULT GetContentHint(_VisRawBufferContentHint& hint) const override;
   bool IsDynamicBuffer() const { return _mode == VisRawBufferAllocation_Dynamic; }
@@ -61,7 +62,8 @@ class QOR_EXPORT l_VisRawBuffer : public VisRawBuffer {
 
   std::shared_ptr<uint8_t[]> _blob;
   uint8_t* _mapped = nullptr;
-  std::atomic<uint32_t> _revision{0};
+  static uint32_t MakeRevision();
+  std::atomic<uint32_t> _revision{MakeRevision()};
 
  private:
   const _VisRawBufferAllocationMode _mode;
