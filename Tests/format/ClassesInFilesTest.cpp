@@ -38,8 +38,10 @@
 #include "primitives/QOR3DMarkerGP.h"
 #include "primitives/QOR3DReferencePlaneGP.h"
 #include "primitives/VisGPGPUPrimitive.h"
+#include "reps/QOR3DAxisSystemRep.h"
 #include "reps/QOR3DFilterBagRep.h"
 #include "reps/QOR3DLightSourceRep.h"
+#include "reps/QOR3DReferencePlaneRep.h"
 #include "reps/QORGPUSkinningServices.h"
 #include "reps/QORVizBasePathElementRep.h"
 #include "reps/Vis3DBillboardRep.h"
@@ -47,6 +49,7 @@
 #include "scenegraph/QORSGVisuData.h"
 #include "scenegraph/QORSceneGraph.h"
 #include "scenegraph/QORSceneGraphImpl.h"
+#include "settings/QORVisualizationSettings.h"
 #include "shapes/QOR3DCanonicalRep.h"
 #include "stream/QORStreamer.h"
 #include "support/EnginePrimitives.h"
@@ -522,6 +525,27 @@ TEST(ClassesInFiles, ClippingFiltersKeepSixPlanes) {
   EXPECT_EQ(rewrite(Version, record(Version, 7, 7, 1)), record(Version, 6, 6, 1));
   EXPECT_EQ(rewrite(Version - 1, record(Version - 1, 2, 2, 1)), record(Version, 2, 2, 61));
   EXPECT_EQ(rewrite(Version, record(Version, 2000000000, 1, 1)), "damaged");
+}
+
+TEST(ClassesInFiles, SymbolsAreAsLongAsTheUserWantsThemNow) {
+  const QORMathDirectionf x(1, 0, 0), y(0, 1, 0);
+  const auto getReach = [](QORRep& bag) {
+    return static_cast<QOR3DRep&>(bag).GetBoundingElement().GetRadiusMM();
+  };
+  for (QOR3DRep* const symbol : {static_cast<QOR3DRep*>(QOR3DAxisSystemRep::CreateRep({}, x, y)),
+                                 static_cast<QOR3DRep*>(QOR3DReferencePlaneRep::CreateRep(
+                                     {}, x, 1, y, 1, QORReferencePlaneFixedSize))}) {
+    const Root bag(MakeBag({}, symbol));
+    EXPECT_EQ(getReach(*bag), 11);
+    const std::string bytes = Save(*bag);
+    QORSetAxisSystemLength(40);
+    EXPECT_EQ(getReach(*bag), 41);
+    const Root opened(Load(bytes, 1).root);
+    ASSERT_TRUE(opened);
+    EXPECT_EQ(getReach(*opened), 41);
+    QORSetAxisSystemLength(10);
+    EXPECT_EQ(getReach(*opened), 11);
+  }
 }
 
 TEST(ClassesInFiles, LightsShineOnceTheyAreRead) {

@@ -283,13 +283,14 @@ void SceneGraphReader::Link() {
 }
 
 // Files have spheres without the boxes that keep those of bags close after an edit. Older ones have large
-// spheres.
+// spheres, and symbols may have become longer since, by the user's settings.
 static void AddBox(QOR3DRep& bag) {
   constexpr float FarSmaller = 0.9f;
   QOR3DBoundingSphere inFile = bag.GetBoundingElement();
   bag.SetInvalid();
   const QOR3DBoundingSphere& computed = bag.GetBoundingElement();
-  if (computed.GetRadius() < FarSmaller * inFile.GetRadius()) return;
+  if (computed.GetRadius() < FarSmaller * inFile.GetRadius() || computed.GetRadiusMM() > inFile.GetRadiusMM())
+    return;
   QORMathPoint min, max;
   computed.GetBox(min, max);
   inFile.SetBox(min, max);
