@@ -91,6 +91,10 @@ class Heir : public QOR3DCustomRep {
 };
 QORImplementClass(Heir, QOR3DCustomRep);
 
+struct HeirOfShape : QOR3DCuboidRep {
+  HeirOfShape() : QOR3DCuboidRep({}, {1, 0, 0}, {0, 1, 0}, {0, 0, 1}, AllSides) {}
+};
+
 TEST(StrovScene, APartIsWrittenAsFarAsItCanBe) {
   const float corners[] = {-1, -1, 0, 1, -1, 0, 0, 1, 0}, normal[] = {0, 0, 1};
   for (const bool withText : {false, true}) {
@@ -104,6 +108,8 @@ TEST(StrovScene, APartIsWrittenAsFarAsItCanBe) {
               withText ? "Reps lose what is neither a face nor a line: 1 of class Heir\n" : "");
     EXPECT_NEAR(Measure(FromStream(stream)).area, 2, 1e-5);
   }
+  const Scene shape(MakeBag({}, new HeirOfShape));
+  EXPECT_NEAR(Measure(FromStream(ToStream(shape.get()))).area, 6, 1e-5);
 }
 
 TEST(StrovScene, WhatGoesToAndFroComesToRest) {

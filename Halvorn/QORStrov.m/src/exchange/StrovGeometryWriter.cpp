@@ -271,7 +271,10 @@ std::vector<StrovPiece> StrovGeometryWriter::Write(QOR3DRep& rep, bool batch,
     bool compilable = false, observable = false;
     // Only a bag that is drawn as a whole is written as one.
     const bool checkRoot = rep.GetChildren();
-    if (FAILED(drawable->IsCompilable(rep, checkRoot, compilable, observable, data)) || !compilable ||
+    // An application's own heir of a shape has no place for draw information unless it asked for one.
+    const bool isUnmarked = !checkRoot && !vImplDrawableUtils::NeedComposite(rep);
+    if (FAILED(drawable->IsCompilable(rep, checkRoot, compilable, observable, data)) ||
+        !(compilable || isUnmarked) ||
         FAILED(
             drawable->GetNumberOfGeometries(rep, vIDrawable::KeptByCaller, count, matrices, spheres, data)))
       return {};
