@@ -85,20 +85,26 @@ void QORVisMeshCoarsener::Run() {
 
 // The nearest one that it can join. Of two that nearly meet, that with more walls stays.
 QORVisPolyhedronVertex* QORVisMeshCoarsener::FindTarget(const Vertex* vertex, const Cells& around) const {
-  const auto distance = [&](const Vertex* other) {
-    return other->GetVertex().DistanceTo(vertex->GetVertex());
+  const auto hasAllWalls = [&](const Vertex* other) {
+    return std::ranges::all_of(vertex->GetSections(),
+                               [&](QORVisSectionId wall) { return other->IsInsideSection(wall); });
   };
-  std::vector<Vertex*> targets;
+  std::vector<std::pair<double, Vertex*>> targets;
   for (const Cell* const cell : around) {
     for (Vertex* const other : cell->GetFace(cell->IndexOf(vertex))) {
-      if (other->GetGeomAndSectionNumCount() >= vertex->GetGeomAndSectionNumCount() &&
-          std::ranges::find(targets, other) == targets.end())
-        targets.push_back(other);
+      if (other->GetGeomAndSectionNumCount() < vertex->GetGeomAndSectionNumCount()) continue;
+      const double distance = other->GetVertex().DistanceTo(vertex->GetVertex());
+      if (distance < Vertex::OnPlaneDistance || hasAllWalls(other)) targets.emplace_back(distance, other);
     }
   }
-  std::ranges::stable_sort(targets, {}, distance);
-  for (Vertex* const target : targets) {
-    if ((distance(target) < Vertex::OnPlaneDistance || KeepsWalls(vertex, target, around)) &&
+  std::ranges::stable_sort(targets, {}, &std::pair<double, Vertex*>::first);
+  for (size_t i = 0; i < targets.size(); ++i) {
+    const auto [distance, target] = targets[i];
+    // Each comes once for every cell that has it.
+    bool isTried = false;
+    for (size_t k = i; !isTried && k-- > 0 && targets[k].first == distance;)
+      isTried = targets[k].second == target;
+    if (!isTried && (distance < Vertex::OnPlaneDistance || KeepsWalls(vertex, target, around)) &&
         KeepsCells(vertex, target, around, _middle))
       return target;
   }

@@ -80,6 +80,7 @@ void QORVisTetrahedron::ReplacePoint(const Vertex* old, Vertex* vertex) {
   if (index < 0 || !vertex || vertex == old) return;
   vertex->AddRef();
   std::exchange(_vertices[index], vertex)->Release();
+  _isChanged = true;
   SetState(ComputeValidity(GetVertices()) ? Valid : Invalid);
 }
 
@@ -98,6 +99,7 @@ HRESULT QORVisTetrahedron::SetAdjacentTetrahedron(int face, QORVisTetrahedron* n
 void QORVisTetrahedron::ReplaceAdjacentTetrahedron(const QORVisTetrahedron* old,
                                                    QORVisTetrahedron* neighbour) {
   if (old) std::ranges::replace(_neighbours, old, neighbour);
+  _isChanged = true;
 }
 
 unsigned QORVisTetrahedron::GetNumberOfNeighbour() const {
@@ -116,15 +118,17 @@ void QORVisTetrahedron::LinkWith(QORVisTetrahedron& other) {
 
 std::vector<QORVisTetrahedron*> QORVisTetrahedron::GetCellsAround(const Vertex* a, const Vertex* b) {
   std::vector<QORVisTetrahedron*> cells{this};
+  _isGathered = true;
   for (size_t i = 0; i < cells.size(); ++i) {
     const QORVisTetrahedron& cell = *cells[i];
     for (int face = 0; face < 4; ++face) {
       QORVisTetrahedron* const next = cell._neighbours[face];
       if (next && cell._vertices[face] != a && cell._vertices[face] != b &&
-          std::ranges::find(cells, next) == cells.end())
+          !std::exchange(next->_isGathered, true))
         cells.push_back(next);
     }
   }
+  for (QORVisTetrahedron* const cell : cells) cell->_isGathered = false;
   return cells;
 }
 

@@ -103,6 +103,10 @@ class QOR_EXPORT QORVisTetrahedron final : public QORVisPolyhedron {
   unsigned GetNumberOfNeighbour() const;
   // Makes them neighbours of each other if they share a face.
   void LinkWith(QORVisTetrahedron& other);
+  // Whether it is new, or got other vertices, neighbours or walls, since it was last asked.
+  bool IsChanged() const { return _isChanged; }
+  void SetChanged() { _isChanged = true; }
+  bool TakeChanged() { return std::exchange(_isChanged, false); }
   // Itself and all that have the vertex, or both ends of the edge, as far as neighbours lead.
   std::vector<QORVisTetrahedron*> GetCellsAround(const Vertex* a, const Vertex* b = nullptr);
 
@@ -134,9 +138,11 @@ class QOR_EXPORT QORVisTetrahedron final : public QORVisPolyhedron {
   // Replaces the walls of the face, and marks it by them.
   HRESULT SetGeomAndSectionNumToFaceAsDone(const Vertex* const triangle[3], const QORVisSectionIds& sections);
 
-  // A cut: all cells are initialised and intersected, then those that were undecided; each gets its children,
-  // and at last all link them.
+  // A cut: all cells are intersected, then those that were undecided; each gets its children, and at last all
+  // link them. Only cells that the plane comes near have a record of it; the others are never tested.
   void InitForSubdivision();
+  void EndSubdivision();
+  bool IsInSubdivision() const { return _cut != nullptr; }
   int IsTested() const { return _cut ? _cut->isTested : -1; }
   void SetTested();
   void UnsetTested();
@@ -180,4 +186,6 @@ class QOR_EXPORT QORVisTetrahedron final : public QORVisPolyhedron {
   std::unique_ptr<QORVisTetrahedronFaceSections> _faces;
   int _zone = NoZone;
   State _state;
+  bool _isChanged = true;
+  bool _isGathered = false;  // during GetCellsAround
 };

@@ -20,6 +20,10 @@ void QORVisTetrahedron::InitForSubdivision() {
     _cut = std::make_unique<QORVisTetrahedronSubdivision>();
 }
 
+void QORVisTetrahedron::EndSubdivision() {
+  _cut.reset();
+}
+
 void QORVisTetrahedron::SetTested() {
   if (_cut) _cut->isTested = true;
 }
@@ -51,6 +55,7 @@ QORVisTetrahedron::Offsets QORVisTetrahedron::MarkVerticesOnPlane(const QORMathP
     const bool isOnGeom = std::ranges::count(_vertices[i]->GetSections(), id.geom, &QORVisSectionId::geom);
     if (std::abs(offsets[i]) >= (isOnGeom ? Vertex::OnJointDistance : Vertex::OnPlaneDistance)) continue;
     offsets[i] = 0;
+    _isChanged = true;
     _vertices[i]->AddGeomAndSectionNum(id.geom, id.section);
   }
   return offsets;
@@ -74,10 +79,10 @@ QORVisTetrahedron::EdgePoints QORVisTetrahedron::ComputeIntersectionPoints(const
 
 void QORVisTetrahedron::UpdateNeighbourEdges(const EdgePoints& points) {
   for (int edge = 0; edge < 6; ++edge) {
-    if (!points[edge] || _cut->edgePoints[edge]) continue;
+    if (!points[edge] || (_cut && _cut->edgePoints[edge])) continue;
     const Vertex *const a = _vertices[Edges[edge][0]], *const b = _vertices[Edges[edge][1]];
     for (QORVisTetrahedron* const cell : GetCellsAround(a, b)) {
-      if (!cell->_cut) continue;
+      if (!cell->_cut) cell->InitForSubdivision();
       cell->_cut->edgePoints[GetEdgeFromVertices(cell->IndexOf(a), cell->IndexOf(b))] =
           QORHold(points[edge].get());
     }
@@ -110,7 +115,6 @@ QORVisTetrahedron::CutResult QORVisTetrahedron::ClassifyEdgePoints() const {
 QORVisTetrahedron::CutResult QORVisTetrahedron::IntersectWithPlane(const QORVisClippingGeom* geom,
                                                                    const QORMathPlane& plane,
                                                                    QORVisSectionId id) {
-  if (!_cut) return CutFailed;
   if (Offsets d; geom && !geom->IsTetrahedronIntersectingSection(id.section, this, d[0], d[1], d[2], d[3]))
     return QORVisClippingGeom::AreFarFromPlane(d[0], d[1], d[2], d[3]) ? Missed : Undecided;
   const Offsets offsets = MarkVerticesOnPlane(plane, id);
@@ -130,7 +134,7 @@ QORVisTetrahedron::CutResult QORVisTetrahedron::IntersectWithPlane(const QORVisC
 QORVisTetrahedron::CutResult QORVisTetrahedron::IntersectWithPlaneForLimitrophTetrahedron(
     const QORMathPlane& plane, QORVisSectionId id, int& changed) {
   changed = 0;
-  if (!_cut) return CutFailed;
+  if (!_cut) return Missed;
   if (const CutResult result = ClassifyEdgePoints(); result != Undecided) return result;
   UpdateNeighbourEdges(ComputeIntersectionPoints(MarkVerticesOnPlane(plane, id), id));
   changed = ClassifyEdgePoints() == EdgeCutOff;
@@ -189,6 +193,7 @@ QORVisTetrahedron* QORVisTetrahedron::GetSubTetraForFace(const Vertex* a, const 
 // Both sides of a face were cut into the same triangles. One that stays whole is linked by the pieces beside
 // it.
 HRESULT QORVisTetrahedron::ComputeNeighbourForChildren() {
+  if (!_cut) return S_OK;
   const QORVisTetrahedronSubdivisionType type = GetSubdivisionType();
   if (IsTested() != 1 || type == QORVisOtherSubdivision) return E_FAIL;
   if (type == QORVisNoSubdivision) return S_OK;

@@ -1,6 +1,7 @@
 #include "sections/QORVisTetrahedronMeshComputer.h"
 
 #include <bit>
+#include <ranges>
 #include <set>
 #include <span>
 
@@ -166,7 +167,9 @@ HRESULT QORVisTetrahedronMeshComputer::CutWithSection(int geom, int section) {
   // wall gives the next one edges to start from.
   if (QORMathPlane end; SUCCEEDED(_geoms[geom]->GetFlatJoint(section, end))) {
     const auto cutAtEnd = [&](Cell& cell) {
-      return HasEdgeAcross(cell, wall, end) ? cell.IntersectWithPlane(nullptr, end, noWall) : Cell::Undecided;
+      return cell.IsChanged() && HasEdgeAcross(cell, wall, end)
+                 ? cell.IntersectWithPlane(nullptr, end, noWall)
+                 : Cell::Undecided;
     };
     if (FAILED(Subdivide(end, noWall, cutAtEnd, pieces))) return E_FAIL;
   }
@@ -182,24 +185,25 @@ HRESULT QORVisTetrahedronMeshComputer::CutWithSection(int geom, int section) {
 // Replaces the cells that are cut by their children. Those join `pieces`, and the cells leave it.
 HRESULT QORVisTetrahedronMeshComputer::Subdivide(const QORMathPlane& plane, QORVisSectionId id,
                                                  const Intersect& intersect, Cells& pieces) {
-  for (Cell* const cell : _mesh) cell->InitForSubdivision();
   Cells undecided;
   for (Cell* const cell : _mesh) {
-    if (!ApplySubdivision(*cell, intersect(*cell))) return E_FAIL;
-    if (!cell->IsTested()) undecided.push_back(cell);
+    const Cell::CutResult result = intersect(*cell);
+    if (!ApplySubdivision(*cell, result)) return E_FAIL;
+    if (result == Cell::Undecided) undecided.push_back(cell);
   }
   // A point that one of them adds may call for more in another.
+  const auto isReached = [](const Cell* cell) { return cell->IsInSubdivision(); };
   int changed = 0;
   for (bool again = true; std::exchange(again, false);) {
-    for (Cell* const cell : undecided) {
+    for (Cell* const cell : undecided | std::views::filter(isReached)) {
       cell->IntersectWithPlaneForLimitrophTetrahedron(plane, id, changed);
       again |= changed;
     }
   }
-  for (Cell* const cell : undecided)
+  for (Cell* const cell : undecided | std::views::filter(isReached))
     if (!ApplySubdivision(*cell, cell->IntersectWithPlaneForLimitrophTetrahedron(plane, id, changed)))
       return E_FAIL;
-  for (Cell* const cell : _mesh)
+  for (Cell* const cell : _mesh | std::views::filter(isReached))
     if (FAILED(cell->ComputeNeighbourForChildren())) return E_FAIL;
   ReplaceByChildren(pieces);
   return S_OK;
@@ -211,6 +215,7 @@ void QORVisTetrahedronMeshComputer::ReplaceByChildren(Cells& pieces) {
   QORVisHeldList<Cell> cutMesh;
   for (Cell* const cell : _mesh) {
     if (!isCut(cell)) {
+      cell->EndSubdivision();
       cutMesh.Append(cell);
       continue;
     }
@@ -225,29 +230,49 @@ void QORVisTetrahedronMeshComputer::ReplaceByChildren(Cells& pieces) {
 // Cuts run on beyond the ends of their walls. Vertices out there need not stay on the plane, nor stay at all.
 // Answers cells that have such vertices.
 QORVisTetrahedronMeshComputer::Cells QORVisTetrahedronMeshComputer::ForgetPlanesBesideWalls(int geom) {
-  std::set<std::pair<const Vertex*, int>> onWalls;
-  for (const Cell* const cell : _mesh) {
-    for (int face = 0; face < 4; ++face) {
-      if (std::less<const Cell*>()(cell, cell->GetAdjacentTetrahedronFromFace(face)))
-        continue;  // once is enough
-      const auto [a, b, c] = cell->GetFace(face);
-      for (const QORVisSectionId id : a->GetSections()) {
-        if (id.geom == geom && b->IsInsideSection(id) &&
-            _geoms[geom]->IsTriangleInsideSection(geom, id.section, a, b, c))
-          onWalls.insert({{a, id.section}, {b, id.section}, {c, id.section}});
+  std::set<const Vertex*> examined;
+  std::set<std::pair<const Vertex*, int>> besideWalls;
+  Cells affected;
+  for (Cell* const cell : _mesh) {
+    if (!cell->TakeChanged()) continue;
+    for (const Vertex* const vertex : std::span(cell->GetVertices(), 4)) {
+      if (!std::ranges::count(vertex->GetSections(), geom, &QORVisSectionId::geom) ||
+          !examined.insert(vertex).second)
+        continue;
+      const Cells around = cell->GetCellsAround(vertex);
+      for (const QORVisSectionId id : vertex->GetSections()) {
+        if (id.geom != geom || IsOnWall(*vertex, around, id)) continue;
+        besideWalls.insert({vertex, id.section});
+        std::ranges::copy(around, std::back_inserter(affected));
       }
     }
   }
+  for (Cell* const cell : affected) cell->SetChanged();
   Cells freed;
   for (Cell* const cell : _mesh) {
+    if (!cell->TakeChanged()) continue;
     for (Vertex* const vertex : std::span(cell->GetVertices(), 4)) {
       for (int i = vertex->GetGeomAndSectionNumCount(); i-- > 0;) {
         const QORVisSectionId id = vertex->GetSections()[i];
-        if (id.geom != geom || onWalls.contains({vertex, id.section})) continue;
+        if (id.geom != geom || !besideWalls.contains({vertex, id.section})) continue;
         vertex->RemoveSection(id);
         freed.push_back(cell);
       }
     }
   }
   return freed;
+}
+
+// Whether a face at the vertex lies on the wall.
+bool QORVisTetrahedronMeshComputer::IsOnWall(const Vertex& vertex, const Cells& around,
+                                             QORVisSectionId wall) const {
+  return std::ranges::any_of(around, [&](const Cell* cell) {
+    for (int face = 0; face < 4; ++face) {
+      const auto [a, b, c] = cell->GetFace(face);
+      if (cell->GetVertices()[face] != &vertex && a->IsInsideSection(wall) && b->IsInsideSection(wall) &&
+          _geoms[wall.geom]->IsTriangleInsideSection(wall.geom, wall.section, a, b, c))
+        return true;
+    }
+    return false;
+  });
 }

@@ -25,6 +25,7 @@ class QOR_EXPORT QORVisTetrahedronMeshComputer {
   HRESULT Subdivide(const QORMathPlane& plane, QORVisSectionId id, const Intersect& intersect, Cells& pieces);
   void ReplaceByChildren(Cells& pieces);
   Cells ForgetPlanesBesideWalls(int geom);
+  bool IsOnWall(const QORVisPolyhedronVertex& vertex, const Cells& around, QORVisSectionId wall) const;
 
   const QORVisHeldList<QORVisClippingGeom>& _geoms;
   QORVisHeldList<QORVisTetrahedron> _mesh;
