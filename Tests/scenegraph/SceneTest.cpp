@@ -5,6 +5,7 @@
 #include "graph/QORRepWeakRef.h"
 #include "picking/PickSupport.h"
 #include "reps/QOR3DBagRep.h"
+#include "reps/QORVizBasePathElementRep.h"
 #include "scenegraph/QORSGVisuSceneTransaction.h"
 #include "scenegraph/QORSGVisuTransactionImpl.h"
 #include "scenegraph/QORSceneGraph.h"
@@ -16,6 +17,7 @@
 #include "scenegraph/QORVisReflectionProbe.h"
 #include "scenegraph/QORVisReflectionSystem.h"
 #include "scenegraph/QORVisSceneImpl.h"
+#include "shapes/QOR3DSimpleShapeReps.h"
 #include "support/Held.h"
 #include "support/ImageSupport.h"
 #include "support/OwnProcess.h"
@@ -381,6 +383,27 @@ TEST(Actors, MoveTheirRepsInThePicture) {
   green->Destroy();
   EXPECT_FALSE(edit->GetRepFromID(child));
   EXPECT_STREQ(shows(1, 0), "nothing");
+}
+
+TEST(Actors, LeadPathsToOnePartOfTheirRep) {
+  QOR3DBagRep* const bag = QOR3DBagRep::CreateRep();
+  for (const float x : {-1.f, 1.f}) bag->AddChild(*QOR3DSimpleSphereRep::CreateRep({x, 0, 0}, 0.3f, 12));
+  Stage stage;
+  const Editing edit(stage);
+  edit->RegisterActor(bag);
+  const Pick pick(stage.GetSupport(), 50, 75, 0);
+  ASSERT_TRUE(pick.Best());
+  stage.Draw();
+  const uint32_t left = stage.At(50, 75), right = stage.At(150, 75);
+  auto* const mark = new QORVizBasePathElementRep(pick.Best(), 1);
+  mark->SetHighlightMode(1, 0);
+  stage.GetViewpoint().AddRepForHighlight(mark);
+  stage.Draw();
+  EXPECT_NE(stage.At(50, 75), left);
+  EXPECT_EQ(stage.At(150, 75), right);
+  stage.GetViewpoint().RemoveRepFromHighlight(mark);
+  mark->Destroy();
+  bag->Destroy();
 }
 
 // Whatever went through the root for each actor would take minutes.

@@ -33,8 +33,11 @@ class QORPickingNeighbourhoodRender::Confirmation {
     auto next = candidates.begin();
     _places.reserve(_paths.size());
     for (size_t i = 0; i < _paths.size(); ++i) {
-      if (i == 0 || !IsSameWay(*_paths[i - 1], *_paths[i])) ++_wayCount;
-      Place& place = _places.emplace_back(_paths[i]->GetViewpoint(), _wayCount - 1);
+      const bool isOtherWay = i == 0 || !IsSameWay(*_paths[i - 1], *_paths[i]);
+      if (isOtherWay) ++_wayCount;
+      const bool isTwin = !isOtherWay && GetElement(*_paths[i - 1]) == GetElement(*_paths[i]);
+      const int firstTwin = isTwin ? _places.back().firstTwin : static_cast<int>(i);
+      Place& place = _places.emplace_back(_paths[i]->GetViewpoint(), _wayCount - 1, firstTwin);
       if (next == candidates.end() || next->path.get() != _paths[i]) continue;
       place.extent = next->extent;
       place.isFront = next++->isFront;
@@ -76,7 +79,8 @@ class QORPickingNeighbourhoodRender::Confirmation {
 
   struct Place {
     const QORViewpoint* viewpoint;
-    size_t way;  // equal for the elements of one rep in one place, which are hit one after the other
+    size_t way;     // equal for the elements of one rep in one place, which are hit one after the other
+    int firstTwin;  // of the hits on one element, such as the sides of a cuboid
     Extent extent;
     bool isFront = false;  // of the primitive that the path before is of
   };
@@ -85,6 +89,10 @@ class QORPickingNeighbourhoodRender::Confirmation {
     int element;
     Key key;
     float distance;
+    QORMathPoint point;
+    QORMathDirectionf normal;
+    bool isFace;
+    int face = -1;  // among the hits, once it is known
   };
 
   static bool IsSameWay(const QORPickPath& a, const QORPickPath& b) {
@@ -99,7 +107,8 @@ class QORPickingNeighbourhoodRender::Confirmation {
   }
   static bool Has(const Indices& indices, int index) { return std::ranges::count(indices, index) != 0; }
   bool IsPoint(int i) const { return _paths[i]->GetDimension() < 0.5f; }
-  bool IsFace(int i) const { return _paths[i]->GetDimension() >= 1.5f; }
+  static bool IsFace(const QORPickPath& hit) { return hit.GetDimension() >= 1.5f; }
+  bool IsFace(int i) const { return IsFace(*_paths[i]); }
 
   // What depth sorts, viewpoint after viewpoint, and what it doesn't.
   void GetPickPathesByViewpoint() {
@@ -242,14 +251,19 @@ class QORPickingNeighbourhoodRender::Confirmation {
         std::optional<std::vector<Seen>>& seen = looks[_places[i].way];
         if (!seen) seen = LookAgain(*_paths[i]);
         if (!IsFace(i) || _thinnestFirst) continue;
-        for (const auto& [_, key, distance] : getHits(i)) {
-          const float depth = std::get<2>(key);
-          if (depth < cover && (distance == 0 || !_render._looksOnlyAtFaces)) _render.SetCover(cover = depth);
+        for (const Seen& hit : getHits(i)) {
+          const float depth = std::get<2>(hit.key);
+          if (depth < cover && (hit.distance == 0 || !_render._looksOnlyAtFaces))
+            _render.SetCover(cover = depth);
         }
       }
       _render._cover.reset();
       for (const int i : here)
-        for (const auto& [_, key, distance] : getHits(i)) found.push_back({key, i, distance});
+        for (Seen& hit : getHits(i)) {
+          if (IsFace(i) != hit.isFace) continue;
+          if (hit.isFace && hit.face < 0) hit.face = FindFace(hit, i);
+          if (!hit.isFace || hit.face == i) found.push_back({hit.key, i, hit.distance});
+        }
       isOnTop ? _render.EndDrawOnTop() : _render.EndDraw(viewpoint);
     };
     for (QORViewpoint* const viewpoint : _viewpoints) look(*viewpoint, false), look(*viewpoint, true);
@@ -262,11 +276,29 @@ class QORPickingNeighbourhoodRender::Confirmation {
     std::vector<Seen> seen;
     _render.DrawAgain(path);
     for (const QORPickPath* const hit : _render._pickPathList.GetPickPathList())
-      seen.push_back({GetElement(*hit), GetKey(*hit), hit->GetDistance()});
+      seen.push_back({GetElement(*hit), GetKey(*hit), hit->GetDistance(), hit->GetIntersectionPoint(),
+                      hit->GetNormalVector(), IsFace(*hit)});
     _render._pickPathList.Reset();
     _render._candidates.clear();
     if (!std::ranges::is_sorted(seen, {}, &Seen::element)) std::ranges::stable_sort(seen, {}, &Seen::element);
     return seen;
+  }
+
+  // Of the faces that were hit on one element, the one that is hit here again.
+  int FindFace(const Seen& hit, int twin) const {
+    const int first = _places[twin].firstTwin, count = static_cast<int>(_places.size());
+    const auto getDeviation = [&](int i) {
+      const QORMathVector normal(_paths[i]->GetNormalVector()),
+          way = hit.point - _paths[i]->GetIntersectionPoint();
+      const double length = way.Norm();
+      return (QORMathVector(hit.normal) - normal).Norm() + (length > 0 ? std::abs(way * normal) / length : 0);
+    };
+    int nearest = twin;
+    double least = std::numeric_limits<double>::max();
+    for (int i = first; i < count && _places[i].firstTwin == first; ++i)
+      if (const double deviation = IsFace(i) ? getDeviation(i) : least; deviation < least)
+        least = deviation, nearest = i;
+    return nearest;
   }
 
   // Caps of a rep are none of its elements.

@@ -4,6 +4,8 @@
 #include "bounds/QOR3DBoundingBoxRender.h"
 #include "graph/QORBagChildren.h"
 #include "graph/QORBagNesting.h"
+#include "graph/QORDrawOnPath.h"
+#include "graph/QORInsideHidden.h"
 #include "graph/QORRepChange.h"
 #include "materials/QORMaterialApplicationOperations.h"
 #include "occurrence/VisSGObservableStatus.h"
@@ -198,7 +200,7 @@ bool QORVisActor::UsesLightMap() const {
   return mode == VisMaterialEnum::eLightMapModeOn;
 }
 
-void QORVisActor::DrawLit(QORRepRender& render, QORRep& rep, int inside) {
+void QORVisActor::VisitLit(QORRepRender& render, auto&& visit) {
   using Properties = QORVisActorProperties;
   // Which parts of the lighting are set, and the switch of the light map.
   constexpr uint32_t SetsChannels = 0x1, SetsFlags = 0x2, SetsLightMap = 0x40, LightMapOn = 0x80;
@@ -214,27 +216,46 @@ void QORVisActor::DrawLit(QORRepRender& render, QORRep& rep, int inside) {
                                    lighting | SetsLightMap | (usesLightMap ? LightMapOn : 0) |
                                        (isUsual ? 0 : SetsChannels | SetsFlags)});
   }
-  rep.Draw(render, inside);
+  visit(render);
   if (setsLighting) render.PopLightingProperties();
   if (_lightMap) render.PopChannelTexture(VisMaterialEnum::eUVSlot_Lightmap);
   if (_properties._ibl) render.PopIBLParameters();
 }
 
 // As a bag does, so that actors out of view cost little and picked paths lead through them.
-void QORVisActor::DrawShading(QORRender& render, int inside) {
-  QOR3DRep* const rep = GetRep();
+void QORVisActor::VisitInside(QORRender& render, int inside, auto&& visit) {
   const QORBagNesting nesting;
-  if (!rep || nesting.IsTooDeep() || !OkToDraw(render, &inside)) return;
+  if (!GetRep() || nesting.IsTooDeep() || !OkToDraw(render, &inside)) return;
   // Display lists copy this one; they would refer to the actor's own, which a frame may outlive.
   QOR4x4Matrix placement = _global;
   QORRender* const target = render.PushMatrix(placement);
   if (!target) return;
   target->PushReference();
+  const auto visitHere = [&](QORRender& here) { visit(here, inside); };
   if (target->IsACullingRender() && target->GetMetaObject()->IsAKindOf(QORRepRender::MetaObject())) {
-    DrawLit(static_cast<QORRepRender&>(*target), *rep, inside);
+    VisitLit(static_cast<QORRepRender&>(*target), visitHere);
   } else {
-    rep->Draw(*target, inside);
+    visitHere(*target);
   }
   target->PopReference();
   render.PopMatrix(target);
+}
+
+void QORVisActor::DrawShading(QORRender& render, int inside) {
+  VisitInside(render, inside, [this](QORRender& target, int inside) { GetRep()->Draw(target, inside); });
+}
+
+// A path that ends here means all that the actor shows.
+void QORVisActor::DrawPath(QORRender& render, int inside, QORRepPath& path) {
+  if (QORIsEndOfPath(path)) return QOR3DRep::DrawPath(render, inside, path);
+  if (IsFiltered() || !QORIsPathIntact(*this, path)) return;
+  if (!QORIsInDrawnSpace(GetRepGAS(), render) && !HighlightsHidden(render)) return;
+  const QORInsideHidden marker(render, IsHidden() && !render.IsShowSpace());
+  void* context = nullptr;
+  if (render.DrawRepresentation(*this, inside, context)) {
+    QORRep& next = *QORFollowPath(*this, path);
+    VisitInside(render, inside,
+                [&](QORRender& target, int inside) { QORDrawOnPath(next, target, inside, path); });
+  }
+  render.EndDrawRepresentation(*this, context);
 }

@@ -52,6 +52,7 @@ class QOR_EXPORT QORVisActor : public QOR3DRep {
   const QOR4x4Matrix* GetPlacement() const override { return &_global; }
   void ComputeBoundingElement(int show) override;
   void DrawShading(QORRender& render, int inside) override;
+  void DrawPath(QORRender& render, int inside, QORRepPath& path) override;
   int IsOkToDraw(QORRender&, int) override { return 1; }
 
  private:
@@ -62,7 +63,8 @@ class QOR_EXPORT QORVisActor : public QOR3DRep {
   void UpdateGlobalTransforms();
   void NotifyRenderProperties();
   bool UsesLightMap() const;
-  void DrawLit(QORRepRender& render, QORRep& rep, int inside);
+  void VisitInside(QORRender& render, int inside, auto&& visit);
+  void VisitLit(QORRepRender& render, auto&& visit);
 
   std::weak_ptr<QORSceneGraphImpl> _sceneGraph;
   list<QORRep> _children;  // the rep, while it lives
