@@ -44,7 +44,8 @@ QORColorSetting(HandlesRGB);
 QORSetting(int, BorderEdgesMode);  // whether they have a look of their own
 QORColorSetting(BorderEdgesRGB);
 QORSetting(int, BorderEdgesThickness);
-QORSetting(int, OpaqueFaces);            // where a view shows QORViewMonochromeFaces
+// Views with QORViewMonochromeFaces show clear faces as opaque ones, and leave them out otherwise.
+QORSetting(int, OpaqueFaces);
 QORSetting(int, AllZBufferElementMode);  // lines are hidden by faces
 QORSetting(int, BackFaceCullingMode);    // 0 to 3
 QORSetting(int, HighlightActivation);
