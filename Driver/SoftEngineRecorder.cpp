@@ -187,7 +187,8 @@ void SoftEngineRecorder::DrawUnit(VisSGOccurrenceNode& node, uint32_t number) {
   }
   _sag = 0;
   // Others may place what is in them in ways of their own, and of what is cut away nothing is recorded.
-  _movesFreely = node.IsLeaf() && !rep.GetPlacement() && FindCutSide(rep) != QORBallSide::Outside;
+  _movesFreely =
+      node.IsLeaf() && !rep.GetPlacement() && _decalCount == 0 && FindCutSide(rep) != QORBallSide::Outside;
   if (!DrawBatches(node)) rep.Draw(*this, 0);
   if (!_emptyBags.empty()) _emptyBags = {};
   SoftEngineBlock::Unit& unit = _block->units[number];
@@ -324,7 +325,13 @@ void SoftEngineRecorder::EndDrawCompiledRep(QORRep&) {
 void SoftEngineRecorder::PushDecal(const QORDecalProjector* projector, QORGraphicMaterial* material,
                                    const QOR4x4Matrix& matrix, const float* placement) {
   _movesFreely = false;
+  ++_decalCount;
   VisSGOccurrenceRender::PushDecal(projector, material, matrix, placement);
+}
+
+void SoftEngineRecorder::PopDecal(const QORDecalProjector* projector) {
+  --_decalCount;
+  VisSGOccurrenceRender::PopDecal(projector);
 }
 
 void SoftEngineRecorder::SetUncutMode(int on) {

@@ -64,6 +64,7 @@ class SoftEngineRecorder final : public VisSGOccurrenceRender {
   // What depends on the place among other reps is recorded anew when that changes.
   void PushDecal(const QORDecalProjector* projector, QORGraphicMaterial* material, const QOR4x4Matrix& matrix,
                  const float* placement) override;
+  void PopDecal(const QORDecalProjector* projector) override;
   void SetUncutMode(int on) override;
 
  private:
@@ -85,6 +86,7 @@ class SoftEngineRecorder final : public VisSGOccurrenceRender {
   Nodes _units;                                      // of the block
   std::unordered_set<const QORRep*> _emptyBags;      // of the current unit
   bool _movesFreely = true;                          // likewise
+  int _decalCount = 0;                               // in force, placed in the world
   mutable float _sag = 0;                            // that the current unit was asked for
   int _batchedDepth = 0;                             // below a batched bag that is drawn part by part
   bool _drawsBatches = false;

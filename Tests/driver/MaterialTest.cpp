@@ -313,6 +313,32 @@ TEST(Decals, AreHiddenByMaterialsAboveThemWhateverElseIsShown) {
   }
 }
 
+TEST(Decals, MoveWithTheBagThatWearsThem) {
+  const float corners[] = {-2, -1, 0, 2, -1, 0, 2, 1, 0, -2, 1, 0}, normal[] = {0, 0, 1};
+  const QORHolder<QORDecalProjector> projector(new QORDecalProjector);
+  QORMaterialApplication sticker = Apply(MakeMatt({1, 0, 0}), 0);
+  sticker.GetVisuImpl()->SetDecalProjector(projector.get(), true, true);
+  for (const Road road : {DisplayLists, DrawInformation, Engine}) {
+    SCOPED_TRACE(roadNames[road]);
+    QORSurfacicRep* const body = QORSurfacicRep::CreateRep();
+    body->AddGeomFace(MakeFlatFace(corners, normal), QORAllocateAttributes(FaceLook(Blue)));
+    body->SetBoundingElement(QOR3DBoundingSphere({}, 3, 0));
+    QOR3DBagRep* const bag = MakeBag({}, body);
+    bag->AddMaterialApplication(sticker);
+    QOR3DBagRep* const place = MakeBag(QOR4x4Matrix(QORMathVectorf(1, 0, 0)), bag);
+    Stage stage;
+    stage.GetSupport().SetViewMode(QORViewMaterials, 1);
+    Take(stage, road);
+    stage.Add(place);
+    for (const int x : {1, -1, 1}) {
+      place->SetMatrix(QOR4x4Matrix(QORMathVectorf(static_cast<float>(x), 0, 0)));
+      stage.Draw();
+      EXPECT_EQ(stage.At(CenterX + x * Stage::PixelsPerUnit, CenterY), Red);
+      EXPECT_EQ(stage.At(CenterX, CenterY), Blue);
+    }
+  }
+}
+
 // On the left half of a body whose other face stays plain; the decal reaches over both.
 TEST(Decals, LieOnFacesAndGroupsThatWearThem) {
   const float normal[] = {0, 0, 1};
