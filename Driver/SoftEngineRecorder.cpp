@@ -339,6 +339,13 @@ void SoftEngineRecorder::SetUncutMode(int on) {
   VisSGOccurrenceRender::SetUncutMode(on);
 }
 
+// Nothing is recorded of what lies beside all that the cuts leave.
+int SoftEngineRecorder::DrawRepresentation(QORRep& rep, int mode, void*& data) {
+  const int isDrawn = VisSGOccurrenceRender::DrawRepresentation(rep, mode, data);
+  if (_cutSide == QORBallSide::Outside) _movesFreely = false;
+  return isDrawn;
+}
+
 void SoftEngineRecorder::SetVertexAssembly(const vIVertexAssembly* assembly) {
   if (assembly) {
     SoftStreams::MarkAtEnd(*assembly, _block->isStale);

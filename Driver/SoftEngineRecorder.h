@@ -66,6 +66,8 @@ class SoftEngineRecorder final : public VisSGOccurrenceRender {
                  const float* placement) override;
   void PopDecal(const QORDecalProjector* projector) override;
   void SetUncutMode(int on) override;
+  using VisSGOccurrenceRender::DrawRepresentation;
+  int DrawRepresentation(QORRep& rep, int mode, void*& data) override;
 
  private:
   void DrawBelow(VisSGOccurrenceNode& node, Nodes units);

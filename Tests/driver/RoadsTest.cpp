@@ -771,6 +771,25 @@ TEST(Engine, FollowsHighlightsThatALowlightTakesBackAndFiltersThatCutNothing) {
   shown.Compare("without it");
 }
 
+TEST(Engine, FollowsPartsOutOfWhatACutTakesAway) {
+  FollowedScene shown;
+  QOR3DFilterBagRep* const scene = QOR3DFilterBagRep::CreateRep();
+  const float point[] = {0, 0, 0}, normal[] = {1, 0, 0};
+  scene->AddFilter(
+      Held<QORVisFilter>(QORVisClippingFilter::Create(1, point, normal, nullptr, nullptr, 0)).get());
+  const auto makePart = [] {
+    return QOR3DCanonicalCuboidRep::CreateRep({-1, -1, 0}, {2, 0, 0}, {0, 2, 0}, {0, 0, 1});
+  };
+  QOR3DBagRep* const left = MakeBag(Placement(-1, 0), makePart());
+  QOR3DBagRep* const right = MakeBag(Placement(1, 0), makePart());
+  for (QOR3DBagRep* const bag : {left, right}) scene->AddChild(*bag);
+  shown.Add(scene);
+  shown.Compare("cut");
+  left->SetMatrix(Placement(1, 0.7f));
+  right->SetMatrix(Placement(-1, 0.7f));
+  shown.Compare("exchanged");
+}
+
 // One scene is edited at random while three supports show it, each on its road.
 TEST(Roads, AgreeAfterAnyEdits) {
   for (unsigned seed = 0; seed < 12; ++seed) {
