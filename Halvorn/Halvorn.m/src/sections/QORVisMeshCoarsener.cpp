@@ -1,5 +1,6 @@
 #include "sections/QORVisMeshCoarsener.h"
 
+#include <optional>
 #include <span>
 
 #include "Math/QORTolerance.h"
@@ -10,9 +11,11 @@ using Cell = QORVisTetrahedron;
 using Vertex = QORVisPolyhedronVertex;
 using Cells = std::vector<Cell*>;
 
+using Border = std::vector<const Vertex*>;
+
 // The far ends of those edges at the vertex where the faces on this wall end.
-std::vector<const Vertex*> FindBorder(const Vertex* vertex, const Cells& around, QORVisSectionId wall) {
-  std::vector<const Vertex*> ends;
+Border FindBorder(const Vertex* vertex, const Cells& around, QORVisSectionId wall) {
+  Border ends;
   for (const Cell* const cell : around) {
     for (int face = 0; face < 4; ++face) {
       const Cell::Face corners = cell->GetFace(face);
@@ -32,15 +35,17 @@ bool LiesBetween(const Vertex* vertex, const Vertex* a, const Vertex* b) {
   return toA * toB < 0 && (toA ^ toB).Norm() <= QORGetDefaultTolerance().GetEpsilon() * (toA - toB).Norm();
 }
 
-// Whether all its walls keep their shape when the vertex slides to the target.
-bool KeepsWalls(const Vertex* vertex, const Vertex* target, const Cells& around) {
-  const QORVisSectionIds& walls = vertex->GetSections();
-  return std::ranges::all_of(walls, [&](QORVisSectionId wall) { return target->IsInsideSection(wall); }) &&
-         std::ranges::all_of(walls, [&](QORVisSectionId wall) {
-           const std::vector<const Vertex*> border = FindBorder(vertex, around, wall);
-           return border.empty() || (border.size() == 2 && std::ranges::count(border, target) &&
-                                     LiesBetween(vertex, border[0], border[1]));
-         });
+// Of the walls that end at the vertex. It may slide only to what all of them have, so that the walls keep
+// their shape; an empty one, where a wall has a corner, keeps it in its place.
+std::vector<Border> FindBorders(const Vertex* vertex, const Cells& around) {
+  std::vector<Border> borders;
+  for (const QORVisSectionId wall : vertex->GetSections()) {
+    Border border = FindBorder(vertex, around, wall);
+    if (border.empty()) continue;
+    if (border.size() != 2 || !LiesBetween(vertex, border[0], border[1])) return {{}};
+    borders.push_back(std::move(border));
+  }
+  return borders;
 }
 
 // 0 where rounding may have decided its sign. An error in a corner counts by the area opposite, so one short
@@ -98,13 +103,19 @@ QORVisPolyhedronVertex* QORVisMeshCoarsener::FindTarget(const Vertex* vertex, co
     }
   }
   std::ranges::stable_sort(targets, {}, &std::pair<double, Vertex*>::first);
+  std::optional<std::vector<Border>> borders;
+  const auto keepsWalls = [&](const Vertex* target) {
+    if (!borders) borders = FindBorders(vertex, around);
+    return std::ranges::all_of(*borders,
+                               [&](const Border& border) { return std::ranges::count(border, target) > 0; });
+  };
   for (size_t i = 0; i < targets.size(); ++i) {
     const auto [distance, target] = targets[i];
     // Each comes once for every cell that has it.
     bool isTried = false;
     for (size_t k = i; !isTried && k-- > 0 && targets[k].first == distance;)
       isTried = targets[k].second == target;
-    if (!isTried && (distance < Vertex::OnPlaneDistance || KeepsWalls(vertex, target, around)) &&
+    if (!isTried && (distance < Vertex::OnPlaneDistance || keepsWalls(target)) &&
         KeepsCells(vertex, target, around, _middle))
       return target;
   }

@@ -32,6 +32,7 @@ bool QORVisSectionPolygon<Triangle>::AddTriangle(const Triangle& triangle) {
     return true;
   }
   for (int i = 0; i < _ring.Size(); ++i) {
+    if (_ring[i] != corner(0) && _ring[i] != corner(1) && _ring[i] != corner(2)) continue;
     for (int k = 0; k < 3; ++k) {
       if (std::minmax({At(i), At(i + 1)}) != std::minmax({corner(k), corner(k + 1)})) continue;
       const QORMathVector normal = NormalOf(At(i), corner(k + 2), At(i + 1));
