@@ -16,6 +16,8 @@
 #include "primitives/QOR3DLineGP.h"
 #include "primitives/QOR3DMarkerGP.h"
 #include "reps/QOR3DBagRep.h"
+#include "reps/VisPrimitiveGroupRep.h"
+#include "support/EnginePrimitives.h"
 #include "twod/QOR2DLineGP.h"
 #include "twod/QOR2DMarkerGP.h"
 #include "twod/QOR2DPolygonGP.h"
@@ -167,6 +169,28 @@ TEST(NearPicks, OnlyWhatCanBeSeenIsConfirmed) {
   const Neighbourhood rim(stage.GetSupport(), CenterX + 50, CenterY + 30, 6);
   EXPECT_TRUE(rim.Find(wall) && rim.Find(farWall) && !rim.Find(hiddenWall));
   EXPECT_TRUE(Neighbourhood(stage.GetSupport(), CenterX - 20, CenterY, 1).Find(wall));
+}
+
+TEST(NearPicks, FindTheLineInSightThoughAnotherOneOfItsPrimitiveIsNearer) {
+  const std::vector<float> segments = {-1, 0, -1, 1, 0, -1, -1, 0.1f, 1, 1, 0.1f, 1};
+  const auto makeGroup = [&]() -> QOR3DRep* {
+    VisPrimitiveGroupRep* const group = VisPrimitiveGroupRep::CreateRep(
+        MakeVisPrimitive(segments, VisDrawType_Lines).release(), *MakeAttribute(LineLook(0xFFFFFFFF)));
+    group->SetBoundingElement({{}, 2});
+    return group;
+  };
+  const auto makeLine = [&]() -> QOR3DRep* {
+    return MakeRep(new QOR3DLineGP(segments.data(), 4, QORCopyPoints, QORLineSegments), LineLook(0xFFFFFFFF));
+  };
+  for (QOR3DRep* const lines : {makeGroup(), makeLine()}) {
+    Stage stage;
+    stage.Add(MakeSquare(0, 0, 0, 1, 0x404040FF));
+    stage.Add(lines);
+    const Neighbourhood hits(stage.GetSupport(), CenterX, CenterY - 1, 8);
+    QORPickPath* const hit = hits.Find(lines);
+    ASSERT_TRUE(hit);
+    EXPECT_NEAR(hit->GetGlobalIntersectionPoint().z, 1, 1e-6);
+  }
 }
 
 // Squares at random depths, judged by the picture: what is seen at the cursor is found, and what is found is

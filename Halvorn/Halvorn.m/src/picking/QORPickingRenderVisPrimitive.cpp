@@ -213,6 +213,7 @@ void QORPickingRender::DrawVisPrimitive(VisPrimitive& primitive) {
 
   // The passes that don't record each hit share one, which waits aside during the others.
   std::optional<QORPickPath> shared;
+  bool isLine = false;
   for (const auto& [kind, bit] : {std::pair<unsigned, int>(VisDrawTypeMask_Triangles, Triangles),
                                   {VisDrawTypeMask_Lines, Segments},
                                   {VisDrawTypeMask_Points, Points}}) {
@@ -220,10 +221,18 @@ void QORPickingRender::DrawVisPrimitive(VisPrimitive& primitive) {
     if (shared && recordsEach) ForgetHit(*_current_path);
     const bool hit = pickPass(kind, recordsEach);
     if (hit && _stopAfterFirstPick == 1) return;
-    if (hit && !recordsEach)
+    if (hit && !recordsEach) {
+      isLine = !shared && kind == VisDrawTypeMask_Lines;
       shared = *_current_path;
-    else if (shared)
+    } else if (shared) {
       *_current_path = *shared;
+    }
   }
-  if (shared) AddPickPath();
+  if (!shared) return;
+  const bool looksForFront = LookForFront(false) && isLine;  // as PickElements does
+  AddPickPath();
+  if (!looksForFront) return;
+  LookForFront(true);
+  if (pickPass(VisDrawTypeMask_Lines, false)) AddPickPath();
+  LookForFront(false);
 }
