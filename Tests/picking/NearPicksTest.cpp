@@ -171,23 +171,23 @@ TEST(NearPicks, OnlyWhatCanBeSeenIsConfirmed) {
   EXPECT_TRUE(Neighbourhood(stage.GetSupport(), CenterX - 20, CenterY, 1).Find(wall));
 }
 
-TEST(NearPicks, FindTheLineInSightThoughAnotherOneOfItsPrimitiveIsNearer) {
-  const std::vector<float> segments = {-1, 0, -1, 1, 0, -1, -1, 0.1f, 1, 1, 0.1f, 1};
-  const auto makeGroup = [&]() -> QOR3DRep* {
+TEST(NearPicks, FindTheElementInSightThoughAnotherOneOfItsPrimitiveIsNearer) {
+  const std::vector<float> points = {-1, 0, -1, 1, 0, -1, -1, 0.1f, 1, 1, 0.1f, 1};
+  const auto makeGroup = [&](unsigned drawType) -> QOR3DRep* {
     VisPrimitiveGroupRep* const group = VisPrimitiveGroupRep::CreateRep(
-        MakeVisPrimitive(segments, VisDrawType_Lines).release(), *MakeAttribute(LineLook(0xFFFFFFFF)));
+        MakeVisPrimitive(points, drawType).release(), *MakeAttribute(LineLook(0xFFFFFFFF)));
     group->SetBoundingElement({{}, 2});
     return group;
   };
-  const auto makeLine = [&]() -> QOR3DRep* {
-    return MakeRep(new QOR3DLineGP(segments.data(), 4, QORCopyPoints, QORLineSegments), LineLook(0xFFFFFFFF));
-  };
-  for (QOR3DRep* const lines : {makeGroup(), makeLine()}) {
+  const auto make = [](QORGraphicPrimitive* gp) -> QOR3DRep* { return MakeRep(gp, LineLook(0xFFFFFFFF)); };
+  for (QOR3DRep* const rep : {makeGroup(VisDrawType_Lines), makeGroup(VisDrawType_Points),
+                              make(new QOR3DLineGP(points.data(), 4, QORCopyPoints, QORLineSegments)),
+                              make(new QOR3DMarkerGP(points.data(), 4, DOT, 1))}) {
     Stage stage;
-    stage.Add(MakeSquare(0, 0, 0, 1, 0x404040FF));
-    stage.Add(lines);
-    const Neighbourhood hits(stage.GetSupport(), CenterX, CenterY - 1, 8);
-    QORPickPath* const hit = hits.Find(lines);
+    stage.Add(MakeSquare(0, 0, 0, 1.5f, 0x404040FF));
+    stage.Add(rep);
+    const Neighbourhood hits(stage.GetSupport(), CenterX + Stage::PixelsPerUnit, CenterY - 1, 8);
+    QORPickPath* const hit = hits.Find(rep);
     ASSERT_TRUE(hit);
     EXPECT_NEAR(hit->GetGlobalIntersectionPoint().z, 1, 1e-6);
   }

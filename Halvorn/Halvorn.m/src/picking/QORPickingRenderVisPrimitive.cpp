@@ -213,7 +213,7 @@ void QORPickingRender::DrawVisPrimitive(VisPrimitive& primitive) {
 
   // The passes that don't record each hit share one, which waits aside during the others.
   std::optional<QORPickPath> shared;
-  bool isLine = false;
+  unsigned sharedKind = 0;  // 0 for several
   for (const auto& [kind, bit] : {std::pair<unsigned, int>(VisDrawTypeMask_Triangles, Triangles),
                                   {VisDrawTypeMask_Lines, Segments},
                                   {VisDrawTypeMask_Points, Points}}) {
@@ -222,17 +222,18 @@ void QORPickingRender::DrawVisPrimitive(VisPrimitive& primitive) {
     const bool hit = pickPass(kind, recordsEach);
     if (hit && _stopAfterFirstPick == 1) return;
     if (hit && !recordsEach) {
-      isLine = !shared && kind == VisDrawTypeMask_Lines;
+      sharedKind = shared ? 0 : kind;
       shared = *_current_path;
     } else if (shared) {
       *_current_path = *shared;
     }
   }
   if (!shared) return;
-  const bool looksForFront = LookForFront(false) && isLine;  // as PickElements does
+  const bool isThin = sharedKind == VisDrawTypeMask_Lines || sharedKind == VisDrawTypeMask_Points;
+  const bool looksForFront = LookForFront(false) && isThin;  // as PickElements does
   AddPickPath();
   if (!looksForFront) return;
   LookForFront(true);
-  if (pickPass(VisDrawTypeMask_Lines, false)) AddPickPath();
+  if (pickPass(sharedKind, false)) AddPickPath();
   LookForFront(false);
 }
