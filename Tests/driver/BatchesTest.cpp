@@ -173,24 +173,40 @@ struct PartStrategy : QORVisAnnotationStrategy {
   const std::vector<QORRep*> reps;
 };
 
+Held<QORVisAnnotation> Annotate(BatchedScene& scene, std::vector<QORRep*> path) {
+  QORVisAnnotation* annotation = nullptr;
+  QORVisAnnotation::Create(annotation, Held<PartStrategy>(new PartStrategy(std::move(path))).get(),
+                           QORVisAnnotation::Plain);
+  scene.top->AddFilter(annotation);
+  return Held<QORVisAnnotation>(annotation);
+}
+void AddPath(QORVisAnnotation& annotation, QORVisAnnotationValue::fAnnProp property) {
+  const Held<QORBaseUnknown> object(new QORBaseUnknown);
+  QORPathElement path;
+  path.AddChildElement(object.get());
+  QORVisAnnotationValue value;
+  value.OverloadProperty(property);
+  value.SetPropertyValue(QORVisAnnotationValue::ValueRGB, 0xFF0000FF);
+  annotation.AddPath(&path, value);
+}
+
 // All come after the first frame.
 TEST(Batches, FollowWhatReachesTheirParts) {
   using Edit = void (*)(BatchedScene&);
   const std::pair<const char*, Edit> edits[] = {
       {"a part is hidden by its path",
        [](BatchedScene& scene) {
-         QORVisAnnotation* annotation = nullptr;
-         const Held<PartStrategy> strategy(new PartStrategy({scene.bag, scene.places[1]}));
-         QORVisAnnotation::Create(annotation, strategy.get(), QORVisAnnotation::Plain);
-         const Held<QORVisAnnotation> held(annotation);
-         const Held<QORBaseUnknown> object(new QORBaseUnknown);
-         QORPathElement path;
-         path.AddChildElement(object.get());
-         QORVisAnnotationValue hidden;
-         hidden.OverloadProperty(QORVisAnnotationValue::PropInvisibility);
-         scene.top->AddFilter(annotation);
+         const Held<QORVisAnnotation> annotation = Annotate(scene, {scene.bag, scene.places[1]});
          scene.Compare();
-         annotation->AddPath(&path, hidden);
+         AddPath(*annotation, QORVisAnnotationValue::PropInvisibility);
+       }},
+      {"a path into a bag with a colour of its own goes",
+       [](BatchedScene& scene) {
+         AddPath(*Annotate(scene, {scene.bag}), QORVisAnnotationValue::PropRGB);
+         const Held<QORVisAnnotation> annotation = Annotate(scene, {scene.bag, scene.places[1]});
+         AddPath(*annotation, QORVisAnnotationValue::PropInvisibility);
+         scene.Compare();
+         annotation->Clear();
        }},
       {"each solid is closed in its colour",
        [](BatchedScene& scene) {

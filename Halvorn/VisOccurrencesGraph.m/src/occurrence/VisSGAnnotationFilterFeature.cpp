@@ -57,10 +57,9 @@ class AnnotationPostProcess : public VisSGPostProcessHandler, VisSGFilterVisitor
       GetObserver().SendUpdateNotification(node, Own::FeatureId);
     Deliver(node);
     const bool isLedInto = _ledInto.erase(&node) != 0;
-    // One that leads there no more leaves its mark until now.
-    if (_edits != 0 && node.IsCullable() && !node.HasSons() &&
-        (isLedInto || (node.Has(Node::AnnotatedInHierarchy) && !HasOwnAnnotations(node))))
+    if (_edits != 0 && !node.HasSons() && (isLedInto || node.Has(Node::AnnotatedWithin)))
       GetObserver().SendUpdateNotification(node, Own::FeatureId);
+    node.Set(Node::AnnotatedWithin, isLedInto);
 
     const bool rescans = isStale || node.HasFeatureId(Own::FeatureId);
     _rescans += rescans;

@@ -40,7 +40,9 @@ class QOR_EXPORT VisSGOccurrenceNode {
     MarkedForDeletion = uint64_t{1} << 47,
     AnnotatedInHierarchy = uint64_t{1} << 58,  // it, or a node below, has annotations or their values
     // Frames visit the rep whatever the observer represents: its host loads what they see.
-    VisitedInFrames = uint64_t{1} << 59
+    VisitedInFrames = uint64_t{1} << 59,
+    // Drawn as a whole, though the path of an annotation ends further down.
+    AnnotatedWithin = uint64_t{1} << 60
   };
 
   static Node* CreateNode(Table& table, QORRep* rep, NodeType type);
