@@ -132,7 +132,8 @@ class QOR_EXPORT QORPixelImage : public QOREventSubscriber {
   int InsertPixelImage(int x, int y, const QORPixelImage* image, int = 0);
   // The part between two corners, the second one excluded; null when there is none.
   QORPixelImage* CreateSubImage(int x0, int y0, int x1, int y1) const;
-  // A resampled copy: mode 0 takes the nearest pixel, others interpolate.
+  // A resampled copy: mode 0 takes the nearest pixel, others interpolate between four. To less than half the
+  // size that passes over pixels: halve it step by step.
   QORPixelImage* CreateZoomedImage(int width, int height, int mode) const;
   // The rows of a bilevel image, the first pixel in the highest bit. The caller frees them with
   // `::operator delete`.

@@ -26,7 +26,8 @@ class QOR_EXPORT QOR4x4Matrix : public QORBaseUnknown {
   // Three rows of three floats.
   QOR4x4Matrix(const float* const* rows, const QORMathVectorf& t);
   explicit QOR4x4Matrix(const QORMathVectorf& translation);
-  // Rotation about the axis through a centre, by the length of the vector in radians.
+  // Rotation about the axis through a centre, by the length of the vector in radians: clockwise for whoever
+  // it points at, against the right-hand rule. A quarter turn about z takes x to -y.
   QOR4x4Matrix(const QORMathVectorf& rotation, const QORMathPointf& centre);
   // The rotation, then the translation.
   QOR4x4Matrix(const QORMathVectorf& translation, const QORMathVectorf& rotation,

@@ -190,13 +190,14 @@ class QOR_EXPORT QORRep : public QORBaseUnknown {
   virtual const QOR4x4Matrix* GetPlacement() const;
   // Starts to fetch from memory what a traversal reads of the rep's content.
   virtual void FetchContent() const;
+  // A view mode of its own, at once; with the flag only while the support's has QORViewRepModes.
   virtual void SetViewMode(int mode, int add, int flag);
   virtual int ViewMode(int mask, int* flag) const;
   virtual unsigned GetPLMRenderingStyle(unsigned);
   virtual void SetRepPickMode(int mode, int on);
   virtual int GetRepPickMode(int mask) const;
   virtual void SetLayerNumber(int layer);
-  // -1 for none.
+  // -1 for none. Reps of sheets have none.
   virtual int GetLayerNumber();
   virtual int IsAScissorRep() const;
   virtual float* GetScissorPolygon() const;

@@ -17,7 +17,7 @@ enum QORVis2DModeType : int {
   QORVis2DModeLowlightNoPick = 4
 };
 
-// Bits of a support's view mode; QORVizViewModes.h tells which go together.
+// Bits of a support's view mode; functions in QORVizViewModes.h answer which go together.
 enum QORViewModeBit : int {
   QORViewFaces = 0x1,
   QORViewEdges = 0x2,
@@ -29,7 +29,7 @@ enum QORViewModeBit : int {
   QORViewPolygons = 0x80,
   QORViewNothing = 0x100,  // as the mode of a rep
   QORViewTransparent = 0x400,
-  QORViewRepModes = 0x800,  // reps and filters may have modes of their own
+  QORViewRepModes = 0x800,  // modes of reps that wait for it hold, and those of filters
   QORViewTransparentSmoothEdges = 0x1000,
   QORViewWithoutSmoothEdges = 0x2000,
   QORViewWithoutWires = 0x20000,

@@ -59,6 +59,9 @@ enum QORGraphicMaterialType : int {
 // How a surface answers light: colours and coefficients between 0 and 1, and a texture with the way in which
 // it is laid on. Shared by whoever draws with it. Every change is sent as a QORMaterialNotification, to the
 // material's subscribers and to the VisMaterialNotifDispatcher.
+//
+// Parts show its colours in place of their own once SetMaterialPropertiesActivation(1) was called, and the
+// view has QORViewMaterials.
 class QOR_EXPORT QORGraphicMaterial : public QOREventSubscriber {
   QORDeclareClass;
 

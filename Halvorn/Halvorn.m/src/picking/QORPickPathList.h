@@ -6,7 +6,7 @@
 // What comes first among hits that depth sorts.
 enum QORPickPriority : int {
   QORPickNearest = 0,
-  QORPickThinnest = 1,         // points before lines before faces
+  QORPickThinnest = 1,         // points before lines before faces, also those that faces hide
   QORPickClosest = 2,          // the same, then by the distance from the middle of the window
   QORPickClosestPriority = 3,  // the same, then by priority rather than depth
 };

@@ -15,6 +15,7 @@ class l_QORVizVertexBufferEditHelper;
 class QOR_EXPORT QOR3DFaceGPEditHelper : public QORGraphicPrimitiveEditHelper {
  public:
   // A face that shares its buffer gets one of its own. Give the rep too: its edges on the face must follow.
+  // Faces of a QORSurfacicRep are refused: its SetEditMode gives them theirs.
   static constexpr unsigned EnsureVBEditionPossible = 1;
   // A face that several reps share is replaced in this one by a copy, which is then edited.
   static constexpr unsigned ReplaceByDuplicateIfMultiAggreg = 2;

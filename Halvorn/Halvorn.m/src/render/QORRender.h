@@ -171,6 +171,10 @@ struct QORRenderState {
 // A render of your own derives from QORRepRender, which walks viewpoints, and overrides what it cares for.
 // What it leaves alone does nothing, answers "draw it", or turns a rich primitive into a simpler call on the
 // same render. Each group below says which renders override it; the last is only called.
+//
+// One that reads surfaces overrides Draw3DFace, Draw3DPlanarFace, Draw3DCylinder, Draw3DCurvedPipe,
+// DrawQORViz3DFace and Draw3DCanonicalRep, gives each of them to a QORMeasuredSurface, and finds where it
+// lies in GetTopMatrix. Draw it with the viewpoints of a support: without one, all is out of view.
 class QOR_EXPORT QORRender : protected QORRenderState {
   QORDeclareRootClass;
 

@@ -311,6 +311,7 @@ class QOR_EXPORT QORSupport : public QORCallbackManager {
   // The host may cut frames short: once he asks for it, from any thread, one ends with what was visited of
   // the main 3D viewpoint; later ones show nothing of it until the timer is stopped. Only the time in which
   // the render engine meets a new scene can't be cut.
+  // While this is on, all frames leave out edges and other lines.
   int GetUseTimer() const { return _useTimer; }
   void UseTimer(int use);
   void SetInterruptDraw(int interrupt) { _interruptDraw = interrupt; }

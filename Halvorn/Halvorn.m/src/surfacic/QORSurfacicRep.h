@@ -92,6 +92,8 @@ class QOR_EXPORT QORSurfacicRep : public QOR3DGeomRep {
   HRESULT GetGeomEdgesAttribut(Attributes& attributes) const override;
   HRESULT SetGeomEdgesAttribut(const Attributes& attributes) override;
 
+  // For good: nothing edits, replaces or removes them. Lines that follow the surface are wires, which
+  // AddGeomElt takes as QORWireEdge.
   HRESULT AddGeomIso(QOR3DLineGP** lines, Attributes* attributes, int count) override;
   int GeomNumberOfIsos() const override;
   QOR3DLineGP** GeomIso(int index, int* count) const override;

@@ -54,6 +54,7 @@ class QOR_EXPORT QOR2DViewpoint : public QORViewpoint {
   void RemoveOnTopRep(QOR2DRep* rep);
   void AddPrehighlightRep(QOR2DRep* rep);
   void RemovePrehighlightRep(QOR2DRep* rep);
+  // For what a pick found, a QORVizBasePathElement2DRep, which marks one place of a shared symbol.
   void AddRepForHighlight(QOR2DRep* rep);
   void RemoveRepFromHighlight(QOR2DRep* rep);
   void EmptyHighlightBag();

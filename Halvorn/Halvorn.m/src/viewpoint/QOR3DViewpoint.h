@@ -109,7 +109,8 @@ class QOR_EXPORT QOR3DViewpoint : public QORViewpoint {
   virtual void SetGravityMode(QORViewpointGravityMode mode);
   virtual const QORMathDirectionf& GetGravityDirection() const;
   virtual void SetGravityDirection(const QORMathDirectionf& direction);
-  // Far from the origin, the centre is rounded: there `*=` turns more exactly, by a matrix.
+  // About axes of the view: to the right, up and towards the eye, in radians. Far from the origin, the centre
+  // is rounded: there `*=` turns more exactly, by a matrix.
   virtual void Rotate(const QORMathVectorf& rotation, const QORMathPointf& center);
   virtual void ApplyGravity();
   // An empty or infinite sphere leaves the view as it is.
@@ -126,6 +127,8 @@ class QOR_EXPORT QOR3DViewpoint : public QORViewpoint {
   // The viewpoint, if it is a main 3D one.
   static QOR3DViewpoint* AsMain(QORViewpoint* viewpoint);
   int IsMain3DViewpoint() const { return _main3D && !_isForTop; }
+  // The view of the model: only there a support shows its environment and its grid, and cuts by its clipping
+  // planes. Others are for what lies beside it, such as a compass.
   void SetMain3DViewpoint(int main) { _main3D = main; }
   void Orthogonalize();
   void CopyForSynchro(const QOR3DViewpoint& source);
