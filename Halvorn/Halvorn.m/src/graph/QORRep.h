@@ -112,6 +112,8 @@ class QOR_EXPORT QORRep : public QORBaseUnknown {
   void SetGraphicAttributeSet(const QORGraphicAttributeSet& attributes);
   virtual HRESULT GetAttribute(_VisAttributeID id, _VisDataType type, void* data);
   virtual HRESULT SetAttribute(_VisAttributeID id, _VisDataType type, void* data);
+  // Only then the alpha of the colour counts; below a bag, and for what has a look of its own, with
+  // QORInheritAlpha.
   virtual void SetTransparentMode(unsigned on);
   virtual void SetHighlightMode(int on, int unused);
   // 1 hides.

@@ -10,6 +10,7 @@ class IVisSG3DPrimitiveGroup;
 // The rep takes over the caller's reference on a primitive that is added, and hands it back with one that is
 // removed or replaced. Primitives in edition are refused. The bounding sphere is infinite until it is set:
 // without it the rep is never culled, "fit all" doesn't look at it, and boxes leave it out.
+// QORGetSphereAround makes one of points.
 class QOR_EXPORT QOR3DCustomRep : public QOR3DRep {
   QORDeclareClass;
 

@@ -236,7 +236,7 @@ class QOR_EXPORT QORSupport : public QORCallbackManager {
   float GetLargeScreenRatio() const;
   const void* GetDisplay() const { return _settings.device; }
 
-  // Planes, as three floats a point and a normal. Those without a direction are left out.
+  // At most six planes, as three floats a point and a normal. Those without a direction are left out.
   void AddClippingPlane(int count, float* points, float* normals, int mode);
   void RemoveClippingPlane();
   int GetClippingPlaneInfo(QORMathPointf** points, QORMathDirectionf** normals) const;
