@@ -2,9 +2,12 @@
 
 #include <algorithm>
 #include <atomic>
+#include <iterator>
 #include <mutex>
-#include <unordered_map>
+#include <span>
+#include <unordered_set>
 #include <utility>
+#include <vector>
 
 #include "System/QORHolder.h"
 #include "graph/QORRep.h"
@@ -17,15 +20,18 @@ struct Follower {
   void (*follow)(QORRep& rep);
 };
 
-// The reps may have ended since.
-struct Followers {
+// Threads that tessellate fill several lists, so as not to wait for one another. The reps may have ended
+// since, or stand there twice.
+struct alignas(64) Followers {
   std::mutex mutex;
-  std::unordered_map<const QORRep*, Follower> reps;
-  size_t limit = 1024;  // where those that have ended are looked for
+  std::vector<Follower> reps;
+  size_t limit = 1024;  // where such are looked for
 };
 
-Followers& GetFollowers(QORSettingUse use) {
-  static auto* const all = new Followers[static_cast<size_t>(QORSettingUse::SymbolLength) + 1];
+constexpr size_t ListCount = 32;
+
+std::span<Followers, ListCount> GetFollowers(QORSettingUse use) {
+  static auto* const all = new Followers[static_cast<size_t>(QORSettingUse::SymbolLength) + 1][ListCount];
   return all[static_cast<size_t>(use)];
 }
 
@@ -38,21 +44,28 @@ uint32_t QORGetRecordedLookNumber() {
 }
 
 void QORFollowSetting(QORSettingUse use, QORRep& rep, void (*follow)(QORRep& rep)) {
-  Followers& followers = GetFollowers(use);
+  static std::atomic<size_t> threadCount{0};
+  static thread_local const size_t own = threadCount++ % ListCount;
+  Followers& followers = GetFollowers(use)[own];
   const std::lock_guard lock(followers.mutex);
-  followers.reps.insert_or_assign(&rep, Follower{&rep, follow});
+  followers.reps.push_back({&rep, follow});
   if (followers.reps.size() < followers.limit) return;
-  std::erase_if(followers.reps, [](const auto& each) { return !each.second.rep.GiveRep(); });
+  std::unordered_set<const QORRep*> found;
+  std::erase_if(followers.reps, [&](const Follower& each) {
+    const QORRep* const living = each.rep.GiveRep();
+    return !living || !found.insert(living).second;
+  });
   followers.limit = std::max(followers.limit, 2 * followers.reps.size());
 }
 
 void QORTellSettingChange(QORSettingUse use) {
   if (use == QORSettingUse::RecordedLook) ++recordedLookNumber;
-  Followers& followers = GetFollowers(use);
-  std::unique_lock lock(followers.mutex);
-  const auto told = std::exchange(followers.reps, {});
-  lock.unlock();
-  for (const auto& [unused, follower] : told) {
+  std::vector<Follower> told;
+  for (Followers& followers : GetFollowers(use)) {
+    const std::lock_guard lock(followers.mutex);
+    std::ranges::move(std::exchange(followers.reps, {}), std::back_inserter(told));
+  }
+  for (const Follower& follower : told) {
     const QORHolder<QORRep> rep(follower.rep.LockRep());
     if (rep) follower.follow(*rep);
   }
