@@ -46,11 +46,13 @@ VisSGOccurrenceNode& SoftEngineRecorder::GetUnit(VisSGOccurrenceNode& node) {
 void SoftEngineRecorder::BeginView(QOR3DViewpoint& viewpoint) {
   _viewpoint = &viewpoint;
   _showSpace = viewpoint.IsShowSpace();
+  if (!_block) viewpoint.SetDisplayListToFill(&_nothing);
   BeginDraw(viewpoint, 0);
 }
 
 void SoftEngineRecorder::EndView() {
   EndDraw(*_viewpoint);
+  _viewpoint->GetFilledDisplayList().RemoveItem(_block ? &_block->displayList : &_nothing);
 }
 
 bool SoftEngineRecorder::HasOtherLevels(const SoftEngineBlock& block) const {
@@ -94,7 +96,6 @@ void SoftEngineRecorder::Record(SoftEngineBlock& block, QOR3DViewpoint& viewpoin
   block.isSeen = Sees(block.sphere);
   if (!block.isSeen) _assemblies.resize(assemblyCount);
   EndView();
-  viewpoint.GetFilledDisplayList().RemoveItem(&block.displayList);
   _block = nullptr;
 }
 

@@ -4,6 +4,7 @@
 #include <unordered_set>
 #include <vector>
 
+#include "culling/QORPooledDisplayList.h"
 #include "culling/VisSGOccurrenceRender.h"
 #include "geometry/QOR3DBoundingSphere.h"
 
@@ -84,12 +85,13 @@ class SoftEngineRecorder final : public VisSGOccurrenceRender {
   const VisSGOccurrenceObserver* _observer = nullptr;
   const VisSGUniqueOccurrenceIDHandler* _identifiers = nullptr;
   QOR3DViewpoint* _viewpoint = nullptr;
-  std::vector<const vIVertexAssembly*> _assemblies;  // that the blocks draw
-  Nodes _units;                                      // of the block
-  std::unordered_set<const QORRep*> _emptyBags;      // of the current unit
-  bool _movesFreely = true;                          // likewise
-  int _decalCount = 0;                               // in force, placed in the world
-  mutable float _sag = 0;                            // that the current unit was asked for
-  int _batchedDepth = 0;                             // below a batched bag that is drawn part by part
+  QORPooledDisplayList _nothing{DisplayList3D, nullptr, 0};  // while it only looks
+  std::vector<const vIVertexAssembly*> _assemblies;          // that the blocks draw
+  Nodes _units;                                              // of the block
+  std::unordered_set<const QORRep*> _emptyBags;              // of the current unit
+  bool _movesFreely = true;                                  // likewise
+  int _decalCount = 0;                                       // in force, placed in the world
+  mutable float _sag = 0;                                    // that the current unit was asked for
+  int _batchedDepth = 0;                                     // below a batched bag that is drawn part by part
   bool _drawsBatches = false;
 };

@@ -194,7 +194,7 @@ TEST_F(CullingTest, WhatIsCutAwayLeavesNoTrace) {
     EXPECT_EQ(1, Count(list, QORVizVolumes, Code::Face3D));
     EXPECT_EQ(2, Count(list, QORVizVolumes, Code::PushMatrix));
     EXPECT_EQ(2, Count(list, QORVizDefaultElements, Code::Face3D));
-    viewpoint->RemoveRep(bag);
+    bag->Destroy();
   }
 }
 

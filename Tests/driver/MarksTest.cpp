@@ -154,7 +154,6 @@ TEST(Colors, OfVerticesShowOnPolygonsAndBelowNoOthers) {
     bag->SetInheritanceMode(QORInheritNothing);
     Stage stage;
     Take(stage, road);
-    bag->AddRef();
     stage.Add(bag);
     ShowAs(stage, QORViewFaces | QORViewPolygons);
     EXPECT_EQ(Count(stage, White), 0);

@@ -411,7 +411,8 @@ TEST(Texture, AnOperatorTouchesNoOtherPartAndHoldsForNewFaces) {
   dressed->AddMaterialApplication(QORMaterialApplication(computed.get(), 1, 1));
   stage.Add(dressed);
   EXPECT_EQ(stage.DrawQuarters(), turned);
-  part->Modify(part->GetGP(0), MakeFlatFace(corners, normal));
+  const QORHolder<QORGraphicPrimitive> former(part->GetGP(0));
+  part->Modify(former.get(), MakeFlatFace(corners, normal));
   EXPECT_EQ(stage.DrawQuarters(), turned);
 }
 

@@ -91,7 +91,10 @@ TEST(Refusals, AreTold) {
       {"no 3D bag", "QOR3DCustomRep",
        [&] {
          root->AddChild(leaf);
-         return edit([&](auto& e) { return e.AppendChildRep(QOR3DBagRep::CreateRep(), leaf), e.Commit(); });
+         QOR3DBagRep* const refused = QOR3DBagRep::CreateRep();
+         const bool fails = edit([&](auto& e) { return e.AppendChildRep(refused, leaf), e.Commit(); });
+         refused->Destroy();
+         return fails;
        }},
       {"stays with the part", "bolt",
        [&] {

@@ -2,6 +2,7 @@
 #include <filesystem>
 
 #include "Observed.h"
+#include "System/QORHolder.h"
 #include "base/QORVisualizationScheduler.h"
 #include "composites/QORSGCompositeRingOVL.h"
 #include "culling/VisSGOccurrenceRender.h"
@@ -500,9 +501,9 @@ TEST(Observer, MeetsACustomRepWhoseTextMakesWay) {
     VisSGObserverRepStatusHandler* Duplicate() const override { return new Status; }
     bool IsAuthorizedAsLeaf(QORRep& rep) override { return !rep.GetChildren(); }
   };
-  auto* const text =
-      new QOR3DAnnotationTextGP(QORMathPointf(), QORUnicodeString("text"), BASECENTER, 0, 0, 0);
-  QOR3DCustomRep* const part = QOR3DCustomRep::CreateRep(text, LineLook(Red));
+  const QORHolder<QOR3DAnnotationTextGP> text(  // comes back when it makes way
+      new QOR3DAnnotationTextGP(QORMathPointf(), QORUnicodeString("text"), BASECENTER, 0, 0, 0));
+  QOR3DCustomRep* const part = QOR3DCustomRep::CreateRep(text.get(), LineLook(Red));
   QOR3DBagRep* const root = MakeBag(Shift(1), part);
   const Status status;
   const Held<VisSGOccurrenceObserver> observer(VisSGOccurrenceObserver::CreateObserver(&status, false));
@@ -511,7 +512,7 @@ TEST(Observer, MeetsACustomRepWhoseTextMakesWay) {
   const auto isFollowed = [&] { return observer->GetRoot()->GetSons()[0]->GetNodeIdSafe() != 0; };
   EXPECT_FALSE(isFollowed());
   const float corners[] = {-1, -1, 0, 1, -1, 0, 1, 1, 0, -1, 1, 0};
-  part->Modify(text, MakeFlatFace(corners, nullptr), nullptr);
+  part->Modify(text.get(), MakeFlatFace(corners, nullptr), nullptr);
   EXPECT_TRUE(isFollowed());
   root->Destroy();
 }
