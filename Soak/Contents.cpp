@@ -50,7 +50,8 @@ void EditPrimitives(QORRep* part, How how, uint32_t color) {
     if (how == Replace) rep.Modify(Held<QORGraphicPrimitive>(rep.GetGP(0)).get(), MakeSail(color), nullptr);
     if (how == Remove) rep.RemoveGP(Held<QORGraphicPrimitive>(rep.GetGP(0)).get());
     if (how == Recolor) rep.SetAttribut(0, FaceLook(color));
-    rep.AddBoundingElement({{}, 1.3f});  // the rep leaves that to its host
+    QOR3DBoundingSphere bounds = rep.GetBoundingElement();  // the rep leaves them to its host
+    rep.SetBoundingElement(bounds += QOR3DBoundingSphere({}, 1.3f));
   });
   On<QORSurfacicRep>(part, [&](QORSurfacicRep& body) {
     if (how == Add) body.AddGeomFace(MakeSail(color), QORAllocateAttributes(FaceLook(color)));
