@@ -30,18 +30,13 @@ bool ReadPositions(const VisPrimitive& primitive, VisComponentRun& positions) {
 // Calls `f` with the number and the indices of each set that may have a tree.
 void ForEachLargeSet(const VisPrimitive& primitive, unsigned vertexCount, auto f) {
   constexpr unsigned LeastIndices = 3 * 1024;
-  unsigned count = 0;
-  primitive.GetNumberOfIndicesDescription(count);
-  for (unsigned i = 0; i < count; ++i) {
-    VisIndicesDescription* description = nullptr;
-    unsigned drawType = 0;
-    if (FAILED(primitive.RetrieveIndicesDescription(i, description, drawType))) continue;
-    const QORHolder<VisIndicesDescription> hold(description);
+  VisForEachIndexSet(primitive, [&](unsigned i, VisIndicesDescription* description, unsigned drawType) {
     VisIndexRun indices;
     if (CountCorners(drawType) != 0 && indices.Read(description, vertexCount) &&
         indices.count >= LeastIndices)
       f(i, indices, CountCorners(drawType));
-  }
+    return true;
+  });
 }
 
 }  // namespace

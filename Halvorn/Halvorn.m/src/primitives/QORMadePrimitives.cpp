@@ -62,17 +62,12 @@ class VisPrimitiveReader {
     if (!vertices || !VisCopyVectors(*vertices, VisVertexComponent_Position, _faces.vertices)) return;
     VisCopyVectors(*vertices, VisVertexComponent_Normal, _faces.normals);
     if (_faces.normals.size() != _faces.vertices.size()) _faces.normals.clear();
-    unsigned count = 0;
-    primitive.GetNumberOfIndicesDescription(count);
-    for (unsigned i = 0; i < count; ++i) {
-      VisIndicesDescription* indices = nullptr;
-      unsigned drawType = 0;
-      if (FAILED(primitive.RetrieveIndicesDescription(i, indices, drawType))) continue;
-      const QORHolder<VisIndicesDescription> set(indices);
+    VisForEachIndexSet(primitive, [&](unsigned, VisIndicesDescription* indices, unsigned drawType) {
       if (VisIndexRun run; run.Read(indices, static_cast<unsigned>(_faces.vertices.size() / 3)))
         run.ForEachStrip(drawType,
                          [&](unsigned first, unsigned length) { Add(drawType, run, first, length); });
-    }
+      return true;
+    });
   }
 
   std::vector<Made> Make() const {

@@ -66,6 +66,21 @@ inline bool VisCopyVectors(VisVerticesDescription& vertices, _VisVertexComponent
   return true;
 }
 
+// Calls `f` with the number, the indices and the draw type of each index set of a primitive, until it answers
+// false, as the whole does then. A set without indices comes as null.
+bool VisForEachIndexSet(const auto& primitive, auto f) {
+  unsigned count = 0;
+  primitive.GetNumberOfIndicesDescription(count);
+  for (unsigned i = 0; i < count; ++i) {
+    VisIndicesDescription* indices = nullptr;
+    unsigned drawType = 0;
+    if (FAILED(primitive.RetrieveIndicesDescription(i, indices, drawType))) continue;
+    const QORHolder<VisIndicesDescription> held(indices);
+    if (!f(i, indices, drawType)) return false;
+  }
+  return true;
+}
+
 struct VisIndexRun : VisBufferRun {
   unsigned width = 0;  // in bytes; 0 for an index set without indices, which takes all vertices
 

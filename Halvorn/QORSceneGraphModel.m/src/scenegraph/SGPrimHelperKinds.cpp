@@ -6,6 +6,7 @@
 #include "primitives/QOR3DFaceGP.h"
 #include "primitives/QOR3DLineGP.h"
 #include "primitives/QOR3DMarkerGP.h"
+#include "primitives/VisBufferRuns.h"
 #include "primitives/VisPrimitive.h"
 #include "scenegraph/SGPrimHelper.h"
 #include "scenegraph/_SGLogger.h"
@@ -124,18 +125,14 @@ class SGPrimHelperForVisPrimitive : public SGPrimHelper {
       _normals = FindComponent(*vertices, VisVertexComponent_Normal);
       _texCoords = FindComponent(*vertices, VisVertexComponent_TexCoord0);
     }
-    unsigned count = 0;
-    primitive.GetNumberOfIndicesDescription(count);
-    for (unsigned i = 0; i < count; ++i) {
-      VisIndicesDescription* indices = nullptr;
-      unsigned drawType;
-      if (FAILED(primitive.RetrieveIndicesDescription(i, indices, drawType))) continue;
-      if (const QORHolder<VisIndicesDescription> held{indices}) {
+    VisForEachIndexSet(primitive, [this](unsigned, VisIndicesDescription* indices, unsigned drawType) {
+      if (indices) {
         AddRun(drawType, *indices);
       } else {
         _runs.push_back({drawType, _positions.count});
       }
-    }
+      return true;
+    });
   }
 
  private:

@@ -193,15 +193,10 @@ bool Build::Add(uint32_t number, VisPrimitive& primitive, VisAttribute& attribut
 
   GPIdxMap& map = _maps.emplace_back();
   map.m_GPId = number;
-  unsigned setCount = 0;
-  primitive.GetNumberOfIndicesDescription(setCount);
-  for (unsigned i = 0; i < setCount; ++i) {
-    VisIndicesDescription* indices = nullptr;
-    unsigned drawType = 0;
-    if (FAILED(primitive.RetrieveIndicesDescription(i, indices, drawType))) continue;
-    const QORHolder<VisIndicesDescription> heldIndices(indices);
-    if (!AddIndexSet(*vertices, indices, drawType, map.m_IdxMap)) return false;
-  }
+  const auto add = [&](unsigned, VisIndicesDescription* indices, unsigned drawType) {
+    return AddIndexSet(*vertices, indices, drawType, map.m_IdxMap);
+  };
+  if (!VisForEachIndexSet(primitive, add)) return false;
   const unsigned type = attribute.GetGAS()->GetType();
   const Group group = type == QORTypeOverlay ? Points : type == QORTypeEdge ? Lines : Triangles;
   for (const vIndexBufferRange& range : map.m_IdxMap)
