@@ -187,9 +187,10 @@ void SoftEngineRecorder::DrawUnit(VisSGOccurrenceNode& node, uint32_t number) {
     _displayList->SetSharedState(QORDisplayList::GeomIndex, QORDLValue::From(id));
   }
   _sag = 0;
-  // Others may place what is in them in ways of their own, and of what is cut away nothing is recorded.
-  _movesFreely =
-      node.IsLeaf() && !rep.GetPlacement() && _decalCount == 0 && FindCutSide(rep) != QORBallSide::Outside;
+  // Others may place what is in them in ways of their own, batched bags also later. Of what is cut away
+  // nothing is recorded.
+  _movesFreely = node.IsLeaf() && !rep.GetChildren() && !rep.GetPlacement() && _decalCount == 0 &&
+                 FindCutSide(rep) != QORBallSide::Outside;
   if (!DrawBatches(node)) rep.Draw(*this, 0);
   if (!_emptyBags.empty()) _emptyBags = {};
   SoftEngineBlock::Unit& unit = _block->units[number];

@@ -208,6 +208,8 @@ TEST(Batches, FollowWhatReachesTheirParts) {
          scene.Compare();
          annotation->Clear();
        }},
+      {"the bag gets a place",
+       [](BatchedScene& scene) { scene.bag->SetMatrix(QOR4x4Matrix(QORMathVectorf(1, 0.5f, 0))); }},
       {"each solid is closed in its colour",
        [](BatchedScene& scene) {
          const float point[] = {0, 0, 0.4f}, normal[] = {0, 0, -1};

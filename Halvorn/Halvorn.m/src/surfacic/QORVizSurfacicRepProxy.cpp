@@ -152,6 +152,7 @@ class Proxy::Builder {
 
   // What an element without attributes looks like: an edge takes its colour from others.
   Attributes GetUsualLook(QORVizGeomType type) const {
+    if (QORBodyLook::IsPointType(type)) return QORBodyLook::PlainPointLook;
     if (!QORBodyLook::IsEdgeType(type) && type != QORVizWireEdge) return {};
     Attributes plain;
     const bool hasPlain = SUCCEEDED(_source.GetGeomEdgesAttribut(plain));
