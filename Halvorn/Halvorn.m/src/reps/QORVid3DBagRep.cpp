@@ -135,9 +135,7 @@ void QORVid3DBagRep::EmptyFilters() {
 // Drawing.
 
 void QORVid3DBagRep::Draw(QORRender& render, int inside) {
-  void* context = nullptr;
-  if (render.DrawRepresentation(*this, inside, context)) DrawShading(render, inside);
-  render.EndDrawRepresentation(*this, context);
+  DrawBag(render, inside);
 }
 
 void QORVid3DBagRep::DrawShading(QORRender& render, int inside) {

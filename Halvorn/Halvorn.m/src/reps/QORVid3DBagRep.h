@@ -7,8 +7,8 @@
 
 class QORVisFilter;
 
-// The group of a host's 3D dialogs: children under a matrix and filters. It is no QOR3DBagRep: it shows in
-// the shown and in the hidden space alike, is never too small to be drawn, and takes no part in highlighting.
+// The group of a host's 3D dialogs: children under a matrix and filters. It is no QOR3DBagRep: it is never too
+// small to be drawn, and takes no part in highlighting. Hiding it hides all that is in it, as with any bag.
 class QOR_EXPORT QORVid3DBagRep : public QOR3DRep {
   QORDeclareClass;
 
