@@ -11,6 +11,7 @@
 #include "io/QORIOBuffer.h"
 #include "io/QORVizReadQMVDescriptor.h"
 #include "scenegraph/QORSceneGraph.h"
+#include "support/ReportCapture.h"
 #include "support/Stage.h"
 #include "support/TemporaryDirectory.h"
 #include "viewpoint/QOR3DViewpoint.h"
@@ -119,6 +120,27 @@ TEST_F(QORQMVRepTest, ThoseThatNeverLoadedComeBackAsLinks) {
   link.SetUrl(link.GetUrl());
   EXPECT_EQ(link.SwitchToFull(), S_OK);
   EXPECT_EQ(link.GetChildren()->Size(), 1);
+}
+
+TEST_F(QORQMVRepTest, PartsThatAreAddedDisplaceNoContent) {
+  Write("leaf", MakeSquare(0, 0, 0, 1, 0xFF0000FF));
+  const std::string path = directory.Path("leaf"), newPath = directory.Path("new");
+  QORQMVRep *const file = QORQMVRep::CreateRep(path.c_str()), *const unread =
+                                                                  QORQMVRep::CreateRep(path.c_str());
+  QOR3DBagRep* const parent = MakeBag(QOR4x4Matrix(), file);
+  parent->AddChild(unread);
+  const Root assembly(parent), part(MakeSquare(1, 0, 0, 1, 0xFF0000FF));
+  EXPECT_EQ(file->AddChild(part.get()), S_OK);
+  const Root copy(Load(Save(*assembly)).root);
+  EXPECT_EQ(Child(*copy, 0).GetChildren()->Size(), 2);
+  // A name that comes from a file isn't followed, so the link stays one.
+  ReportCapture reports;
+  EXPECT_EQ(Child(*copy, 1).AddChild(*part), E_FAIL);
+  EXPECT_TRUE(Child<QORQMVRep>(*copy, 1).IsLink());
+  EXPECT_EQ(reports.Take().at(0).detail, path);
+  // This one is still to be written.
+  const Root document(QORQMVRep::CreateRep(newPath.c_str()));
+  EXPECT_EQ(document->AddChild(*part), S_OK);
 }
 
 TEST_F(QORQMVRepTest, WhatWasGivenBackComesAgainAndWhatWasRemovedDoesNot) {

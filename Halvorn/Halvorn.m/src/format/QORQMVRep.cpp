@@ -3,6 +3,7 @@
 #include <cstdio>
 #include <cstdlib>
 #include <deque>
+#include <filesystem>
 #include <unordered_set>
 
 #include "System/QORGetEnv.h"
@@ -44,6 +45,7 @@ QORQMVRep& QORQMVRep::operator=(const QORQMVRep& source) {
   _boxMax = source._boxMax;
   // Children don't come along, only that there are to be none.
   _isLoaded = _children.Size() != 0 || (source._isLoaded && source._children.Size() == 0);
+  _wasGivenBack = source._wasGivenBack;
   _isRootOfFile = source._isRootOfFile;
   return *this;
 }
@@ -96,6 +98,26 @@ void QORQMVRep::Empty() {
   _source = nullptr;
   _currentLevel = 0;
   _isLoaded = false;
+  _wasGivenBack = true;
+}
+
+HRESULT QORQMVRep::AddChild(QORRep& child) {
+  return IsReadyForParts() ? QOR3DBagRep::AddChild(child) : E_FAIL;
+}
+
+HRESULT QORQMVRep::AddChild(QORRep* child) {
+  return IsReadyForParts() ? QOR3DBagRep::AddChild(child) : E_FAIL;
+}
+
+// Who hangs in the content himself sets its level before.
+bool QORQMVRep::IsReadyForParts() {
+  if (!IsLink() || _wasGivenBack || _currentLevel != 0) return true;
+  std::error_code error;
+  if (!_store && (_url.empty() || (_isNamedByHost && !std::filesystem::exists(_url, error)))) return true;
+  if (SUCCEEDED(Load(_neededLevel < static_cast<int>(QORVizSemanticLevel::High)))) return true;
+  CheckFailure__("Parts can't be added before the content of this file has come", __FILE__, __LINE__,
+                 _url.c_str());
+  return false;
 }
 
 list<QORRep>* QORQMVRep::SafeGetChildren() {
@@ -118,9 +140,9 @@ HRESULT QORQMVRep::ReadContent(bool withProxies) {
       withProxies ? RepSubstitutes::FindBodies(*root) : std::vector<QORRep*>();
   HRESULT result = S_OK;
   if (_isRootOfFile && root->GetMetaObject() == QOR3DBagRep::MetaObject()) {
-    for (QORRep* const child : *root->GetChildren()) AddChild(*child);
+    for (QORRep* const child : *root->GetChildren()) QOR3DBagRep::AddChild(*child);
   } else {
-    result = AddChild(*root);
+    result = QOR3DBagRep::AddChild(*root);
   }
   if (root->GetNbParents() == 0) root->Destroy();
   _isLoaded = SUCCEEDED(result);

@@ -13,8 +13,9 @@ class QORILockBytes2;
 struct QORVizReadQMVSingleDescriptor;
 
 // A bag that knows the tessellated-geometry file its content comes from, and reads it when it is asked for a
-// level while it is empty. Load it before you add parts: they would stand in place of the content. Below the
-// level High proxies stand in for the surfacic reps that it reads; for High, and for saving, the file is read
+// level while it is empty, or gets a part before its content has come: that is refused when the file can't be
+// read. Only where there is no file yet the parts are the content. Below the level High proxies stand in for
+// the surfacic reps that it reads; for High, and for saving, the file is read
 // again. It stays the one that was opened: others may save in its place, rename or delete it; its room on the
 // disk is free once the proxies and this rep are gone. Only when somebody has written into it these bodies
 // are missing, and SwitchTo fails. SetUrl may then name a file that holds the same bodies, in any order.
@@ -23,9 +24,10 @@ struct QORVizReadQMVSingleDescriptor;
 // AppendChildScene brings them into another one.
 //
 // Empty gives the content back, with whatever was edited in it. The next level that is asked for, or the next
-// reader of geometry, brings that of the file as it is by then. As with all bags the former parts live on: to
-// free their memory, add them to a bag of your own before, and destroy that afterwards. Removing or
-// destroying all parts without Empty is an edit: the rep then stays empty, also in files.
+// reader of geometry, brings that of the file as it is by then, unless you have added others in its place. As
+// with all bags the former parts live on: to free their memory, add them to a bag of your own before, and
+// destroy that afterwards. Removing or destroying all parts without Empty is an edit: the rep then stays
+// empty, also in files.
 //
 // One that is saved while its content isn't there comes back as a link, unless it is the root: that is read
 // first. Names in files are not followed: it loads once the host has set the name itself.
@@ -57,6 +59,8 @@ class QOR_EXPORT QORQMVRep : public QOR3DBagRep {
   const std::shared_ptr<BodySource>& GetSource() const { return _source; }
   // Reads the content when it is missing; null when there is none.
   list<QORRep>* SafeGetChildren();
+  HRESULT AddChild(QORRep& child) override;
+  HRESULT AddChild(QORRep* child) override;
   void Empty() override;
 
   void GetBoundingBox(QORMathPointf& min, QORMathPointf& max) const;
@@ -77,6 +81,8 @@ class QOR_EXPORT QORQMVRep : public QOR3DBagRep {
 
   HRESULT Load(bool withProxies);
   HRESULT ReadContent(bool withProxies);
+  // Whether parts may be added: the content of the file is there, or there is none to be lost.
+  bool IsReadyForParts();
   // The bodies are all those of the file.
   void MakeProxies(const std::vector<QORRep*>& bodies, std::shared_ptr<HeldFile> file);
 
@@ -87,7 +93,7 @@ class QOR_EXPORT QORQMVRep : public QOR3DBagRep {
   int _currentLevel = 0;
   int _neededLevel = 0;
   QORMathPointf _boxMin, _boxMax;
-  bool _isLoaded = false;
+  bool _isLoaded = false, _wasGivenBack = false;
   bool _isRootOfFile = false;  // it has the matrix and the look of the file's own root
 };
 
