@@ -539,12 +539,15 @@ static bool HasFixedSize(QOR3DRep& bag) {
 }
 
 // Adds the bounds that a bag has in a scaled world. What keeps its size there only moves with the origin of
-// its frame; bags that hold such reps have infinite bounds besides their sphere.
-static void AddScaled(QOR3DRep& bag, const QOR4x4Matrix& toRoot, const QOR4x4Matrix& scaling,
+// its frame; bags that hold such reps have infinite bounds besides their sphere. So have those that hold
+// lights: false, and nothing is added, for what takes the scale as a whole.
+static bool AddScaled(QOR3DRep& bag, const QOR4x4Matrix& toRoot, const QOR4x4Matrix& scaling,
                       QORContent content, QOR3DBoundingSphere& sphere) {
   const QOR4x4Matrix frame = bag.GetPlacement() ? *bag.GetPlacement() * toRoot : toRoot;
   const QORMathPoint origin = frame * QORMathPoint();
   QOR3DBoundingSphere scaled, unscaled;  // in the frame of the bag
+  QOR3DBoundingSphere mixed;             // in that of the world
+  bool holdsUnscaled = false;
   if (auto* const withLevels = QORSysDynamicCast<QOR3DLodBagRep>(&bag))
     for (QOR3DRep* const level : withLevels->GetLevels().GetReps())
       if (level) scaled += level->GetBoundsOf(content);
@@ -553,26 +556,31 @@ static void AddScaled(QOR3DRep& bag, const QOR4x4Matrix& toRoot, const QOR4x4Mat
     auto& rep = static_cast<QOR3DRep&>(*child);
     const QOR3DBoundingSphere& bounds = rep.GetBoundsOf(content);
     const QORBagNesting nesting;
+    const bool isBag = bounds.IsContain() && rep.GetChildren() && !HasFixedSize(rep) && !nesting.IsTooDeep();
     if (!rep.IsWorldScalable())
-      unscaled += bounds;
-    else if (bounds.IsContain() && rep.GetChildren() && !HasFixedSize(rep) && !nesting.IsTooDeep())
-      AddScaled(rep, frame, scaling, content, sphere);
+      unscaled += bounds, holdsUnscaled = true;
+    else if (isBag && AddScaled(rep, frame, scaling, content, mixed))
+      holdsUnscaled = true;
     else
       scaled += bounds;
   }
+  if (!holdsUnscaled) return false;
+  sphere += mixed;
   sphere += scaled *= frame * scaling;
   sphere += unscaled *= frame * QOR4x4Matrix(QORMathVectorf(scaling * origin - origin));
+  return true;
 }
 
 QOR3DBoundingSphere QORMeasureInWorld(QOR3DRep& bag, const QORMathVector& scale, QORContent content) {
   QOR3DBoundingSphere sphere = bag.GetBoundsOf(content);
   if (scale == QORNoWorldScale) return sphere;
   const QOR4x4Matrix scaling = QORMakeWorldScaling(scale);
-  if (!sphere.IsContain() || bag.GetChildren()->Size() == 0) return sphere *= scaling;
-  sphere = {};
-  sphere.SetInfinite();
-  AddScaled(bag, {}, scaling, content, sphere);
-  return sphere;
+  if (sphere.IsContain() && bag.GetChildren()->Size() != 0) {
+    QOR3DBoundingSphere mixed;
+    mixed.SetInfinite();
+    if (AddScaled(bag, {}, scaling, content, mixed)) return mixed;
+  }
+  return sphere *= scaling;
 }
 
 void QOR3DViewpoint::ScaleWithWorld(QOR3DBoundingSphere& sphere, QORContent content) const {
