@@ -91,7 +91,6 @@ const std::vector<KnownDifference> knownDifferences = {
     {"drawn", "ownViewMode", "in drawings all parts show in the same way"},
     {"drawn", "point background", "shaded views leave out points that are faint"},
     {"drawn", "property=alpha", "colours are mixed"},
-    {"drawn", "scissor", "of what it leaves no pixel may be covered, and yet the outline show"},
     {"editedClicks", "annotated rehang", "the path leads to whichever part stood first"},
     {"editedClicks", "annotated transact", "the path leads to whichever part stood first"},
     {"editedClicks", "class=onDemand", "it keeps the bounds of what has left it"},

@@ -30,10 +30,11 @@ const Question drawn("drawn", [](const Calls& calls) {
     scene.stage.Draw();
     return scene.stage.GetPixels();
   };
-  const Picture lines = draw(QORViewHiddenLines), shaded = draw(QORViewFaces | QORViewEdges),
-                faces = draw(QORViewFaces);
-  const uint32_t paper = lines[0];
+  // Cuts may leave so little of a part that only its outline covers a pixel.
   const bool asksForBorders = !IsLeftOut("drawn", scene, {"borders"});
+  const Picture lines = draw(QORViewHiddenLines), faces = draw(QORViewFaces),
+                shaded = draw(QORViewFaces | QORViewEdges | (asksForBorders ? 0 : QORViewOutlines));
+  const uint32_t paper = lines[0];
   int missing = 0, extra = 0, part = 0;
   const Window window = GetWindow(scene.stage);
   for (int y = window.top + 5; y < window.bottom - 5; ++y)

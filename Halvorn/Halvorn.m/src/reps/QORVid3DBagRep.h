@@ -7,8 +7,9 @@
 
 class QORVisFilter;
 
-// The group of a host's 3D dialogs: children under a matrix and filters. It is no QOR3DBagRep: it is never too
-// small to be drawn, and takes no part in highlighting. Hiding it hides all that is in it, as with any bag.
+// The group of a host's 3D dialogs: children under a matrix and filters. It is no QOR3DBagRep: it is never
+// too small to be drawn, and takes no part in highlighting. Hiding it hides all that is in it, as with any
+// bag.
 class QOR_EXPORT QORVid3DBagRep : public QOR3DRep {
   QORDeclareClass;
 
