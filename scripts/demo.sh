@@ -10,7 +10,7 @@ if [ ! -f $build/build.ninja ]; then  # nobody edits here yet
 fi
 cmake --build $build -j "${HALVORN_JOBS:-$(nproc)}" --target demo
 mkdir -p build/demo
-$build/bin/demo build/demo | { grep -v "^Deserialize Material" || true; }
+$build/bin/demo build/demo | { grep -vE "^(Deserialize Material|Parsing Basic)" || true; }
 # Materials, lamp and camera of the second went through documents.
 cmp build/demo/documents-sent.png build/demo/documents.png
 # Another process draws the same from the saved scene.

@@ -10,6 +10,7 @@
 #include "Image/QORPixelImage.h"
 #include "Solid.h"
 #include "System/QORHolder.h"
+#include "System/QORReportSink.h"
 #include "format/QORReadWriteQmv.h"
 #include "geometry/QOR3DBoundingSphere.h"
 #include "materials/QORDecalProjector.h"
@@ -256,7 +257,10 @@ bool DrawMaterials(const std::string& folder) {
   std::ofstream(effect) << R"({"inherits": "EVisuPBR"})";
   QOR3DBagRep* const scene = MakeMaterials(effect);
   const std::string file = folder + "/materials.qmv";
+  // It would be reported that files hold what is drawn of other families of materials.
+  const QORReportSink sink = QORSetReportSink([](const QORReport&) {});
   const bool isSaved = QORWriteQmv(scene, file.c_str(), 0, nullptr, 0) == QORQmvSuccess;
+  QORSetReportSink(sink);
   if (!isSaved) std::fprintf(stderr, "demo: cannot write %s\n", file.c_str());
   return Draw(*scene, folder + "/materials.png") && isSaved;
 }

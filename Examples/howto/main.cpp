@@ -33,6 +33,9 @@
 #include "scenegraph/QORSceneGraphMetaDataManager.h"
 #include "support/QORSupport.h"
 #include "textures/VisTextureFactory.h"
+#include "twod/QOR2DAnnotationTextGP.h"
+#include "twod/QOR2DCustomRep.h"
+#include "viewpoint/QOR2DViewpoint.h"
 #include "viewpoint/QOR3DViewpoint.h"
 
 namespace {
@@ -195,6 +198,19 @@ bool SmoothEdges() {
   int width, height;
   smooth->GetSize(width, height);
   return width == window.width && height == window.height;
+}
+
+// In the upper left corner.
+bool LayTitleOver() {
+  Model model;
+  Window window(model.Root());
+  const int before = window.Count(Blue);
+  auto* const title = new QOR2DViewpoint;
+  title->SetAnchor(static_cast<QOR2DViewpoint::Anchor>(QOR2DViewpoint::Left | QOR2DViewpoint::Top));
+  title->AddRep(QOR2DCustomRep::CreateRep(new QOR2DAnnotationTextGP({5, -5}, "Motor", TOPLEFT, 0, 0),
+                                          QORGraphicAttributeSet::FromRGBA(Blue, QORTypeOverlay)));
+  window.support->AddViewpoint(title, QORSupport::AfterEquals);
+  return window.Count(Blue) > before;
 }
 
 bool LeaveOutBackground() {
@@ -403,6 +419,7 @@ int main() {
       {"look from above", LookFromAbove},
       {"follow the window", FollowWindow},
       {"smooth edges", SmoothEdges},
+      {"lay a title over the view", LayTitleOver},
       {"leave out the background", LeaveOutBackground},
       {"name what was clicked", NameWhatWasClicked},
       {"highlight it", HighlightIt},

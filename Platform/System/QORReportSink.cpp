@@ -4,7 +4,6 @@
 #include <atomic>
 #include <cstdio>
 #include <cstring>
-#include <string_view>
 
 namespace {
 
@@ -60,13 +59,11 @@ void QORSendReport(const QORReport& report) {
 
 const char* QORReportedSourceFile(const char* sourceFile, char* buffer, uint32_t size) {
   if (!sourceFile) return nullptr;
-  constexpr std::string_view kThisFile = __FILE__, kFolder = "Platform/System/QORReportSink.cpp";
-  constexpr std::string_view kRoot = kThisFile.substr(0, kThisFile.size() - kFolder.size());
-  constexpr char kTop[] = "Halvorn/";
   const char* begin = sourceFile;
-  if (std::string_view(sourceFile).starts_with(kRoot)) begin += kRoot.size();
-  for (const char* at = begin; (at = std::strstr(at, kTop)); ++at) {
-    if (at == sourceFile || at[-1] == '/') begin = at;
+  for (const char* const top : {"Halvorn/", "Platform/", "Driver/", "Plugins/"}) {
+    for (const char* at = begin; (at = std::strstr(at, top)); ++at) {
+      if (at == sourceFile || at[-1] == '/') begin = at;
+    }
   }
   const char* slash = std::strrchr(begin, '/');
   const char* dot = std::strrchr(slash ? slash : begin, '.');

@@ -30,6 +30,8 @@ TEST(QORCheck, NamesSourceFilesFromTheProjectOn) {
                "Halvorn/Halvorn.m/src/rep/QORRep");
   EXPECT_STREQ(QORReportedSourceFile("Halvorn/Halvorn.m/src/QORRep", buffer, 64),
                "Halvorn/Halvorn.m/src/QORRep");
+  EXPECT_STREQ(QORReportedSourceFile("/home/Halvorn/Driver/SoftSupport.cpp", buffer, 64),
+               "Driver/SoftSupport");
   EXPECT_STREQ(QORReportedSourceFile("QORRep.cpp", buffer, 5), "QORR");
 }
 

@@ -14,8 +14,8 @@ class QORMathVector;
 // then canonical reps with a radius below 2 have eight sides. Angles are in radians.
 //
 // The caller owns the rep. Null for arguments that describe no such solid or aren't finite. Canonical reps
-// are black until they have a colour. The faces of a mesh have one of their own, which that of the rep
-// replaces with the inheritance mode QORInheritColor.
+// without a colour are black, or white before a dark background. The faces of a mesh have one of their own,
+// which that of the rep replaces with the inheritance mode QORInheritColor.
 
 // Between the centres of two discs, of which one may have no radius.
 QOR_EXPORT QOR3DRep* CreateVis3DCone(const QORMathPoint& first, const QORMathPoint& second,

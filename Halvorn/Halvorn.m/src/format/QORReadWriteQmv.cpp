@@ -148,7 +148,7 @@ int WriteScene(File& file, QORRep& root, QORQMVSetting& settings, QORSGExtendedD
 int Tell(int status) {
   const char* const why = status == File::NoRoot           ? "There is no scene to write"
                           : status == File::UnknownVersion ? "No file can be written in this version"
-                          : status == File::NoMemory       ? OutOfMemory
+                          : status == File::NoMemory       ? "Memory ran out, or a file can't hold so much"
                                                            : nullptr;
   if (why) CheckFailure__(why, __FILE__, __LINE__);
   return status;
