@@ -108,7 +108,7 @@ function(halvorn_group target)
   endforeach()
   set_target_properties(${target} PROPERTIES UNITY_BUILD ON UNITY_BUILD_MODE GROUP)
   if(CMAKE_CXX_COMPILER_ID STREQUAL "GNU")
-    # To them a group is a header, and an operator that is inlined another one.
-    target_compile_options(${target} PRIVATE -Wno-subobject-linkage -Wno-mismatched-new-delete)
+    # To them a group is a header, an operator that is inlined another one, and some texts overrun their strings.
+    target_compile_options(${target} PRIVATE -Wno-subobject-linkage -Wno-mismatched-new-delete -Wno-stringop-overflow)
   endif()
 endfunction()

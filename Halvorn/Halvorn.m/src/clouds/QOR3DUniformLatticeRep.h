@@ -28,7 +28,6 @@ class QOR_EXPORT QOR3DUniformLatticeRep : public QOR3DRep {
 
   void Destroy() override;
   unsigned GetSizeInBytes(int mode) override;
-  // Files hold the lattice without what it has as a 3D rep.
   void Stream(QORStreamer& streamer, int writeTag) override;
   void UnStream(QORStreamer& streamer) override;
   void DrawShading(QORRender& render, int inside) override;

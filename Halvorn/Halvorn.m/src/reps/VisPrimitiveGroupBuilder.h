@@ -15,8 +15,8 @@ class QOR3DRep;
 //   builder.AddComponent(VisVertexComponent_Position, buffer, count, 3, VisDataType_Float);
 //   builder.SetAttribute(VisAttributeID_ElementKind, QORTypeVolume);
 //   QOR3DRep* const rep = builder.CreateRep(VisDrawType_Triangles);
-// Without a kind it is an overlay, which nothing hides or cuts. It is black, unless it has colours or its rep
-// imposes one. Components are floats, colours also 4 bytes.
+// Without a kind it is an overlay, which nothing hides or cuts. It is black, or white before a dark
+// background, unless it has colours or its rep imposes one. Components are floats, colours also 4 bytes.
 // After a step that failed there is no rep, and a report.
 class QOR_EXPORT VisPrimitiveGroupBuilder {
  public:
