@@ -57,10 +57,9 @@ void SoftEnvironment::BeginView(const SoftView& view, QORViewpoint& viewpoint, b
   _rays.emplace(view);
   _lighting = {};
   _sky = {};
-  if (_shown && _shown->GetExtendedData()->GetOverloadLights())
-    AddOwnLights();
-  else if (viewpoint.Is3D())
-    AddSceneLights(static_cast<QOR3DViewpoint&>(viewpoint));
+  const bool hasTakenOver = _shown && _shown->GetExtendedData()->GetOverloadLights();
+  if (viewpoint.Is3D()) AddSceneLights(static_cast<QOR3DViewpoint&>(viewpoint), !hasTakenOver);
+  if (hasTakenOver) AddOwnLights();
   if (!_shown) return;
 
   const QORVisInfiniteEnvironmentExtendedData& data = *_shown->GetExtendedData();
@@ -165,7 +164,7 @@ void SoftEnvironment::SetLocalSky(const QORMaterialIBLParameters* parameters) {
 }
 
 // Not those of the display list, which lacks the lights that lie outside the view.
-void SoftEnvironment::AddSceneLights(QOR3DViewpoint& viewpoint) {
+void SoftEnvironment::AddSceneLights(QOR3DViewpoint& viewpoint, bool withDefaults) {
   std::vector<QOR3DLightSourceRep*> lights;
   QORVisLightSourceManager::Placements placements;
   if (const QORVisLightSourceManager* const manager = QORVisLightSourceManager::Get())
@@ -173,7 +172,7 @@ void SoftEnvironment::AddSceneLights(QOR3DViewpoint& viewpoint) {
   const SoftMatrix worldToEye =
       SoftMatrix(QORMakeWorldScaling(viewpoint.GetDrawnWorldScale())) * _rays->view.toEye;
   for (size_t i = 0; i < lights.size(); ++i) {
-    if (!lights[i]->IsActive()) continue;
+    if (!lights[i]->IsActive() || (!withDefaults && lights[i]->GetApplicativeMode() == 1)) continue;
     const auto* const gp = static_cast<const QOR3DLightSourceGP*>(lights[i]->GetGeomElement(0));
     AddLight(gp->GetParameters(), SoftMatrix(QOR4x4Matrix(placements[i].GetData())) * worldToEye);
   }

@@ -35,7 +35,7 @@ class SoftEnvironment {
 
  private:
   void AddOwnLights();
-  void AddSceneLights(QOR3DViewpoint& viewpoint);
+  void AddSceneLights(QOR3DViewpoint& viewpoint, bool withDefaults);
   void AddLight(const _LightsParameters& light, const SoftMatrix& modelToEye);
   SoftSkyLight FindSky();
   // The surroundings as the backgrounds show them at a place.

@@ -35,7 +35,7 @@ Floats Contrast(const QORSupport& support, float share, float alpha) {
 
 SoftGround::SoftGround(const QORVisPlaneEnvExtendedData& plane, bool isOfAmbiance, l_QORSupport& letter,
                        const SoftRays& rays, const SoftLighting& lighting)
-    : _plane(plane), _rays(rays) {
+    : _plane(plane), _rays(rays), _lighting(lighting) {
   bool isShown = false;
   QORMathPoint origin;
   QORMathVector normal = plane._normal;
@@ -51,24 +51,29 @@ SoftGround::SoftGround(const QORVisPlaneEnvExtendedData& plane, bool isOfAmbianc
   _axes[0] = Cross(_axes[1], _normal);
   if (!plane._activation) return;
 
-  const Floats light = lighting.GetDiffuse(_origin, _normal, plane._kAmb, plane._kDiff);
-  const auto shade = [&](const QORVisColorf& own) {
-    const Floats color = ToLanes(own);
-    Floats shown =
-        plane._lightColorActivation
-            ? lighting.tone.ShowLegacy(lighting.tone.PrepareLegacy(color) * light * plane._intensity)
-            : Saturate(color * plane._intensity);
-    shown[3] = color[3];
-    return shown;
-  };
   const bool isAutomatic = plane._colorMode == Plane::QORVisColorAutomatic;
   const bool isCatcher = plane.GetFacticeCatcherData() || plane.GetInvisibleData();
-  if (isShown && plane._groundActivation && !isCatcher && !letter.IsGroundFiltered())
-    _color = isAutomatic ? Contrast(letter.GetSupport(), 0.1f, 1) : shade(plane._color);
+  if (isShown && plane._groundActivation && !isCatcher && !letter.IsGroundFiltered()) {
+    _color = isAutomatic ? Contrast(letter.GetSupport(), 0.1f, 1) : Shade(plane._color, _origin);
+    _isEven = isAutomatic || !plane._lightColorActivation || !lighting.HasLamps();
+  }
   if (isShown && plane._gridActivation && !letter.IsGridFiltered())
     _gridColor = isAutomatic ? Contrast(letter.GetSupport(), 0.5f, 1) : ToLanes(plane._gridCol);
+  constexpr float Far = 1e9f;  // beyond the reach of lamps
   if (plane._backgroundGeneration && !isAutomatic && !letter.IsGroundFiltered())
-    _landColor = shade(plane._colorMode == Plane::QORVisBiColorManual ? plane._colorBackgound : plane._color);
+    _landColor = Shade(plane._colorMode == Plane::QORVisBiColorManual ? plane._colorBackgound : plane._color,
+                       _origin + _axes[0] * Far);
+}
+
+Floats SoftGround::Shade(const QORVisColorf& own, Floats point) const {
+  const Floats color = ToLanes(own);
+  Floats shown = Saturate(color * _plane._intensity);
+  if (_plane._lightColorActivation) {
+    const Floats light = _lighting.GetDiffuse(point, _normal, _plane._kAmb, _plane._kDiff);
+    shown = _lighting.tone.ShowLegacy(_lighting.tone.PrepareLegacy(color) * light * _plane._intensity);
+  }
+  shown[3] = color[3];
+  return shown;
 }
 
 SoftGround::Hit SoftGround::Cast(int x, int y) const {
@@ -150,7 +155,11 @@ void SoftGround::Draw(SoftRaster& raster) const {
   if (!isAbove && !_plane._backFaceActivation) return;
   if (_color[3] > 0)
     _rays.Paint(raster, true, [this](int x, int y) {
-      return Fade(_color, GetFading(Cast(x, y).share / _plane._groundRadiusRatio));
+      const Hit hit = Cast(x, y);
+      const float fading = GetFading(hit.share / _plane._groundRadiusRatio);
+      if (_isEven || fading == 0) return Fade(_color, fading);
+      const Floats point = _origin + _axes[0] * hit.place[0] + _axes[1] * hit.place[1];
+      return Fade(Shade(_plane._color, point), fading);
     });
   if (_gridColor[3] == 0) return;
   constexpr int Side = 8;

@@ -3,6 +3,7 @@
 #include "SoftRays.h"
 
 class QORVisPlaneEnvExtendedData;
+class QORVisColorf;
 class l_QORSupport;
 struct SoftLighting;
 
@@ -23,6 +24,8 @@ class SoftGround {
     float share;              // of the radius; infinite for a ray that misses the plane
   };
 
+  // Its own colour in the light that a point of the plane gets.
+  SoftLanes::Floats Shade(const QORVisColorf& own, SoftLanes::Floats point) const;
   Hit Cast(int x, int y) const;
   float GetFading(float share) const;
   float GetGridCover(const Hit& hit, int x, int y) const;
@@ -32,8 +35,10 @@ class SoftGround {
 
   const QORVisPlaneEnvExtendedData& _plane;
   const SoftRays& _rays;
+  const SoftLighting& _lighting;
   SoftLanes::Floats _origin = {}, _normal, _axes[2];
   float _radius = 0;
+  bool _isEven = true;  // no lamp stands near the ground
   // Without alpha where they are not shown.
   SoftLanes::Floats _color = {}, _gridColor = {}, _landColor = {};
 };

@@ -75,9 +75,12 @@ void SoftLighting::SetAmbient(Floats light) {
   if (hasHeadlight) lights.assign(1, {Floats{0, 0, 1, 0}, 1 - ambient, 1 - ambient});
 }
 
+bool SoftLighting::HasLamps() const {
+  return std::ranges::any_of(lights, [](const Light& light) { return light.place.has_value(); });
+}
+
 bool SoftLighting::IsEvenOn(const SoftSurface& surface) const {
-  return !(surface.shininess > 0) &&
-         std::ranges::none_of(lights, [](const Light& light) { return light.place.has_value(); });
+  return !(surface.shininess > 0) && !HasLamps();
 }
 
 Floats SoftLighting::GetDiffuse(Floats point, Floats normal, float ambientFactor, float factor) const {

@@ -57,6 +57,8 @@ struct SoftLighting {
   // one. They stay until the next call on the same thread.
   std::span<const Light* const> FindLights(SoftLanes::Floats first, SoftLanes::Floats last, float gloss,
                                            const SoftLanes::Floats* normal) const;
+  // Lights that stand somewhere, and light up what is near.
+  bool HasLamps() const;
   // Whether a flat face of it has one colour.
   bool IsEvenOn(const SoftSurface& surface) const;
   // What a matt surface gets of the ambient light and of the others, by these factors.

@@ -149,14 +149,16 @@ TEST_F(EnvironmentPicture, ALightFollowsTheCosineLawAndALampTheEye) {
   EXPECT_NEAR(RedAt(0.5f, 0), 0.5f, 0.02f);
 }
 
-TEST_F(EnvironmentPicture, TheScenesLightsShineUnlessTheEnvironmentHasTakenOver) {
-  stage.Add(MakeBag(QOR4x4Matrix(QORMathVectorf(1000, 0, 0)),
-                    QOR3DLightSourceRep::CreateRep(QORPositionalLight, {}, {0, 0, 0}, {0, 0, -1}, 180)));
-  stage.Draw();
-  EXPECT_EQ(RedAt(0.6f, 0), 0);
+TEST_F(EnvironmentPicture, LampsOfTheSceneShineOnWhereTheDefaultLightsGiveWay) {
+  QOR3DLightSourceRep* const lamp =
+      QOR3DLightSourceRep::CreateRep(QORPositionalLight, {}, {0, 0, 0}, {0, 0, -1}, 180);
+  stage.Add(MakeBag(QOR4x4Matrix(QORMathVectorf(1000, 0, 0)), lamp));
+  const auto getShine = [this] { return stage.Draw(), RedAt(0.6f, 0) - RedAt(-0.6f, 0); };
+  EXPECT_NEAR(getShine(), 0.6f * 0.5f, 0.02f);
+  lamp->SetApplicativeMode(1);
+  EXPECT_EQ(getShine(), 0);
   support.SetInfiniteEnvironment("None");
-  stage.Draw();
-  EXPECT_NEAR(RedAt(0.6f, 0) - RedAt(-0.6f, 0), 0.6f * 0.5f, 0.02f);
+  EXPECT_NEAR(getShine(), 0.6f * 0.5f, 0.02f);
 }
 
 TEST_F(EnvironmentPicture, ASkyLightsByTheNormalUnlessARepHasItsOwn) {
@@ -469,7 +471,8 @@ TEST_F(EnvironmentPicture, ALampFadesInTheUnitsOfItsModel) {
 
 TEST_F(EnvironmentPicture, ASpotLightsItsCone) {
   support.SetInfiniteEnvironment("None");
-  stage.Add(MakeSquare(0, 0, -1, 5, 0xFFFFFFFF));
+  QOR3DRep* const wall = MakeSquare(0, 0, -1, 5, 0xFFFFFFFF);
+  stage.Add(wall);
   QOR3DLightSourceRep* const spot =
       QOR3DLightSourceRep::CreateRep(QORPositionalLight, {}, {0, 0, 4}, {0, 0, -1}, 20);
   spot->SetSpotLightInnerParameters(10);
@@ -480,6 +483,17 @@ TEST_F(EnvironmentPicture, ASpotLightsItsCone) {
   EXPECT_GT(RedAt(0, 0), dark + 0.4f);
   EXPECT_GT(RedAt(1.3f, 0), dark + 0.02f);
   EXPECT_LT(RedAt(1.3f, 0), RedAt(0.8f, 0));
+
+  // The ground of an environment alike.
+  QORVisPlaneEnvData ground;
+  ground._positionMode = QORVisPlaneEnvData::QORVisPositionManual;
+  ground._radius = 100;
+  ground._lightColorActivation = 1;
+  environment->SetPlane(ground);
+  support.SetInfiniteEnvironment(environment.get());
+  wall->SetShowMode(1, 0);
+  stage.Draw();
+  EXPECT_GT(RedAt(0, 0), RedAt(1.95f, 0) + 0.1f);
 }
 
 }  // namespace
