@@ -167,6 +167,7 @@ void SoftRaster::Resize(int width, int height, int margin) {
     _depths.reset(new float[count + Lanes]());
   }
   _layers.clear();
+  _gaps.assign((_height + _bandHeight - 1) / _bandHeight, {});
   _masks = {};
   _clip = {0, 0, _width, _height};
   Clear(Opaque);
@@ -181,6 +182,7 @@ void SoftRaster::Clear(uint32_t color) {
   const size_t count = static_cast<size_t>(_width) * _height;
   std::fill_n(_colors.get(), count, color);
   std::fill_n(_depths.get(), count, Nowhere);
+  for (std::vector<Gap>& gaps : _gaps) gaps.clear();
 }
 
 void SoftRaster::ClearDepth(const Rectangle& area) {
@@ -609,8 +611,12 @@ void SoftRaster::Span(int y, int left, int right, const Setup& s, Painter* paint
     int count = 0;
     while (count < Painter::MostPixels && x + count < right && passes(x + count, pushes[count])) ++count;
     if (count != 0) painter->GetColors(x, y, count, colors);
-    for (int i = 0; i < count; ++i)
-      if (colors[i] & Opaque) Write(row + x + i, getDepth(x + i, pushes[i]), colors[i], pushes[i]);
+    for (int i = 0; i < count; ++i) {
+      if (!(colors[i] & Opaque)) continue;
+      const float depth = getDepth(x + i, pushes[i]);
+      Write(row + x + i, depth, colors[i], pushes[i]);
+      if (pushes[i] < s.pushed) KeepGap(row + x + i, depth, s.pushed - pushes[i]);
+    }
     x += std::max(count, 1);
   }
 }
@@ -710,9 +716,26 @@ void SoftRaster::Line(const Vertex& a, const Vertex& b, uint32_t color, const Li
         const double toLine = static_cast<double>(across) / One + width * 0.5 - 1 - j;
         compared = LookAround(place, z, static_cast<float>(toLine), isSteep, style);
       }
+      if (IsInGap(place, compared)) compared = _depths[place];
       Write(place, compared, color, -pull);
     }
   }
+}
+
+void SoftRaster::KeepGap(size_t place, float z, float missing) {
+  const size_t pixelCount = static_cast<size_t>(_width) * _bandHeight, band = place / pixelCount;
+  std::vector<Gap>& gaps = _gaps[band];
+  if (gaps.empty()) gaps.resize(pixelCount, {Nowhere, Nowhere});
+  gaps[place - band * pixelCount] = {z, z + missing};
+}
+
+// Not where something else has come before the face.
+bool SoftRaster::IsInGap(size_t place, float z) const {
+  if (!(z > _depths[place])) return false;
+  const size_t pixelCount = static_cast<size_t>(_width) * _bandHeight, band = place / pixelCount;
+  if (_gaps[band].empty()) return false;
+  const Gap& gap = _gaps[band][place - band * pixelCount];
+  return gap.from == _depths[place] && z <= gap.to;
 }
 
 // The depth at which a line is to be compared with a pixel, whose centre lies so far before it across its

@@ -303,6 +303,8 @@ class SoftRaster {
   // Blocks of pixels in the plain state take it as it is.
   uint32_t GetFlatColor(uint32_t color) const { return _isPlain ? color | _leastAlpha : color; }
   float LookAround(ptrdiff_t place, float z, float toLine, bool isSteep, const LineStyle& style) const;
+  void KeepGap(size_t place, float z, float missing);
+  bool IsInGap(size_t place, float z) const;
   void WideLine(const Vertex& a, const Vertex& b, uint32_t color, const LineStyle& style, Rows rows);
   void Disc(const Vertex& center, double radius, uint32_t color, const LineStyle& style, Rows rows);
   void FillRun(int x, int y, int count, float z, uint32_t color);
@@ -340,7 +342,12 @@ class SoftRaster {
   bool _keepsLayers = false;
   bool _keepsMixed = false;
   bool _isPlain = true;
-  std::vector<int32_t> _numbers;  // of what is seen in each pixel, while triangles come in any order
+  // Behind a shaded face that lies nearer than a whole step allows: how far lines on it may lie.
+  struct Gap {
+    float from, to;
+  };
+  std::vector<std::vector<Gap>> _gaps;  // of each band, and empty until there is one
+  std::vector<int32_t> _numbers;        // of what is seen in each pixel, while triangles come in any order
   // Of a band, and empty until something waits there.
   struct Layers {
     std::vector<Fragment> fragments;  // the first one stands for none

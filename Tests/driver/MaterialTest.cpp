@@ -5,6 +5,7 @@
 #include <gtest/gtest.h>
 
 #include "System/QORHolder.h"
+#include "builders/VisSolids.h"
 #include "filters/QORVisRepViewModeFilter.h"
 #include "materialmodels/QORIPhysicalMaterial.h"
 #include "materialmodels/VisTexels.h"
@@ -191,6 +192,23 @@ TEST(PhysicalShading, ApplicationsProjectAndMaterialsHideBackFaces) {
   EXPECT_NE(tile.DrawCenter(), Black);
   SetInt(material, "BackFaceCullingForced", 1);
   EXPECT_EQ(tile.DrawCenter(), Black);
+}
+
+// Also where the face beside them is steep, and its triangles are narrower than a pixel.
+TEST(PhysicalShading, EdgesAreAsWholeAsOnOtherFaces) {
+  for (const float turn : {0.4f, 0.8f, 1.2f}) {
+    Stage stage(QORProjectionPerspective);
+    QOR3DRep* const tube = CreateVis3DTube({0, 0, -1}, {0, 0, 2}, 1, 0.7, 1e-4);
+    stage.Add(MakeBag(QOR4x4Matrix(QORMathVectorf(turn, 0, 0), QORMathPointf(0, 0, 0)), tube));
+    const auto getEdges = [&stage] {
+      stage.Draw();
+      return std::ranges::count(stage.GetPixels(), Black);
+    };
+    const auto plain = getEdges();
+    tube->AddMaterialApplication(Apply(MakeMatt()));
+    stage.GetSupport().SetViewMode(QORViewMaterials, 1);
+    EXPECT_EQ(getEdges(), plain) << turn;
+  }
 }
 
 TEST(PhysicalShading, ConversionsLookLikeTheirOriginals) {

@@ -60,10 +60,13 @@ QOR3DBoundingSphere GetSphereAround(const QORAABox& box) {
   return sphere;
 }
 
+// Reps of a host's own classes may have no place for it yet.
 HRESULT StoreBox(QOR3DRep& rep, const QORAABox& box) {
   std::shared_ptr<vIDrawable> drawable;
   RetrievevIDrawable(drawable, &rep);
-  const HRESULT result = drawable ? drawable->SetBoundingBox(rep, box) : E_FAIL;
+  if (!drawable) return E_FAIL;
+  QORWithDrawInfo(&rep);
+  const HRESULT result = drawable->SetBoundingBox(rep, box);
   if (FAILED(result)) return result;
   rep.SetBoundingElement(GetSphereAround(box));
   QORTellChange(rep, QORChange::Extent);
