@@ -22,6 +22,7 @@
 #include "primitives/QOR3DAnnotationTextGP.h"
 #include "reps/QOR3DAxisSystemRep.h"
 #include "reps/QOR3DBagRep.h"
+#include "reps/QOR3DLeafRep.h"
 #include "reps/QOR3DLightSourceRep.h"
 #include "reps/QOR3DPointRep.h"
 #include "reps/QORVid3DBagRep.h"
@@ -95,6 +96,10 @@ struct HeirOfShape : QOR3DCuboidRep {
   HeirOfShape() : QOR3DCuboidRep({}, {1, 0, 0}, {0, 1, 0}, {0, 0, 1}, AllSides) {}
 };
 
+struct OwnLeaf : QOR3DLeafRep {
+  explicit OwnLeaf(QORGraphicPrimitive* gp) { ReplacePrimitive(gp); }
+};
+
 TEST(StrovScene, APartIsWrittenAsFarAsItCanBe) {
   const float corners[] = {-1, -1, 0, 1, -1, 0, 0, 1, 0}, normal[] = {0, 0, 1};
   for (const bool withText : {false, true}) {
@@ -110,6 +115,8 @@ TEST(StrovScene, APartIsWrittenAsFarAsItCanBe) {
   }
   const Scene shape(MakeBag({}, new HeirOfShape));
   EXPECT_NEAR(Measure(FromStream(ToStream(shape.get()))).area, 6, 1e-5);
+  const Scene leaf(MakeBag({}, new OwnLeaf(MakeFlatFace(corners, normal))));
+  EXPECT_NEAR(Measure(FromStream(ToStream(leaf.get()))).area, 2, 1e-5);
 }
 
 TEST(StrovScene, WhatGoesToAndFroComesToRest) {

@@ -19,6 +19,7 @@
 #include "primitives/QORGraphicPrimitive.h"
 #include "primitives/VisInstanceRun.h"
 #include "reps/QOR3DCustomRep.h"
+#include "reps/QORRepGeometry.h"
 #include "surfacic/QOR3DGeomRep.h"
 
 using namespace strov;
@@ -191,6 +192,18 @@ bool HoldsOnlyFacesAndLines(const QOR3DCustomRep& rep) {
   return true;
 }
 
+// The same faces and lines, for a class that has no drawable. Null without any.
+QORHolder<QOR3DCustomRep> MakeStandIn(QOR3DRep& rep) {
+  const QORRepGeometry shown(rep);
+  QORHolder<QOR3DCustomRep> standIn(shown.GetCount() ? QOR3DCustomRep::CreateRep() : nullptr);
+  if (!standIn) return {};
+  for (size_t i = 0; i < shown.GetCount(); ++i)
+    if (QORGraphicPrimitive* const gp = shown.GetPrimitive(i).release()) standIn->AddGP(gp, shown.GetLook(i));
+  standIn->SetGraphicAttributeSet(rep.GetRepGAS());
+  standIn->SetBoundingElement(rep.GetBoundingElement());
+  return standIn;
+}
+
 vGfxAttribMat LookOf(const DrawRecord& draw, const vDrawInformation& info, const QORRep& rep) {
   const vImplDrawableUtils::Look look = vImplDrawableUtils::GetLook(info, draw, rep.GetRepGAS());
   vGfxAttribMat copy(look.attributes, const_cast<VisMaterialApplication*>(look.material));
@@ -259,7 +272,10 @@ std::vector<StrovPiece> StrovGeometryWriter::Write(QOR3DRep& rep, bool batch,
                                                    const QORUnicodeString& lightMapSet, bool& isWhole) {
   std::shared_ptr<vIDrawable> drawable;
   RetrievevIDrawable(drawable, static_cast<QORRep*>(&rep));
-  if (!drawable) return {};
+  if (!drawable) {
+    const QORHolder<QOR3DCustomRep> standIn = rep.GetChildren() ? nullptr : MakeStandIn(rep);
+    return standIn ? Write(*standIn, batch, lightMapSet, isWhole) : std::vector<StrovPiece>();
+  }
   vDrawableData* data = nullptr;
   unsigned count = 1;
   const QOR4x4Matrix* matrices = nullptr;
