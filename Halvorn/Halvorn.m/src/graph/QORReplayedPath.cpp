@@ -34,9 +34,10 @@ QORRepPath& QORReplayedPath::GetOrEmpty() const {
   return _path ? *_path : *empty;
 }
 
-QORHolder<QORRepPath> QORReplayedPath::GetRest(int first) const {
+QORHolder<QORRepPath> QORReplayedPath::GetRest(int first, QORRep* bag) const {
   const QORRepPath& whole = GetOrEmpty();
   QORHolder<QORRepPath> rest(new QORRepPath(whole.GetViewpoint()));
+  if (bag) rest->AddRep(*bag, 1);
   for (int i = first; i < whole.Size(); ++i)
     if (whole[i]) rest->AddRep(*whole[i], 1);
   rest->SetSubElementList(whole.GetSubElementList());

@@ -24,8 +24,8 @@ class QOR_EXPORT QORReplayedPath {
   QORRepPath* Share() const;
   // Without a path, an empty one that all share.
   QORRepPath& GetOrEmpty() const;
-  // From this rep on.
-  QORHolder<QORRepPath> GetRest(int first) const;
+  // From this rep on, as a child of the bag if there is one.
+  QORHolder<QORRepPath> GetRest(int first, QORRep* bag) const;
   void SetInvalid() { _isInvalid = true; }
   bool IsDrawn() const { return _path && !_isInvalid; }
 

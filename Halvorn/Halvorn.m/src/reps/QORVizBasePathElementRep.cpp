@@ -89,8 +89,8 @@ QORVizBasePathElementRep::QORVizBasePathElementRep(const QORVizBasePathElementRe
 
 QORVizBasePathElementRep::~QORVizBasePathElementRep() = default;
 
-QORVizBasePathElementRep* QORVizBasePathElementRep::MarkRest(int first) const {
-  auto* const mark = new QORVizBasePathElementRep(_path.GetRest(first).get(), _isAmongHighlighted);
+QORVizBasePathElementRep* QORVizBasePathElementRep::MarkRest(int first, QORRep* bag) const {
+  auto* const mark = new QORVizBasePathElementRep(_path.GetRest(first, bag).get(), _isAmongHighlighted);
   mark->_slot = _slot;
   mark->_isMultiColor = _isMultiColor;
   mark->SetGraphicAttributeSet(GetRepGAS());

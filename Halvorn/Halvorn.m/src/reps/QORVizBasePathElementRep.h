@@ -36,8 +36,9 @@ class QOR_EXPORT QORVizBasePathElementRep : public QOR3DRep {
   virtual HRESULT UpdateRepPath();
   // For good.
   void SetInvalidDraw() { _path.SetInvalid(); }
-  // The same mark on what remains of the path from this place on. It is the caller's.
-  QORVizBasePathElementRep* MarkRest(int first) const;
+  // The same mark on what remains of the path from this place on, in the bag if there is one. It is the
+  // caller's.
+  QORVizBasePathElementRep* MarkRest(int first, QORRep* bag) const;
 
   // With this the path takes the colour of the slot.
   void SetForMultiColorHighlight(unsigned on) { _isMultiColor = on != 0; }

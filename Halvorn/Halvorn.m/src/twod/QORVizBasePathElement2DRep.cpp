@@ -46,8 +46,8 @@ QORVizBasePathElement2DRep::QORVizBasePathElement2DRep(const QORVizBasePathEleme
 
 QORVizBasePathElement2DRep::~QORVizBasePathElement2DRep() = default;
 
-QORVizBasePathElement2DRep* QORVizBasePathElement2DRep::MarkRest(int first) const {
-  auto* const mark = new QORVizBasePathElement2DRep(_path.GetRest(first).get());
+QORVizBasePathElement2DRep* QORVizBasePathElement2DRep::MarkRest(int first, QORRep* bag) const {
+  auto* const mark = new QORVizBasePathElement2DRep(_path.GetRest(first, bag).get());
   mark->SetGraphicAttributeSet(GetRepGAS());
   mark->SetInheritanceMode(GetInheritanceMode());
   return mark;

@@ -20,8 +20,9 @@ class QOR_EXPORT QORVizBasePathElement2DRep : public QOR2DRep {
   virtual HRESULT UpdateRepPath() { return E_FAIL; }
   // For good.
   void SetInvalidDraw() { _path.SetInvalid(); }
-  // The same mark on what remains of the path from this place on. It is the caller's.
-  QORVizBasePathElement2DRep* MarkRest(int first) const;
+  // The same mark on what remains of the path from this place on, in the bag if there is one. It is the
+  // caller's.
+  QORVizBasePathElement2DRep* MarkRest(int first, QORRep* bag) const;
 
   void Draw(QORRender& render, int inside) override;
   void DrawShading(QORRender& render, int inside) override;

@@ -217,6 +217,13 @@ void QORViewpoint::ShareBag(QORRep& own, QORRep& shared) {
   if (QORVisBaseEnv::IsQORRepAddRefReleaseMode()) shared.AddRef();
 }
 
+// Null for those of a host, which may lie in no bag.
+static QORRep* FindBag(const QORRep& rep, const list<QORRep>* children) {
+  for (int i = 0; i < rep.GetNbParents(); ++i)
+    if (rep.GetRepParents(i)->GetChildren() == children) return rep.GetRepParents(i);
+  return nullptr;
+}
+
 void QORViewpoint::ShareMarksOnTop(QORViewpoint& clone, QORRep& cloneBag, QORRep& marks) const {
   // What lies on top may also stand in the scene, and the path lead there.
   const auto share = [&](auto* mark) {
@@ -227,7 +234,7 @@ void QORViewpoint::ShareMarksOnTop(QORViewpoint& clone, QORRep& cloneBag, QORRep
       if (i == 0)
         clone.ShareBag(cloneBag, *mark);
       else
-        cloneBag.AddChild(mark->MarkRest(i));
+        cloneBag.AddChild(mark->MarkRest(i, FindBag(*path[i], _onTopRepList)));
     }
   };
   for (QORRep* const rep : *marks.GetChildren()) {
