@@ -120,12 +120,9 @@ Held<QORVisClippingVolume> MakeVolume(double x) {
 constexpr int Layer = 7;
 
 const Changes changes = {{"layer", [](Scene::Node& node, Dice&, Scene&) { node.rep->SetLayerNumber(Layer); }},
-                         // By the nearest bag that can have a filter.
                          {"annotate", [](Scene::Node& node, Dice& dice, Scene& scene) {
-                            QORRep* rep = node.content ? node.rep : node.holder;
-                            while (rep && !QORSysDynamicCast<QOR3DFilterBagRep>(rep))
-                              rep = rep->GetNbParents() > 0 ? rep->GetRepParents(0) : nullptr;
-                            if (rep) Annotate(static_cast<QOR3DFilterBagRep&>(*rep), dice, &scene.stage);
+                            QOR3DFilterBagRep* const bag = node.FindFilterBag();
+                            if (bag) Annotate(*bag, dice, &scene.stage);
                           }}};
 
 std::vector<float> ChooseWalls(Dice& dice) {

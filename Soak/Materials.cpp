@@ -235,7 +235,12 @@ const Changes changes = {
                                          QORMathVectorf(dice.Between("x", -0.5f, 0.5f, 0), 0, 0)));
        QORMaterialApplication application(MakeMaterial(dice).get(), 1, unsigned(dice.Below("layer", 3)));
        application.GetVisuImpl()->SetDecalProjector(projector.get(), true, true);
-       node.rep->AddMaterialApplication(application);
+       auto* const body = QORSysDynamicCast<QORSurfacicRep>(node.rep);
+       if (!body || !dice.Chance("onFace", 2)) return void(node.rep->AddMaterialApplication(application));
+       QORGroupOfFacesWithMaterials group("sticker");
+       group.AddFace(dice.Below("face", body->GeomNumberOfFaces()));
+       group.AddMaterialApplication(application);
+       body->AddGroupOfFacesWithMaterials(&group);
      }},
     {"lightmap",
      [](Scene::Node& node, Dice& dice, Scene& scene) {

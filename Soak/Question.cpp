@@ -8,8 +8,6 @@
 #include "reps/QOR3DBagRep.h"
 #include "support/Roads.h"
 
-namespace {
-
 bool ShowsNear(const Picture& picture, int x, int y, uint32_t color) {
   for (int j = std::max(y - 1, 0); j <= std::min(y + 1, Stage::Height - 1); ++j)
     for (int i = std::max(x - 1, 0); i <= std::min(x + 1, Stage::Width - 1); ++i)
@@ -17,8 +15,13 @@ bool ShowsNear(const Picture& picture, int x, int y, uint32_t color) {
   return false;
 }
 
+namespace {
+
 int CountStrangeIn(const Picture& a, const Picture& b, int width) {
-  const auto isStrange = [&](int x, int y) { return !ShowsNear(b, x, y, a[y * Stage::Width + x]); };
+  const auto isStrange = [&](int x, int y) {
+    const int pixel = y * Stage::Width + x;
+    return a[pixel] != b[pixel] && !ShowsNear(b, x, y, a[pixel]);
+  };
   int count = 0;
   for (int y = 0; y + width <= Stage::Height; ++y)
     for (int x = 0; x + width <= Stage::Width; ++x) {

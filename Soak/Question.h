@@ -28,6 +28,8 @@ struct Question {
   }
 };
 
+// Whether a pixel, or one beside it, has about this colour.
+bool ShowsNear(const Picture& picture, int x, int y, uint32_t color);
 // Pixels that show what is nowhere near in the other picture, one way or the other. With a width
 // of 2, lines don't count.
 int CountStrange(const Picture& a, const Picture& b, int width = 1);

@@ -9,6 +9,7 @@
 #include "graph/QORRepPath.h"
 #include "graph/QORRepWeakRef.h"
 #include "picking/QORPickPath.h"
+#include "reps/QOR3DFilterBagRep.h"
 
 namespace {
 
@@ -112,7 +113,7 @@ Scene::Scene(const Calls& calls) {
   stage.GetSupport().SetCullingPrecision(2);  // as in a new one
   QOR3DViewpoint& viewpoint = stage.GetViewpoint();
   if (isSeenFromBeside) viewpoint.SetEyePosition(viewpoint.GetEyePosition() + QORMathVector(0.007, 0.004, 0));
-  QOR3DBagRep* const root = QOR3DBagRep::CreateRep();
+  QOR3DBagRep* const root = QOR3DFilterBagRep::CreateRep();
   stage.Add(root);
   _nodes[0] = {root, root};
   for (const Call& call : calls) Play(call);
@@ -122,6 +123,13 @@ Scene::~Scene() = default;
 
 QOR3DRep& Scene::Node::GetTop() const {
   return holder ? *holder : *rep;
+}
+
+QOR3DFilterBagRep* Scene::Node::FindFilterBag() const {
+  QORRep* bag = content ? rep : holder;
+  while (bag && !QORSysDynamicCast<QOR3DFilterBagRep>(bag))
+    bag = bag->GetNbParents() > 0 ? bag->GetRepParents(0) : nullptr;
+  return static_cast<QOR3DFilterBagRep*>(bag);
 }
 
 Scene::Node& Scene::ChooseNode(Dice& dice) {

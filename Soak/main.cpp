@@ -65,6 +65,15 @@ Child Start(const std::function<void(Page&)>& work) {
   return {process, page};
 }
 
+// Scenes also try what is refused, and packages tell what they leave out.
+Child StartQuietly(const std::function<void(Page&)>& work) {
+  return Start([&](Page& page) {
+    for (std::FILE* const output : {stdout, stderr})
+      if (!std::freopen("/dev/null", "w", output)) _exit(2);
+    work(page);
+  });
+}
+
 int Await(const Child& child) {
   int status = 0;
   waitpid(child.process, &status, 0);
@@ -93,8 +102,7 @@ Answer Ask(const std::string& question, const Calls& calls) {
 
 // How the question ends for these calls.
 int Try(const std::string& question, const Calls& calls) {
-  const Child child = Start([&](Page&) {
-    if (!std::freopen("/dev/null", "w", stderr)) _exit(2);
+  const Child child = StartQuietly([&](Page&) {
     alarm(LongestTrial);
     if (!Ask(question, LeaveOutKnown(question, calls)).difference.empty()) _exit(Different);
   });
@@ -104,7 +112,7 @@ int Try(const std::string& question, const Calls& calls) {
 }
 
 std::vector<Scene::Word> ListWords(const Calls& calls) {
-  const Child child = Start([&](Page& page) {
+  const Child child = StartQuietly([&](Page& page) {
     std::ostringstream text;
     const Scene scene(calls);
     for (const Scene::Word& word : scene.GetWords())
@@ -245,7 +253,7 @@ class Reports {
 int Run(const Task& task) {
   std::vector<Child> workers;
   const auto start = [&](uint64_t first) {
-    workers.push_back(Start([&](Page& page) { AskScenes(task, first, page); }));
+    workers.push_back(StartQuietly([&](Page& page) { AskScenes(task, first, page); }));
   };
   for (uint64_t i = 0; i < task.jobs; ++i) start(task.first + i);
   uint64_t scenes = 0;

@@ -1,6 +1,7 @@
 // Without hidden lines there is a line where shaded parts end, and a part's lines show only where it is seen.
 
 #include "Question.h"
+#include "picking/PickSupport.h"
 
 namespace {
 
@@ -16,6 +17,16 @@ bool IsBorder(const Picture& faces, int x, int y) {
   const uint32_t left = faces[y * Stage::Width + x], right = faces[y * Stage::Width + x + 1];
   return left != right && !IsNear(faces, x - 2, y, 2, [&](uint32_t color) { return color != left; }) &&
          !IsNear(faces, x + 3, y, 2, [&](uint32_t color) { return color != right; });
+}
+
+// Whether two parts run through one another between a pixel and its right neighbour, which is no edge.
+bool DoMeet(Stage& stage, int x, int y) {
+  constexpr double Gap = 0.1;
+  const Pick left(stage.GetSupport(), static_cast<float>(x) + 0.5f, static_cast<float>(y) + 0.5f, 0),
+      right(stage.GetSupport(), static_cast<float>(x) + 1.5f, static_cast<float>(y) + 0.5f, 0);
+  return left.Best() && right.Best() &&
+         left.Best()->GetGlobalIntersectionPoint().DistanceTo(right.Best()->GetGlobalIntersectionPoint()) <
+             Gap;
 }
 
 const Question drawn("drawn", [](const Calls& calls) {
@@ -41,7 +52,8 @@ const Question drawn("drawn", [](const Calls& calls) {
     for (int x = window.left + 5; x < window.right - 5; ++x) {
       const int at = y * Stage::Width + x;
       if (asksForBorders && IsBorder(faces, x, y) &&
-          !IsNear(lines, x, y, 2, [=](uint32_t color) { return color != paper; })) {
+          !IsNear(lines, x, y, 2, [=](uint32_t color) { return color != paper; }) &&
+          !DoMeet(scene.stage, x, y)) {
         ++missing;
         part = std::max(scene.FindPart(faces[at]), scene.FindPart(faces[at + 1]));
       }

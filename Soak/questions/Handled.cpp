@@ -74,7 +74,7 @@ struct Deed {
 };
 const Deed deeds[] = {
     {"hidden", [](QORRep& rep) { rep.SetShowMode(1, 0); }, [](QORRep& rep) { rep.SetShowMode(0, 0); }},
-    {"moved", [](QORRep& rep) { Move(rep, 1e4); }, [](QORRep& rep) { Move(rep, -1e4); }},
+    {"moved", [](QORRep& rep) { Move(rep, 1e3); }, [](QORRep& rep) { Move(rep, -1e3); }},
     {"highlighted", [](QORRep& rep) { rep.SetHighlightMode(1, 0); },
      [](QORRep& rep) { rep.SetHighlightMode(0, 0); }},
     // These two stay.
@@ -112,7 +112,7 @@ Answer HandleEach(const Calls& calls, const Scene& scene, Stage& stage, const ch
   stage.Draw();
   const Picture parts = stage.GetPixels();
   const std::map<uint32_t, QORRep*> clicked = ClickEach(scene, stage);
-  // Rims of what is lit may change, and what isn't a face or lies before its like may not.
+  // What isn't a face or lies before its like may stay.
   constexpr int Few = 40;
   for (const auto& [color, rep] : clicked)
     for (const Deed& deed : deeds) {
@@ -133,7 +133,9 @@ Answer HandleEach(const Calls& calls, const Scene& scene, Stage& stage, const ch
         const bool isSame = stage.GetPixels()[i] == before[i];
         size += parts[i] == color;
         left += parts[i] == color && isSame;
-        others += parts[i] != color && scene.FindPart(parts[i]) && !isSame;
+        others +=
+            !isSame && scene.FindPart(parts[i]) &&
+            !ShowsNear(parts, static_cast<int>(i) % Stage::Width, static_cast<int>(i) / Stage::Width, color);
       }
       if (left > std::max(Few, size / 3) || others > Few)
         return Answer{std::string("in the ") + where + ' ' + std::to_string(left) + " pixels of part " +

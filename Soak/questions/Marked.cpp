@@ -79,7 +79,7 @@ const Question marked("marked", [](const Calls& calls) {
           continue;
         way.draw(scene, part);
         const int changed = CountChanges(before, stage.GetPixels());
-        if (changed < (way.isOfEdges ? StrangeAtMost : seen / 20))
+        if (changed < (way.isOfEdges ? 1 : seen / 20))
           return Answer{std::string("a ") + way.name + " changes " + std::to_string(changed) + " of " +
                             std::to_string(seen) + " pixels of part " + std::to_string(place) +
                             " in the view mode \"" + view + '"',

@@ -66,7 +66,7 @@ const Question opened("opened", [](const Calls& calls) {
   if (!file) return Answer{"it can't be opened", {{"picture", plainWindow->stage.GetPixels()}}};
   const std::unique_ptr<Scene> window = show(*file);
   for (const auto& [root, stage] :
-       {std::pair<QORRep*, Stage*>(plain, &plainWindow->stage), {file, &window->stage}}) {
+       {std::pair(plain, &plainWindow->stage), std::pair((*file->GetChildren())[0], &window->stage)}) {
     uint32_t seed = calls.empty() ? 0 : calls[0].number;
     Edit(*root, seed);
     stage->Draw();
