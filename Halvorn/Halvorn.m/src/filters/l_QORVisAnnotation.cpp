@@ -66,7 +66,7 @@ VisFilteringEnums l_QORVisAnnotation::AddPath(QORPathElement& path, const Value&
   }
   if (node) ValueOf(*node->entry) = value;
   ResolveSoon();
-  if (SUCCEEDED(Resolve(path, _modifiedReps))) {
+  if (node && SUCCEEDED(GetReps(*node->entry, _modifiedReps))) {
     _modifiedValue = value;
     path.Flag = 0;
   } else {
@@ -131,15 +131,14 @@ HRESULT l_QORVisAnnotation::Publish(QORVisPublisher& publisher) {
 void l_QORVisAnnotation::Visit(VisSGFilterVisitor& visitor) const {
   switch (visitor.GetVisitType()) {
     case VisSGFilterVisitor::VisitAllPaths:
-      for (const QORVisPathEntry* const entry : GetPaths().GetEntries())
-        VisitPath(visitor, entry->GetPath(), ValueOf(*entry));
+      for (const QORVisPathEntry* const entry : GetPaths().GetEntries()) VisitPath(visitor, *entry);
       break;
     case VisSGFilterVisitor::VisitAddedPath:
-      if (const QORVisPathEntry* const entry = GetPaths().GetLast())
-        VisitPath(visitor, entry->GetPath(), ValueOf(*entry));
+      if (const QORVisPathEntry* const entry = GetPaths().GetLast()) VisitPath(visitor, *entry);
       break;
     case VisSGFilterVisitor::VisitRemovedPath:
-      if (_removedPath) VisitPath(visitor, *_removedPath, Value());
+      if (QORRepPath reps; _removedPath && SUCCEEDED(Resolve(*_removedPath, reps)))
+        visitor.VisitPath(reps, Value());
       break;
     case VisSGFilterVisitor::VisitModifiedPath:
       if (_modifiedReps.Size() != 0) visitor.VisitPath(_modifiedReps, _modifiedValue);
@@ -147,8 +146,7 @@ void l_QORVisAnnotation::Visit(VisSGFilterVisitor& visitor) const {
   }
 }
 
-void l_QORVisAnnotation::VisitPath(VisSGFilterVisitor& visitor, const QORPathElement& path,
-                                   const Value& value) const {
+void l_QORVisAnnotation::VisitPath(VisSGFilterVisitor& visitor, const QORVisPathEntry& entry) const {
   QORRepPath reps;
-  if (SUCCEEDED(Resolve(path, reps))) visitor.VisitPath(reps, value);
+  if (SUCCEEDED(GetReps(entry, reps))) visitor.VisitPath(reps, ValueOf(entry));
 }

@@ -44,8 +44,7 @@ class l_QORVisAnnotation : public l_QORVisPathFilter {
   void Leave(const QORVisPathEntry* entry, QORRender& render, std::vector<int>& saved) const override;
 
  private:
-  void VisitPath(VisSGFilterVisitor& visitor, const QORPathElement& path,
-                 const QORVisAnnotationValue& value) const;
+  void VisitPath(VisSGFilterVisitor& visitor, const QORVisPathEntry& entry) const;
 
   const Mode _mode;
   // The last changes, for those who ask when they hear of them.

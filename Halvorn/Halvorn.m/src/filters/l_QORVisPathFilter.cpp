@@ -1,5 +1,6 @@
 #include "filters/l_QORVisPathFilter.h"
 
+#include <ranges>
 #include <utility>
 
 #include "Engine/IVisSG.h"
@@ -145,6 +146,17 @@ bool l_QORVisPathFilter::Link(QORVisPathEntry& entry) {
   node->entry = &entry;
   entry._node = node;
   return true;
+}
+
+HRESULT l_QORVisPathFilter::GetReps(const QORVisPathEntry& entry, QORRepPath& repPath) const {
+  std::vector<QORRep*> reps;
+  for (const QORVisPathDataNode* node = entry._node; node && node->GetParent(); node = node->GetParent()) {
+    if (node->GetValidity() != QORVisPathDataNode::Valid) return Resolve(entry.GetPath(), repPath);
+    reps.push_back(node->rep.GiveRep());
+  }
+  if (reps.empty()) return Resolve(entry.GetPath(), repPath);
+  for (QORRep* const rep : reps | std::views::reverse) repPath.AddRep(*rep, 1);
+  return S_OK;
 }
 
 void l_QORVisPathFilter::Update() {

@@ -70,6 +70,8 @@ class l_QORVisPathFilter : public l_QORVisFilter {
   HRESULT Resolve(const QORPathElement& path, QORRepPath& repPath) const {
     return _strategy->BuildRepPath(repPath, path);
   }
+  // Where traversals meet the entry, though the strategy may answer otherwise by now.
+  HRESULT GetReps(const QORVisPathEntry& entry, QORRepPath& repPath) const;
 
   // Looks for an entry that passes the test, along the path from its top.
   Search SearchAlong(const QORPathElement& path, auto&& test) const {
