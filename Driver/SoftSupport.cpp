@@ -218,9 +218,13 @@ void Copy(const SoftRaster& raster, const Pixel* plane, int x, int y, int width,
   }
 }
 
-void CopyDepths(const SoftRaster& raster, int x, int y, int width, int height, float* depths) {
+void CopyDepths(const SoftRaster& raster, bool withTransparent, int x, int y, int width, int height,
+                float* depths) {
   std::fill_n(depths, static_cast<size_t>(width) * height, 1.f);
-  Copy(raster, raster.GetDepths(), x, y, width, height, depths);
+  if (withTransparent)
+    Copy(raster, raster.GetNearestDepths().data(), x, y, width, height, depths);
+  else
+    Copy(raster, raster.GetDepths(), x, y, width, height, depths);
   for (float& depth : std::span(depths, static_cast<size_t>(width) * height)) depth = std::min(depth, 1.f);
 }
 
@@ -245,7 +249,7 @@ QORPixelImage* SoftSupport::GrabPixelZImage(int x, int y, int width, int height,
   image = Prepare(image, width, height, R_f);
   float* const depths = image->GetFloatingPixelsToModify();
   if (!depths) return image;
-  CopyDepths(_raster, x, y, width, height, depths);
+  CopyDepths(_raster, GetLetter().GetRequestTranspInZMap(), x, y, width, height, depths);
   image->SetImagePixelsModification();
   return image;
 }
@@ -253,7 +257,7 @@ QORPixelImage* SoftSupport::GrabPixelZImage(int x, int y, int width, int height,
 float* SoftSupport::ReadZBuffer(int x, int y, int width, int height) {
   if (width <= 0 || height <= 0) return nullptr;
   float* const depths = static_cast<float*>(std::malloc(static_cast<size_t>(width) * height * sizeof(float)));
-  if (depths) CopyDepths(_raster, x, y, width, height, depths);
+  if (depths) CopyDepths(_raster, GetLetter().GetRequestTranspInZMap(), x, y, width, height, depths);
   return depths;
 }
 

@@ -168,6 +168,7 @@ void SoftRaster::Resize(int width, int height, int margin) {
   }
   _layers.clear();
   _gaps.assign((_height + _bandHeight - 1) / _bandHeight, {});
+  _mixedDepths.assign(_gaps.size(), {});
   _masks = {};
   _clip = {0, 0, _width, _height};
   Clear(Opaque);
@@ -183,14 +184,30 @@ void SoftRaster::Clear(uint32_t color) {
   std::fill_n(_colors.get(), count, color);
   std::fill_n(_depths.get(), count, Nowhere);
   for (std::vector<Gap>& gaps : _gaps) gaps.clear();
+  for (std::vector<float>& depths : _mixedDepths) depths.clear();
 }
 
 void SoftRaster::ClearDepth(const Rectangle& area) {
   FinishWaiting();
   const int left = std::clamp(area.left, 0, _width);
   const int right = std::clamp(area.right, left, _width);
-  for (int y = std::max(area.top, 0); y < std::min(area.bottom, _height); ++y)
+  for (int y = std::max(area.top, 0); y < std::min(area.bottom, _height); ++y) {
     std::fill_n(&_depths[static_cast<size_t>(y) * _width + left], right - left, Nowhere);
+    std::vector<float>& mixed = _mixedDepths[y / _bandHeight];
+    if (!mixed.empty())
+      std::fill_n(&mixed[static_cast<size_t>(y % _bandHeight) * _width + left], right - left, Nowhere);
+  }
+}
+
+std::vector<float> SoftRaster::GetNearestDepths() const {
+  std::vector<float> depths(_depths.get(), _depths.get() + static_cast<size_t>(_width) * _height);
+  size_t first = 0;
+  for (const std::vector<float>& mixed : _mixedDepths) {
+    const size_t count = std::min(mixed.size(), depths.size() - first);
+    for (size_t i = 0; i < count; ++i) depths[first + i] = std::min(depths[first + i], mixed[i]);
+    first += static_cast<size_t>(_width) * _bandHeight;
+  }
+  return depths;
 }
 
 void SoftRaster::SetClip(const Rectangle& clip) {
@@ -329,6 +346,7 @@ void SoftRaster::MixFragments(size_t band) {
   std::vector<Fragment> chain;
   uint32_t* const colors = &_colors[band * _width * _bandHeight];
   float* const depths = &_depths[band * _width * _bandHeight];
+  std::vector<float>& mixed = _mixedDepths[band];
   for (size_t place = 0; place < lasts.size(); ++place) {
     uint32_t next = std::exchange(lasts[place], 0);
     if (next == 0) continue;
@@ -342,7 +360,13 @@ void SoftRaster::MixFragments(size_t band) {
     if (_keepsMixed)
       std::erase_if(chain, [&](const Fragment& fragment) { return fragment.z >= depths[place]; });
     for (const Fragment& fragment : chain) colors[place] = ::Mix(colors[place], fragment.color);
-    if (_keepsMixed && !chain.empty()) depths[place] = chain.back().z;
+    if (chain.empty()) continue;
+    if (_keepsMixed) {
+      depths[place] = chain.back().z;
+    } else {
+      if (mixed.empty()) mixed.resize(lasts.size(), Nowhere);
+      mixed[place] = std::min(mixed[place], chain.back().z);
+    }
   }
   fragments.resize(1);
 }

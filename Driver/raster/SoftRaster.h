@@ -151,6 +151,8 @@ class SoftRaster {
   }
   // From 0 to 1, but for faces that were pushed beyond that, and for what is empty.
   const float* GetDepths() const { return _depths.get(); }
+  // The same where nothing transparent lies nearer.
+  std::vector<float> GetNearestDepths() const;
   static constexpr float Nowhere = std::numeric_limits<float>::max();
   // For a rectangle that counts from the lower left corner within the margin.
   Rectangle FromBottom(int x, int y, int width, int height) const {
@@ -354,6 +356,7 @@ class SoftRaster {
     std::vector<uint32_t> last;       // of each pixel
   };
   std::vector<Layers> _layers;
+  std::vector<std::vector<float>> _mixedDepths;  // of what was mixed, in each band; empty until there is some
 };
 
 // The first pixel from `low` on whose centre, or other sample, lies at or behind the coordinate; `high` at

@@ -30,6 +30,7 @@
 #include "shapes/QOR3DCylinderGP.h"
 #include "support/Held.h"
 #include "support/Stage.h"
+#include "support/l_QORSupport.h"
 #include "textures/IVisTexture.h"
 #include "textures/VisTextureFactory.h"
 
@@ -460,6 +461,9 @@ TEST(Look, GrabsDepths) {
   Stage stage;
   stage.Add(MakeSquare(0, 0, 1, 0.5f, Red));
   stage.Add(MakeSquare(1, 0, -1, 0.5f, Red));
+  QOR3DCustomRep* const glass = MakeSquare(-1, 0, -1, 0.5f, 0x00000080);
+  glass->SetAttribut(0, QORGraphicAttributeSet(0xFF0404B0, 0x00000080));
+  stage.Add(glass);
   stage.Draw();
   QORSupport& support = stage.GetSupport();
   const int row = Stage::Height - 1 - CenterY;
@@ -473,6 +477,13 @@ TEST(Look, GrabsDepths) {
   EXPECT_TRUE(0 < near && near < far && far < 1) << near << ' ' << far;
   EXPECT_EQ(depths[0], 1) << "outside";
   EXPECT_EQ(depths[1], 1) << "the background";
+
+  const int clear = 1 + CenterX - Stage::PixelsPerUnit;
+  EXPECT_EQ(depths[clear], far);
+  support.GetLetter().RequestTranspInZMap(false);
+  const QORHolder<QORPixelImage> opaque(support.GrabPixelZImage(-1, row, Stage::Width + 1, 1, nullptr));
+  EXPECT_EQ(opaque->GetFloatingPixelsToRead()[clear], 1);
+  EXPECT_EQ(opaque->GetFloatingPixelsToRead()[1 + CenterX], near);
 }
 
 TEST(DriverBridge, DrawsIntoTextures) {
