@@ -97,6 +97,7 @@ class QOR_EXPORT QORVisRenderingQualityManager {
   // VisSGObserver_3DCustomRep=1.
   static void ForceActivateOptimizedRendering(QORSupport& support, bool on);
   static bool IsOptimizedRenderingForced(const QORSupport& support);
+  // Whether the depths of a picture (GrabPixelZImage) are also those of transparent parts, as at first.
   static void RequestTransparencyInZMap(QORSupport& support, bool on);
 
   // Ray tracing, see QORVisRayTracingUtils.

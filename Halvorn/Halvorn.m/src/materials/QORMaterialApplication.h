@@ -9,6 +9,9 @@ class QORStreamer;
 class VisMaterialApplication;
 
 // A material on geometry, as a value: every one has an implementation of its own.
+//
+// Of those that a rep has, the one in the lowest layer shows; in one layer that with the highest inheritance,
+// and of equal ones the first. So whoever changes a material takes the former one off.
 class QOR_EXPORT QORMaterialApplication {
  public:
   QORMaterialApplication();

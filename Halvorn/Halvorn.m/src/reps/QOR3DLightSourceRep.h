@@ -35,6 +35,8 @@ class QOR_EXPORT QOR3DLightSourceRep : public QOR3DRep {
   void GetMode(QORLightSourceMode& mode) const { mode = _light.mode; }
   void SetActive(int on) { _isActive = on; }
   int IsActive() const { return _isActive; }
+  // 1 makes it one of the viewer's default lights, which go out while an environment brings its own; others
+  // shine on.
   void SetApplicativeMode(unsigned mode);
   unsigned GetApplicativeMode() const { return _applicativeMode; }
 
