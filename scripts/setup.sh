@@ -4,7 +4,7 @@
 # "peers" also the libraries that only benchmarks compare with.
 set -euo pipefail
 
-packages=(g++ cmake make ninja-build ccache mold pkg-config
+packages=(g++ cmake make ninja-build ccache mold pkg-config python3
   libgsf-1-dev libzip-dev libxml2-dev libpng-dev libjpeg-dev libtiff-dev zlib1g-dev
   libtbb-dev libfreetype-dev libfontconfig-dev libfribidi-dev libglu1-mesa-dev
   nlohmann-json3-dev robin-map-dev libmeshoptimizer-dev
