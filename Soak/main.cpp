@@ -23,6 +23,7 @@
 
 #include "Image/QORPixelImage.h"
 #include "Question.h"
+#include "System/QORReportSink.h"
 #include "System/QORSettingRepository.h"
 #include "System/QORString.h"
 
@@ -65,7 +66,7 @@ Child Start(const std::function<void(Page&)>& work) {
   return {process, page};
 }
 
-// Scenes also try what is refused, and packages tell what they leave out.
+// Silent about what packages leave out, and about fatal errors, which Tell meets again.
 Child StartQuietly(const std::function<void(Page&)>& work) {
   return Start([&](Page& page) {
     for (std::FILE* const output : {stdout, stderr})
@@ -294,7 +295,8 @@ int main(int argc, char** argv) {
   std::filesystem::current_path(build);
   std::filesystem::create_directories("soak");
   setenv("QORTemp", (build / "tmp").c_str(), 0);
-  QORSetSettingRoot("");  // not the user's settings
+  QORSetSettingRoot("");                      // not the user's settings
+  QORSetReportSink([](const QORReport&) {});  // scenes also try what is refused
   CheckKinds(std::getenv("HALVORN_SOAK_KINDS"));
   const std::vector<std::string> questions = ListQuestions(argc > 3 ? argv[3] : nullptr);
   if (std::strcmp(argv[1], "--scene") != 0) return Run(MakeTask(argv[1], argv[2], questions));
