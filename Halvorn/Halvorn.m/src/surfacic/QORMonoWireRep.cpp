@@ -15,6 +15,7 @@
 #include "occurrence/VisSGObservableStatus.h"
 #include "primitives/QOR3DLineGP.h"
 #include "reps/QOR3DLeafRep.h"
+#include "reps/QORRepGeometry.h"
 
 QORImplementClass(QORMonoWireRep, QOR3DGeomRep);
 
@@ -93,6 +94,12 @@ int QORMonoWireRep::GetGeomIndex(const QORGraphicPrimitive* gp) {
     if (own == gp) return i;
   }
   return -1;
+}
+
+void QORMonoWireRep::ListGeometry(QORRepGeometry& geometry) {
+  for (const auto& point : _points)
+    geometry.Add(QORHold(point.get()), _pointAttributes ? *_pointAttributes : GetRepGAS());
+  for (size_t i = 0; i < _edges.size(); ++i) geometry.Add(QORHold(_edges[i].get()), _edgeAttributes[i]);
 }
 
 HRESULT QORMonoWireRep::AddGeomIso(QOR3DLineGP** lines, Attributes* attributes, int count) {

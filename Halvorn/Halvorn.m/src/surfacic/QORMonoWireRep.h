@@ -24,6 +24,7 @@ class QOR_EXPORT QORMonoWireRep : public QOR3DGeomRep {
   HRESULT SetGeomEltAttribut(QORGeomType type, int index, const Attributes& attributes) override;
   QORGraphicPrimitive* GetGeomElement(int index) override;
   int GetGeomIndex(const QORGraphicPrimitive* gp) override;
+  void ListGeometry(QORRepGeometry& geometry) override;
 
   HRESULT AddGeomFace(QORGraphicPrimitive* face, Attributes* attributes) override {
     return Refuse(face, attributes);
