@@ -263,6 +263,7 @@ void QORCullingRender::BeginDraw3D(QOR3DViewpoint& viewpoint) {
   if (main && _background3DViewMode & BackgroundModes) {
     _nestsInBackground = true;
     _viewModeOverBackground = _viewMode;
+    _viewModeInBackground = FaintViewMode;
     if (!(_background3DViewMode & InvertedBackground)) InheritAttributes(&DefaultAttributes, PushBackground);
   }
   if (main && QORGetAllZBufferElementMode() && !_support->GetLetter().IsAlgoActivated(11)) {

@@ -40,7 +40,8 @@ struct QORCullingRenderState {
   int _keptOut = QORInheritNothing;  // impositions
   // Below a rep that doesn't belong to the 3D background, which may be shown in a mode of its own.
   int _backgroundNesting = 0;
-  int _viewModeOverBackground = 0;
+  static constexpr int FaintViewMode = 0xE8000;
+  int _viewModeOverBackground = 0, _viewModeInBackground = FaintViewMode;
   bool _nestsInBackground = false;
   bool _isLineDrawing = false;  // the driver removes the hidden lines of this view
 

@@ -170,10 +170,13 @@ void QORCullingRender::ChangeBackgroundNesting(bool enter) {
   if (_backgroundNesting != (enter ? 1 : 0)) return;
   _currentAttribute = {0, 255};  // the same may belong into another list now
   if (!(_background3DViewMode & 16)) return;
-  constexpr int LeftOut = 0x5046, Added = 0xE8000, Lines = QORViewEdges | QORViewOutlines;
+  constexpr int LeftOut = 0x5046, Lines = QORViewEdges | QORViewOutlines;
   // A rep's own mode also holds there, and a line drawing is nothing without its lines.
-  const int changed = (LeftOut | Added) & ~_ownedViewBits & ~(_isLineDrawing ? Lines : 0);
-  _viewMode = (_viewMode & ~changed) | ((enter ? Added : _viewModeOverBackground) & changed);
+  const int changed = (LeftOut | FaintViewMode) & ~_ownedViewBits & ~(_isLineDrawing ? Lines : 0);
+  // Annotations may have changed what holds on the side that is left, and comes back after the rep.
+  int& left = enter ? _viewModeOverBackground : _viewModeInBackground;
+  left = (left & ~changed) | (_viewMode & changed);
+  _viewMode = (_viewMode & ~changed) | ((enter ? _viewModeInBackground : _viewModeOverBackground) & changed);
 }
 
 void QORCullingRender::ImpositionsChanged() {
