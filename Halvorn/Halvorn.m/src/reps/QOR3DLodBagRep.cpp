@@ -101,7 +101,7 @@ void QOR3DLodBagRep::DrawShading(QORRender& render, int inside) {
 
 void QOR3DLodBagRep::DrawPath(QORRender& render, int inside, QORRepPath& path) {
   if (!_levels.IsNextOn(path) && !QORIsPathIntact(*this, path)) return;
-  if (IsFiltered() || DrawLevel(render, [&](unsigned level, QORRender& target) {
+  if (IsFiltered() || IsHiddenFromPaths(render) || DrawLevel(render, [&](unsigned level, QORRender& target) {
         _levels.DrawPath(level, target, inside, path);
       }))
     return;
