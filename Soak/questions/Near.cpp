@@ -33,7 +33,6 @@ const Question near("near", [](const Calls& calls) {
   if (isFar) TakeFarAway(scene, 2600000.1);
   QORSupport& support = scene.stage.GetSupport();
   scene.stage.Draw();
-  support.SetCullingPrecision(0);  // such a cursor leaves out what is up to four times as large
   for (int y = 4; y < Stage::Height - 4; y += 9)
     for (int x = 4; x < Stage::Width - 4; x += 9) {
       const uint32_t shown = GetPlainColor(scene.stage, x, y);

@@ -232,6 +232,27 @@ TEST(NearPicks, FacesAreConfirmedWhereTheyShow) {
   EXPECT_GT(found, 500);
 }
 
+// With the precision of a new support: a bolt before its plate, and a tick on a sheet.
+TEST(NearPicks, FindWhateverIsLargeEnoughToBeSeen) {
+  constexpr float Pixel = 1.f / Stage::PixelsPerUnit;
+  Stage stage;
+  stage.GetSupport().SetCullingPrecision(2);
+  QOR3DRep* const plate = MakeSquare(0, 0, 0, 2, 0x0000FFFF);
+  QOR3DRep* const bolt = MakeSquare(0, 0, 0.5f, 5 * Pixel, 0xFF0000FF);
+  stage.Add(plate);
+  stage.Add(bolt);
+  const Neighbourhood hits(stage.GetSupport(), CenterX, CenterY, 1);
+  EXPECT_TRUE(hits.Find(bolt));
+  EXPECT_FALSE(hits.Find(plate));
+
+  const float points[] = {-4, 0, 4, 0};
+  QOR2DCustomRep* const tick =
+      QOR2DCustomRep::CreateRep(new QOR2DLineGP(points, 2, 1, QORLineOpen), LineLook(0xFF));
+  tick->SetBoundingElement(QOR2DBoundingBox(-4, 4, 0, 0));
+  AddSheet(stage, tick);
+  EXPECT_TRUE(Neighbourhood(stage.GetSupport(), CenterX, CenterY + 2, 5).Find(tick));
+}
+
 // A line that is drawn 6 pixels wide, by each pixel that shows it.
 TEST(NearPicks, WideLinesAreFoundWhereverTheyShow) {
   constexpr unsigned Width = 6;

@@ -1,4 +1,5 @@
 #include <algorithm>
+#include <cmath>
 #include <gtest/gtest.h>
 
 #include "Bodies.h"
@@ -229,6 +230,38 @@ TEST(SurfacicRep, HoldsWiresAndPointsInItsSphere) {
   EXPECT_FALSE(sphere.IsInfinite());
   EXPECT_GE(sphere.GetCenter().y + sphere.GetRadius(), 20);
   EXPECT_LE(sphere.GetCenter().y - sphere.GetRadius(), -29.999f);
+}
+
+// A disc and a collar around it: what fits the sphere around all points fills the view.
+TEST(SurfacicRep, HasNoLargerSphereThanItNeeds) {
+  const QORHolder<QORSurfacicRep> body(QORSurfacicRep::CreateRep());
+  constexpr int Corners = 32;
+  std::vector<float> points;
+  for (int i = 0; i < Corners; ++i)
+    for (const float z : {-3.f, 3.f})
+      points.insert(points.end(), {10 * std::cos(float(2 * M_PI) * i / Corners),
+                                   10 * std::sin(float(2 * M_PI) * i / Corners), z});
+  std::vector<int> collar, discs[2];
+  for (int i = 0; i < Corners; ++i) {
+    const int next = (i + 1) % Corners;
+    for (const int corner : {2 * i, 2 * next, 2 * i + 1, 2 * i + 1, 2 * next, 2 * next + 1})
+      collar.push_back(3 * corner);
+    for (int side = 0; side < 2; ++side)
+      for (const int corner : {0, i, next}) discs[side].push_back(3 * (2 * corner + side));
+  }
+  for (const std::vector<int>& triangles : {discs[0], collar, discs[1]}) {
+    std::vector<float> own;
+    std::vector<int> indices;
+    for (const int corner : triangles) {
+      indices.push_back(static_cast<int>(own.size()));
+      own.insert(own.end(), points.begin() + corner, points.begin() + corner + 3);
+    }
+    body->AddGeomFace(new QOR3DFaceGP(own.data(), static_cast<int>(own.size()), nullptr, 0, indices.data(),
+                                      static_cast<int>(indices.size() / 3), nullptr, 0, nullptr, nullptr, 0,
+                                      nullptr, nullptr, 0, QORCopyArrays, nullptr, nullptr),
+                      nullptr);
+  }
+  EXPECT_NEAR(body->GetBoundingElement().GetRadius(), std::hypot(10, 3), 0.1);
 }
 
 TEST(SurfacicRep, JoinsItsFacesWithANormalForEachVertex) {

@@ -5,7 +5,8 @@
 #include "geometry/QOR3DBoundingSphere.h"
 
 // The bounds of what holds many. It is never larger than their union one by one, which lies beside the middle
-// and grows with each level of bags: it goes by the boxes of all as well.
+// and grows with each level of bags: it goes by the boxes of all as well, and by what lies in both the sphere
+// and the box of each, as a disc does.
 class QOR_EXPORT QORSphereAroundAll {
  public:
   void Add(const QOR3DBoundingSphere& sphere);
@@ -15,9 +16,11 @@ class QOR_EXPORT QORSphereAroundAll {
   struct Ball {
     QORMathPointf centre;
     float radius;
+    QOR3DBoundingSphere::Reach reach;
   };
 
   void Note(const QOR3DBoundingSphere& sphere);
+  static double GetSquareReach(const Ball& ball, const QORMathPoint& middle);
 
   QOR3DBoundingSphere _union;
   // Of two or more.

@@ -20,7 +20,6 @@ QORPickingNeighbourhoodRender::QORPickingNeighbourhoodRender(const QORSupport& s
                                                              float radius, QORPickPathList& hits)
     : QORPickingDistanceRender(support, x, y, radius, hits, Measure::Pixels) {
   constexpr int AnyLevel = -1;
-  _cullingPrecision *= 4;
   hits.SetMaxPickLimit(QORPickPathList::NoPickLimit);
   SetSemanticLevel(AnyLevel);
 }
@@ -97,24 +96,6 @@ int QORPickingNeighbourhoodRender::IsOutside3DViewport(const QOR3DBoundingSphere
   double radius;
   const QORMathPoint center = MapToOuterFrame(sphere, radius);
   return (center - _cover->GetOrigin()) * _cover->GetNormal() > radius;
-}
-
-// Large parts that have all but vanished in the distance are passed over.
-int QORPickingNeighbourhoodRender::IsToSmall(const QOR3DBoundingSphere& sphere) {
-  constexpr float LargeRadius = 5;
-  constexpr double FewPixels = 4;
-  if (const int small = QORPickingDistanceRender::IsToSmall(sphere)) return small;
-  if (!(sphere.GetRadius() >= LargeRadius) || sphere.GetRadiusMM() != 0 || IsOnSheet() || IsFlattened())
-    return 0;
-  const QORMathPoint center(sphere.GetCenter());
-  const QORMathVector& ray = GetTrap()._pickRay;
-  if (!(ray.SquareNorm() > 0)) return 0;
-  QORMathVector across = center - GetTrap()._pickOrigin;
-  across -= ray * (across * ray / ray.SquareNorm());
-  across.Normalize();
-  const QORMathPoint2D middle = Project(center), rim = Project(center + across * sphere.GetRadius());
-  const QORMathPoint2D behindEye;
-  return !(middle == behindEye) && !(rim == behindEye) && middle.DistanceTo(rim) <= FewPixels;
 }
 
 void QORPickingNeighbourhoodRender::AddPickPath(int kind) {

@@ -33,8 +33,6 @@ class QOR_EXPORT QORPickingNeighbourhoodRender : public QORPickingDistanceRender
 
   using QORPickingDistanceRender::IsOutside3DViewport;
   int IsOutside3DViewport(const QOR3DBoundingSphere& sphere) override;
-  using QORPickingDistanceRender::IsToSmall;
-  int IsToSmall(const QOR3DBoundingSphere& sphere) override;
   // Two opposite corners of the window in the current frame.
   void Get2DPickingSquare(float* x1, float* x2, float* y1, float* y2) override;
   // Whether the clipped view of a drawing holds nothing of the window.

@@ -109,34 +109,36 @@ void QOR3DGeomRep::DropDerived(bool isOtherShape) {
   QOR3DRep::DropDerived(isOtherShape);
 }
 
-void QOR3DGeomRep::AddBoundsOf(const QORGraphicPrimitive* gp) {
+void QOR3DGeomRep::AddBoundsOf(const QORGraphicPrimitive* gp, QORSphereAroundAll& all) {
   const float* points;
   int count;
   if (const auto* const surface = QORSysDynamicCast<QOR3DBoundingGP>(gp)) {
     const QORMathPoint centre(surface->GetBoxCenter());
     const QORMathVector half(surface->GetBoxDimensions());
     QOR3DBoundingSphere sphere(QORMathPointf(centre), static_cast<float>(half.Norm()));
+    if (const float radius = surface->GetSphereRadius(); radius > 0 && radius < sphere.GetRadius())
+      sphere.SetExtent(QORMathPointf(surface->GetSphereCenter()), radius, 0);
     sphere.SetBox(centre - half, centre + half);
-    AddBoundingElement(sphere);
+    all.Add(sphere);
   } else if (const auto* const edge = QORSysDynamicCast<QOR3DEdgeGP>(gp)) {
     QOR3DBoundingGP *first, *second;
     edge->GetBoundingGPs(&first, &second);
-    AddBoundsOf(first);
+    AddBoundsOf(first, all);
   } else if (const auto* const volume = QORSysDynamicCast<QOR3DVolumeGP>(gp)) {
-    for (const QOR3DFaceGP* const face : volume->GetFaceList()) AddBoundsOf(face);
+    for (const QOR3DFaceGP* const face : volume->GetFaceList()) AddBoundsOf(face, all);
   } else if (const auto* const marker = QORSysDynamicCast<QOR3DMarkerGP>(gp)) {
     QORSymbolType symbol;
     marker->GetReadOnly(&points, &count, &symbol);
-    AddBoundingElement(QORGetSphereAround(points, count, SymbolRadius));
+    all.Add(QORGetSphereAround(points, count, SymbolRadius));
   } else if (const auto* const line = QORSysDynamicCast<QOR3DLineGP>(gp);
              line && line->GetTessStatus() != TessInfinite) {
     int kind;
     line->GetReadOnly(&points, &count, &kind);
-    AddBoundingElement(QORGetSphereAround(points, count));
+    all.Add(QORGetSphereAround(points, count));
   } else if (gp) {
     QOR3DBoundingSphere everywhere;
     everywhere.SetInfinite();
-    AddBoundingElement(everywhere);
+    all.Add(everywhere);
   }
 }
 

@@ -123,7 +123,9 @@ unsigned QORMonoWireRep::GetSizeInBytes(int mode) {
 
 void QORMonoWireRep::ComputeBoundingElement(int show) {
   ResetBoundingElement();
-  for (int i = 0; const QORGraphicPrimitive* const gp = GetGeomElement(i); ++i) AddBoundsOf(gp);
+  QORSphereAroundAll all;
+  for (int i = 0; const QORGraphicPrimitive* const gp = GetGeomElement(i); ++i) AddBoundsOf(gp, all);
+  AddBoundingElement(all.Get());
   QOR3DRep::ComputeBoundingElement(show);
 }
 

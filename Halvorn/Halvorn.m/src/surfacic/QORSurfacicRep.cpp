@@ -576,13 +576,15 @@ int QORSurfacicRep::GetGPDimension(int index) const {
 
 void QORSurfacicRep::ComputeBoundingElement(int show) {
   ResetBoundingElement();
-  const auto add = [this](const QORGeomGPSet* set) {
-    for (int i = 0; set && i < set->GetSize(); ++i) AddBoundsOf(set->GetGP(i));
+  QORSphereAroundAll all;
+  const auto add = [&all](const QORGeomGPSet* set) {
+    for (int i = 0; set && i < set->GetSize(); ++i) AddBoundsOf(set->GetGP(i), all);
   };
   for (const QORGeomGPSet* set = _faces.get(); set; set = GetSetAfter(*set)) add(set);
   for (int i = 0; i < GeomNumberOfIsos(); ++i) add(FindIso(i));
   add(FindLevels());
   if (QORSurfacicRep* const twin = QORVisAlternateRepManager::GetAlternateRep(this))
-    AddBoundingElement(twin->GetBoundsOf(QORContent::Whole));
+    all.Add(twin->GetBoundsOf(QORContent::Whole));
+  AddBoundingElement(all.Get());
   QOR3DRep::ComputeBoundingElement(show);
 }

@@ -11,10 +11,10 @@
 class QORVisAppliedMaterial;
 struct QORVizEditModeList_;
 
-// The tessellated form of one modelled body. Attribute sets that are added may be null; a change of
-// attributes or materials also goes to the alternate rep. Unless the caller sets a sphere after the last
-// change, the rep computes one around all that it has. Primitives with indices beyond their vertices are
-// refused.
+// The tessellated form of one modelled body. Attribute sets that are added belong to the rep and come from
+// QORAllocateAttributes, or are null; a change of attributes or materials also goes to the alternate rep.
+// Unless the caller sets a sphere after the last change, the rep computes one around all that it has.
+// Primitives with indices beyond their vertices are refused.
 //
 // Either all faces lie in one vertex buffer, which is the compact form, or the rep is in edit mode, where the
 // edit helpers accept its primitives. Picks and paths number the faces, then the edges, then the elements by
@@ -49,7 +49,7 @@ class QOR_EXPORT QORSurfacicRep : public QOR3DGeomRep {
   virtual HRESULT AddListOfGeomFaces(QORGraphicPrimitive** faces, Attributes** attributes, int count,
                                      QORGraphicMaterial** materials = nullptr,
                                      QORMappingOperator** mappings = nullptr);
-  // A face that is refused stays the caller's.
+  // A face that is refused stays the caller's. Edges keep to the points of the former one: replace them, too.
   HRESULT ReplaceFaceGP(int index, QOR3DFaceGP* former, QOR3DFaceGP* face);
   int GeomNumberOfFaces() const override { return _faces->GetSize(); }
   QOR3DFaceGP* GeomFace(int index) const override;

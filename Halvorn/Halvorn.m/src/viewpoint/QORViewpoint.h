@@ -130,8 +130,9 @@ class QOR_EXPORT QORViewpoint : public QOREventSubscriber {
   void DoNotResetFilledDisplayList() { _resetAllowed = 0; }
   int IsResetFilledDisplayListAllowed() const { return _resetAllowed; }
 
-  // The rectangle on the drawing, counted from its lower left corner; none means the whole drawing. Only a
-  // main 3D view with an environment has a background: others show between their parts what lies below them.
+  // The rectangle on the drawing, counted from its lower left corner; none means the whole drawing, whose
+  // size operations on pixels, such as Reframe, take all the same. Only a main 3D view with an environment
+  // has a background: others show between their parts what lies below them.
   void GetGLViewport(int& x, int& y, int& width, int& height) const;
   void SetGLViewport(int x, int y, int width, int height);
   void GetAccurateGLViewport(float& x, float& y, float& width, float& height) const;
