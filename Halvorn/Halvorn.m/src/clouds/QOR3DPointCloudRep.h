@@ -68,7 +68,8 @@ class QOR_EXPORT QOR3DPointCloudRep : public QOR3DRep {
   struct ClassificationEffect {};
   struct HideAndColorEffect {};
 
-  // The engine outlives the rep. A movable cloud follows the view in each frame, others between frames.
+  // The engine outlives the rep. A movable cloud follows the view in each frame, others between frames. It
+  // shows nothing until it has an effect.
   static QOR3DPointCloudRep* CreateRep(OOCPointCloudVisuProxy& proxy, bool isMovable);
   // One without points, as files bring clouds back.
   static QOR3DPointCloudRep* CreateRep();

@@ -14,9 +14,10 @@ class QORMutex;
 extern QOR_EXPORT QORMutex s_MutexForQORFont;
 
 // A text in 2D that scales with the model and is drawn with the fonts of the registry: filled letters, or the
-// lines of a stroke font. Without a font the registry's default one serves; so it does for a text from a file
-// whose font this machine lacks, which keeps the font's name for the next file. It is one line: tabs and line
-// breaks show as missing characters. All its letters are made anew in each frame, also those beside the view.
+// lines of a stroke font. Without a font the registry's default one serves, also for a text from a file whose
+// font this machine lacks, which keeps the font's name for the next file. That one has the letters of Western
+// Europe; others need a font that VisFontServices::GetFont finds. It is one line: tabs and line breaks show
+// as missing characters. All its letters are made anew in each frame, also those beside the view.
 class QOR_EXPORT QOR2DGeometricTextGP : public QORDynamicGP {
   QORDeclareClass;
 
