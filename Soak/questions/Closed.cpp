@@ -82,7 +82,7 @@ const Question closed("closed", [](const Calls& calls) {
       Stage& stage = scene.stage;
       stage.GetViewpoint().SetMain3DViewpoint(1);
       stage.GetSupport().DisableLighting(1);
-      stage.GetSupport().SetCullingPrecision(0);
+      stage.GetSupport().SetCullingPrecision(2);
       scene.GetRoot().SetMatrix(QOR4x4Matrix(QORMathVector(2.5, 0, 0), QORMathVector(0, 2.5, 0),
                                              QORMathVector(0, 0, 2.5), QORMathVector()));
       const Scene::Node& node = scene.GetNodes().at(solid->place);

@@ -91,7 +91,7 @@ const Question drawings("drawings", [](const Calls& calls) {
   if (calls.empty()) return Answer();
   Stage stage;
   QORSupport& support = stage.GetSupport();
-  support.SetCullingPrecision(0);
+  support.SetCullingPrecision(2);
   QOR2DViewpoint& viewpoint = *MakeCamera(calls.front());
   std::map<QORRep*, uint32_t> colors;
   std::set<uint32_t> scissored;  // whose outlines show, too

@@ -34,7 +34,7 @@ const Question drawn("drawn", [](const Calls& calls) {
   scene.ColorParts();
   QORSupport& support = scene.stage.GetSupport();
   scene.stage.GetViewpoint().SetMain3DViewpoint(1);
-  support.SetCullingPrecision(0);
+  support.SetCullingPrecision(2);
   support.SetBackgroundColor(0.2f, 0, 0.3f);  // no part has this colour
   const auto draw = [&](int viewMode) {
     ShowAs(scene.stage, viewMode);
