@@ -192,7 +192,7 @@ void ZonesOfAProfile(benchmark::State& state) {
     benchmark::DoNotOptimize(manager.ComputeFullZones());
   }
 }
-BENCHMARK(ZonesOfAProfile)->Arg(20)->Arg(200)->Arg(1000)->Unit(benchmark::kMillisecond);
+BENCHMARK(ZonesOfAProfile)->Arg(20)->Arg(200)->Arg(1000)->Arg(10000)->Unit(benchmark::kMillisecond);
 
 }  // namespace
 

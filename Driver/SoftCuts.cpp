@@ -196,7 +196,8 @@ void SoftCuts::PopCurves() {
 // What can't be computed cuts nothing.
 void SoftCuts::Build(PixelCut& cut, l_QORVisClippingSectionsFilter& letter) const {
   constexpr double Margin = 1e-3;  // around walls, which are flat
-  const auto* const surfaces = letter.GetSectionManager().GetEndlessSurfaces();
+  const QORVisProfileSectionManager& manager = letter.GetSectionManager();
+  const auto* const surfaces = manager.GetEndlessSurfaces();
   if (!surfaces) return;
   QORMathVector margin;
   for (int i = 0; i < 9; ++i) margin[i % 3] += Margin * std::abs(cut.model.m[i / 3][i % 3]);
@@ -243,9 +244,7 @@ void SoftCuts::Build(PixelCut& cut, l_QORVisClippingSectionsFilter& letter) cons
       add(*triangle, number->second, cut.walls[number->second].plane, keptSides[number->second]);
     }
     for (const QORVisTriangle3D* const triangle : onBox) {
-      // Its side of the box, on which one coordinate is the same for all.
-      const QORMathDirection across(triangle->ComputeNormal());
-      const QORMathVector normal(std::round(across.x), std::round(across.y), std::round(across.z));
+      const QORMathVector& normal = manager.GetBox().GetNormal(triangle->GetSections().front().section);
       add(*triangle, NoWall, Place(&triangle->GetVertex(0)->GetVertex().x, &normal.x, cut.model), normal);
     }
   }

@@ -123,8 +123,8 @@ std::vector<Case> PlainCases() {
           {"the same wall twice", {step, step}}};
 }
 
-// Among the random ones, those whose flat joints are hardest on the mesh.
-constexpr int HardRounds[] = {208, 343, 758, 833, 893, 1583, 2083, 2373, 2643};
+// Among the random ones, those whose flat joints and narrow walls are hardest on the mesh.
+constexpr int HardRounds[] = {343, 439, 833, 893, 1033, 1273, 1583, 2083, 2373, 2643};
 
 // With these and ten more, or as many as the environment asks for.
 std::vector<Case> AllCases() {
@@ -171,18 +171,9 @@ list<Cell> CellsOf(Manager& manager) {
   return cells;
 }
 
-struct Box {
-  explicit Box(const list<Cell>& cells) {
-    for (const Cell* const cell : cells)
-      for (int i = 0; i < 4; ++i) extent.Add(cell->GetCorner(i));
-    half = (extent.max - extent.min).x / 2;
-  }
-  QORExtent extent;
-  double half;
-};
-
-void ExpectSoundMesh(const list<Cell>& cells) {
-  const auto [extent, half] = Box(cells);
+void ExpectSoundMesh(Manager& manager) {
+  const list<Cell> cells = CellsOf(manager);
+  const QORVisSectionBox& box = manager.GetBox();
   double volume = 0;
   std::map<std::set<const Vertex*>, std::vector<std::pair<const Cell*, const Cell*>>> sidesOfFaces;
   for (const Cell* const cell : cells) {
@@ -192,12 +183,12 @@ void ExpectSoundMesh(const list<Cell>& cells) {
       sidesOfFaces[{a, b, c}].emplace_back(cell, cell->GetAdjacentTetrahedronFromFace(face));
     }
   }
-  EXPECT_NEAR(volume / (8 * half * half * half), 1, 1e-7);
+  EXPECT_NEAR(volume / (8 * box.half * box.half * box.half), 1, 1e-7);
   for (const auto& [face, sides] : sidesOfFaces) {
-    const auto liesOnBox = [&, &extent = extent](int axis) {
+    const auto liesOnBox = [&, &face = face](int axis) {
       double sum = 0;
-      for (const Vertex* const vertex : face) sum += vertex->GetVertex()[axis];
-      return sum / 3 < extent.min[axis] + 1e-3 || sum / 3 > extent.max[axis] - 1e-3;
+      for (const Vertex* const vertex : face) sum += (vertex->GetVertex() - box.middle) * box.axes[axis];
+      return std::abs(sum) / 3 > box.half - 1e-3;
     };
     if (sides.size() == 1)
       ASSERT_TRUE(!sides[0].second && (liesOnBox(0) || liesOnBox(1) || liesOnBox(2)));
@@ -211,7 +202,7 @@ TEST(Sections, CellsFillTheBoxAndShareTheirFaces) {
   for (const Case& test : AllCasesAndPlaces()) {
     SCOPED_TRACE(test.name);
     Manager manager = test.Make();
-    ExpectSoundMesh(CellsOf(manager));
+    ExpectSoundMesh(manager);
     EXPECT_LT(CellsOf(manager).Size(), 5000);
   }
 }
@@ -223,8 +214,11 @@ TEST(Sections, PointsAreJudgedByTheirSideOfTheProfiles) {
     const Manager manager = test.Make();
     int wrong = 0;
     const auto judge = [&](const QORMathPoint& point) {
-      const double distance = test.GetSignedDistance(point);
-      wrong += std::abs(distance) >= 0.0499 && manager.IsCut(point) != (distance > 0);
+      // Beyond the mesh a narrow wall may take others along, which leave it at a flat angle.
+      const double distance = test.GetSignedDistance(point),
+                   doubt =
+                       manager.GetBox().Holds(point) ? 0 : point.DistanceTo(QORMathPoint(test.place)) / 200;
+      wrong += std::abs(distance) >= std::max(0.0499, doubt) && manager.IsCut(point) != (distance > 0);
     };
     constexpr double distances[] = {2, 30, 1000, 100000};
     for (int i = 0; i < 1000; ++i)
@@ -244,10 +238,9 @@ TEST(Sections, PointsAreJudgedByTheirSideOfTheProfiles) {
   }
 }
 
-// Of a pocket, far from the origin: the points lie closer together than is good for their floats. Cut in
-// their order, these walls make the cells multiply without end.
+// Of a pocket, far from the origin: the points lie closer together than is good for their floats.
 TEST(Sections, FineFilletsAreCutAllTheSame) {
-  constexpr int Steps = 64;
+  constexpr int Steps = 500;
   constexpr double Quarter = 1.5708, Radius = 4.1109667262779475, Width = 255.01320852794669,
                    Height = 91.602553444820899, Tilt = 0.043371717620305769;
   Profile contour;
@@ -298,7 +291,7 @@ TEST(Sections, SurfacesEncloseTheirZones) {
     ASSERT_EQ(result, volumes.empty() ? E_FAIL : S_OK) << test.name;
     if (volumes.empty()) continue;
     ASSERT_EQ(zoneCount, std::ssize(volumes)) << test.name;
-    const double half = Box(CellsOf(manager)).half;
+    const double half = manager.GetBox().half;
     const int *index = indices, *count = counts;
     for (const auto& [zone, volume] : volumes) {
       double enclosed = 0;
@@ -370,7 +363,7 @@ TEST(Sections, TheEndsOfClosedProfilesRunOnAndMakeManyZones) {
   EXPECT_GT(zones.Size(), 2 * 144);
   const list<Cell> cells = CellsOf(manager);
   EXPECT_TRUE(std::ranges::all_of(cells, [](const Cell* cell) { return cell->GetZoneNum() >= 1; }));
-  ExpectSoundMesh(cells);
+  ExpectSoundMesh(manager);
 
   const Manager one = Case{"", {grid.profiles[0]}}.Make();
   EXPECT_TRUE(one.IsCut({2, 2, 0}) && one.IsCut({9, 2, 0}));

@@ -1,11 +1,16 @@
 #include "sections/QORVisClippingGeom.h"
 
 #include "Math/QORMathPoint.h"
+#include "sections/QORVisSweptWalls.h"
 
 QORVisClippingShape::~QORVisClippingShape() = default;
 
 void QORVisClippingShape::Release() {
   if (--_references == 0) delete this;
+}
+
+QORVisSweptWalls QORVisClippingShape::GetSweptWalls() const {
+  return {};
 }
 
 void QORVisClippingShape::GetBox(QORMathPoint& low, QORMathPoint& high) const {
@@ -16,6 +21,10 @@ void QORVisClippingShape::GetBox(QORMathPoint& low, QORMathPoint& high) const {
 
 HRESULT QORVisClippingGeom::GetFlatJoint(int section, QORMathPlane& across) const {
   return _letter ? _letter->GetFlatJoint(section, across) : E_FAIL;
+}
+
+QORVisSweptWalls QORVisClippingGeom::GetSweptWalls() const {
+  return _letter ? _letter->GetSweptWalls() : QORVisSweptWalls();
 }
 
 unsigned QORVisClippingGeom::GetBiggestCoordinate() const {

@@ -11,6 +11,7 @@ class QORMathPoint;
 class QORMathVector;
 class QORVisPolyhedronVertex;
 class QORVisTetrahedron;
+struct QORVisSweptWalls;
 
 // What a shape of flat walls, its sections, tells the mesh that it cuts. Envelope and letter answer alike.
 class QOR_EXPORT QORVisClippingShape {
@@ -35,6 +36,8 @@ class QOR_EXPORT QORVisClippingShape {
                                       const Vertex* c) const = 0;
   // The plane across the end of a wall that the next one meets at a flat angle; E_FAIL for other walls.
   virtual HRESULT GetFlatJoint(int /*section*/, QORMathPlane& /*across*/) const { return E_FAIL; }
+  // None for a shape whose walls stand in another way. Many of these are computed much faster.
+  virtual QORVisSweptWalls GetSweptWalls() const;
   virtual unsigned GetBiggestCoordinate() const { return 0; }
   // Around the ends of its walls. A shape that doesn't know better reaches as far from the origin on all
   // sides as its biggest coordinate.
@@ -62,6 +65,7 @@ class QOR_EXPORT l_QORVisClippingGeom : public QORVisClippingShape {};
 class QOR_EXPORT QORVisClippingGeom : public QORVisClippingShape {
  public:
   HRESULT GetFlatJoint(int section, QORMathPlane& across) const override;
+  QORVisSweptWalls GetSweptWalls() const override;
   unsigned GetBiggestCoordinate() const override;
   void GetBox(QORMathPoint& low, QORMathPoint& high) const override;
   unsigned GetRevision() const override;

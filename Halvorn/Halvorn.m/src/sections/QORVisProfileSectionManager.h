@@ -37,6 +37,8 @@ class QOR_EXPORT QORVisProfileSectionManager {
     return _fullZones.Size() > 0 ? &_endlessSurfaces : nullptr;
   }
 
+  const QORVisSectionBox& GetBox() const { return _box; }
+
   // Both write the Location of the point.
   static HRESULT ComputeVertexInsideTetrahedra(const QORMathPoint& point,
                                                const QORVisTetrahedron* tetrahedron, int& where);

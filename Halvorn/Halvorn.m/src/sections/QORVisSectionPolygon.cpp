@@ -97,10 +97,13 @@ HRESULT QORVisSectionPolygon<Triangle>::Triangulate(Triangles& triangles) {
   return S_OK;
 }
 
-// Outline by outline. One that cannot be cut up again without loss keeps the triangles that it had.
+// Outline by outline. One that cannot be cut up again without loss keeps the triangles that it had, and so do
+// large groups: the time would grow faster than they do.
 template <class Triangle>
 void QORVisSectionPolygon<Triangle>::MergeTriangles(std::vector<Triangle*> group, Triangles& merged) {
   constexpr double SameArea = 1e-6;
+  constexpr size_t MostToMerge = 300;
+  if (group.size() > MostToMerge) return merged.AppendAll(group);
   while (!group.empty()) {
     QORVisSectionPolygon polygon;
     Triangles taken, made;

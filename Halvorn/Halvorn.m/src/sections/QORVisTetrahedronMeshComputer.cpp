@@ -7,21 +7,17 @@
 
 #include "Math/QORMathPlane.h"
 #include "System/QORReportSink.h"
+#include "sections/QORVisColumnBuilder.h"
 #include "sections/QORVisMeshCoarsener.h"
 #include "sections/QORVisPentahedron.h"
-#include "sections/QORVisSectionBox.h"
 
 namespace {
 
 using Cell = QORVisTetrahedron;
 using Vertex = QORVisPolyhedronVertex;
 
-// Usual are 20 for each section.
-constexpr int MaxCells = 100'000, FewestToDoubt = 10'000, CellsToDoubt = 50;
-
-// A corner's number has bit 0 for -y, bit 1 for -z, bit 2 for -x.
-constexpr int BoxCells[5][4] = {{1, 4, 5, 7}, {2, 4, 6, 7}, {1, 2, 4, 7}, {0, 1, 2, 4}, {1, 2, 3, 7}};
-enum BoxSide { PlusX, MinusX, MinusY, PlusY, PlusZ, MinusZ };
+// Usual are 20 for each section, and a few more for each column.
+constexpr int MaxCells = 100'000, FewestToDoubt = 10'000, CellsToDoubt = 50, CellsOfAColumn = 30;
 
 // The children of a cut cell. Its vertices are ranked by their cut edges, the one with most first.
 class Divider {
@@ -113,8 +109,9 @@ HRESULT QORVisTetrahedronMeshComputer::BuildMesh() {
   // Among walls that are hardly longer than their points are exact, the cells may multiply without end. They
   // do so in one order, but hardly in two.
   for (const bool isInOrder : {true, false}) {
-    BuildBox();
-    if (SUCCEEDED(CutWithAll(isInOrder))) return S_OK;
+    std::vector<int> others;
+    if (FAILED(QORVisColumnBuilder(_geoms, _box).Build(_mesh, others))) break;
+    if (SUCCEEDED(CutWithAll(others, isInOrder))) return S_OK;
   }
   QORSendReport(
       {QORReportKind::TraceWarning, "Sections can't be computed, and cut nothing\n", nullptr, 0, nullptr});
@@ -122,10 +119,12 @@ HRESULT QORVisTetrahedronMeshComputer::BuildMesh() {
 }
 
 // Or in halves, quarters and so on.
-HRESULT QORVisTetrahedronMeshComputer::CutWithAll(bool isInOrder) {
-  for (int geom = 0; geom < _geoms.Size(); ++geom) {
+HRESULT QORVisTetrahedronMeshComputer::CutWithAll(const std::vector<int>& geoms, bool isInOrder) {
+  const int ofColumns = _mesh.Size() / 3 * CellsOfAColumn;
+  for (const int geom : geoms) {
     const int count = CountSections(_geoms[geom]);
-    const int most = isInOrder ? std::min(FewestToDoubt + CellsToDoubt * count, MaxCells) : MaxCells;
+    const int most =
+        ofColumns + (isInOrder ? std::min(FewestToDoubt + CellsToDoubt * count, MaxCells) : MaxCells);
     const auto cut = [&](int section) {
       return _mesh.Size() <= most && SUCCEEDED(CutWithSection(geom, section));
     };
@@ -136,23 +135,6 @@ HRESULT QORVisTetrahedronMeshComputer::CutWithAll(bool isInOrder) {
         if (!cut(section)) return E_FAIL;
   }
   return S_OK;
-}
-
-void QORVisTetrahedronMeshComputer::BuildBox() {
-  _mesh.Empty();
-  const auto [middle, half] = QORVisSectionBox::Around(_geoms);
-  QORVisHeldList<Vertex> corners;
-  for (int i = 0; i < 8; ++i) {
-    const bool lowX = i & 4, lowY = i & 1, lowZ = i & 2;
-    Vertex* const corner = corners.Adopt(
-        new Vertex(middle + QORMathVector(lowX ? -half : half, lowY ? -half : half, lowZ ? -half : half)));
-    for (const int side : {lowX ? MinusX : PlusX, lowY ? MinusY : PlusY, lowZ ? MinusZ : PlusZ})
-      corner->AddGeomAndSectionNum(_geoms.Size(), side);
-  }
-  for (const auto [a, b, c, d] : BoxCells) {
-    Cell* const cell = _mesh.Adopt(Cell::Create(corners[a], corners[b], corners[c], corners[d]));
-    for (Cell* const other : _mesh) cell->LinkWith(*other);
-  }
 }
 
 HRESULT QORVisTetrahedronMeshComputer::CutWithSection(int geom, int section) {
@@ -174,7 +156,7 @@ HRESULT QORVisTetrahedronMeshComputer::CutWithSection(int geom, int section) {
     if (FAILED(Subdivide(end, noWall, cutAtEnd, pieces))) return E_FAIL;
   }
 
-  QORVisMeshCoarsener coarsener(QORVisSectionBox::Around(_geoms).middle);
+  QORVisMeshCoarsener coarsener(_box.middle);
   for (Cell* const piece : pieces) coarsener.Examine(*piece);
   for (Cell* const cell : ForgetPlanesBesideWalls(geom)) coarsener.Examine(*cell);
   coarsener.Run();

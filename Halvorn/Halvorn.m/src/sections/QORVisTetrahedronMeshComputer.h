@@ -2,14 +2,15 @@
 
 #include <functional>
 
-#include "sections/QORVisClippingGeom.h"
+#include "sections/QORVisSectionBox.h"
 #include "sections/QORVisTetrahedron.h"
 
-// Divides a box around the clipping geometries, far larger than these, into tetrahedra that no wall
-// passes through. The sections of the box are +x, -x, -y, +y, +z and -z.
+// Divides the box around the clipping geometries into tetrahedra that no wall passes through. Walls that run
+// along the box divide it at once, into columns; any others then cut these, one after the other.
 class QOR_EXPORT QORVisTetrahedronMeshComputer {
  public:
-  explicit QORVisTetrahedronMeshComputer(const QORVisHeldList<QORVisClippingGeom>& geoms) : _geoms(geoms) {}
+  explicit QORVisTetrahedronMeshComputer(const QORVisHeldList<QORVisClippingGeom>& geoms)
+      : _geoms(geoms), _box(QORVisSectionBox::Around(geoms)) {}
 
   // E_FAIL without sections, and when the mesh grows too large.
   HRESULT Compute(QORVisHeldList<QORVisTetrahedron>& mesh);
@@ -19,8 +20,7 @@ class QOR_EXPORT QORVisTetrahedronMeshComputer {
   using Intersect = std::function<QORVisTetrahedron::CutResult(QORVisTetrahedron&)>;
 
   HRESULT BuildMesh();
-  void BuildBox();
-  HRESULT CutWithAll(bool isInOrder);
+  HRESULT CutWithAll(const std::vector<int>& geoms, bool isInOrder);
   HRESULT CutWithSection(int geom, int section);
   HRESULT Subdivide(const QORMathPlane& plane, QORVisSectionId id, const Intersect& intersect, Cells& pieces);
   void ReplaceByChildren(Cells& pieces);
@@ -28,5 +28,6 @@ class QOR_EXPORT QORVisTetrahedronMeshComputer {
   bool IsOnWall(const QORVisPolyhedronVertex& vertex, const Cells& around, QORVisSectionId wall) const;
 
   const QORVisHeldList<QORVisClippingGeom>& _geoms;
+  const QORVisSectionBox _box;
   QORVisHeldList<QORVisTetrahedron> _mesh;
 };

@@ -38,20 +38,23 @@ std::vector<QORVisZoneSurface> QORVisWallExtender::Extend(
 }
 
 // One at the end of the mesh goes away from the middle, and back to the walls that it lies on, between their
-// ends. It stays on its sides of the growing box.
+// ends. It stays on a side of the growing box; but where two of these meet, the walls may lead to one alone.
 QORMathPoint QORVisWallExtender::Extend(const Vertex& vertex) const {
   constexpr double Dependent = 1e-7;
-  bool isBound[3] = {};
+  std::vector<QORMathVector> sides;
   for (const QORVisSectionId id : vertex.GetSections())
-    if (id.geom == _geoms.Size()) isBound[id.section / 2] = true;
-  if (!isBound[0] && !isBound[1] && !isBound[2]) return vertex.GetVertex();
+    if (id.geom == _geoms.Size()) sides.push_back(_box.GetNormal(id.section));
+  if (sides.empty()) return vertex.GetVertex();
 
-  QORMathPoint point = _box.middle + (vertex.GetVertex() - _box.middle) * Farther;
+  const QORMathPoint farther = _box.middle + (vertex.GetVertex() - _box.middle) * Farther;
+  QORMathPoint point;
   std::vector<QORMathVector> ways;  // each leads to its plane along all those before
+  const auto start = [&] {
+    point = farther;
+    ways.assign(1, sides[0]);
+  };
   const auto moveTo = [&](const QORMathPoint& origin, const QORMathVector& normal) {
     QORMathVector way = normal;
-    for (int axis = 0; axis < 3; ++axis)
-      if (isBound[axis]) way[axis] = 0;
     for (const QORMathVector& other : ways) way -= other * (way * other);
     const double length = way.Norm();
     if (length < Dependent) return;
@@ -66,14 +69,38 @@ QORMathPoint QORVisWallExtender::Extend(const Vertex& vertex) const {
         visit(id, plane);
     }
   };
-  forEachWall(
-      [&](QORVisSectionId, const QORMathPlane& plane) { moveTo(plane.GetOrigin(), plane.GetNormal()); });
-  forEachWall([&](QORVisSectionId id, const QORMathPlane& plane) {
+  const auto isBeyondEnds = [&](QORVisSectionId id) {
     const QORHolder<const Vertex> moved(new Vertex(point));
     const Vertex* const points[4] = {moved.get()};
-    if (!_geoms[id.geom]->AreIntersectionPointsInsideSection(id.section, points))
+    return !_geoms[id.geom]->AreIntersectionPointsInsideSection(id.section, points);
+  };
+  const auto moveToWalls = [&] {
+    forEachWall(
+        [&](QORVisSectionId, const QORMathPlane& plane) { moveTo(plane.GetOrigin(), plane.GetNormal()); });
+  };
+  const auto moveBetweenEnds = [&] {
+    bool isBetween = true;
+    forEachWall([&](QORVisSectionId id, const QORMathPlane& plane) {
+      if (!isBeyondEnds(id)) return;
       moveTo(vertex.GetVertex(), plane.GetSecondDirection());
-  });
+      isBetween &= !isBeyondEnds(id);
+    });
+    return isBetween;
+  };
+
+  start();
+  moveToWalls();
+  if (!moveBetweenEnds()) {
+    // The planes of other walls lead off a narrow one, which counts most.
+    start();
+    forEachWall([&](QORVisSectionId id, const QORMathPlane& plane) {
+      if (!isBeyondEnds(id)) return;
+      moveTo(plane.GetOrigin(), plane.GetNormal());
+      moveTo(vertex.GetVertex(), plane.GetSecondDirection());
+    });
+    moveToWalls();
+  }
+  for (const QORMathVector& side : sides) moveTo(farther, side);
   return point;
 }
 

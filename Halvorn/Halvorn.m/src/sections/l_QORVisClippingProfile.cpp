@@ -5,6 +5,7 @@
 #include <span>
 
 #include "base/QORVisualizationScheduler.h"
+#include "sections/QORVisSweptWalls.h"
 #include "sections/QORVisTetrahedron.h"
 
 namespace {
@@ -169,4 +170,18 @@ HRESULT Profile::GetFlatJoint(int index, QORMathPlane& across) const {
   if (!next || (section->plane.GetNormal() ^ next->plane.GetNormal()).Norm() >= FlatSine) return E_FAIL;
   across = QORMathPlane(next->plane.GetOrigin(), section->plane.GetSecondDirection());
   return S_OK;
+}
+
+QORVisSweptWalls Profile::GetSweptWalls() const {
+  QORVisSweptWalls walls{_direction, {}, {}};
+  QORMathPoint end;
+  for (int i = 0; i < std::ssize(_sections); ++i) {
+    const Section* const section = FindSection(i);
+    if (!section) continue;
+    walls.joints.push_back(section->plane.GetOrigin());
+    walls.sections.push_back(i);
+    end = section->plane.EvalPoint(0, section->length);
+  }
+  if (!walls.sections.empty()) walls.joints.push_back(end);
+  return walls;
 }

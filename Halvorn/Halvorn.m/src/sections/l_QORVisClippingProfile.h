@@ -25,6 +25,7 @@ class l_QORVisClippingProfile : public l_QORVisClippingGeom {
   int IsTriangleInsideSection(int geom, int section, const Vertex* a, const Vertex* b,
                               const Vertex* c) const override;
   HRESULT GetFlatJoint(int section, QORMathPlane& across) const override;
+  QORVisSweptWalls GetSweptWalls() const override;
   unsigned GetBiggestCoordinate() const override;
   void GetBox(QORMathPoint& low, QORMathPoint& high) const override;
   unsigned GetRevision() const override { return _revision; }
