@@ -73,8 +73,9 @@ struct Deed {
   int viewMode = QORViewFaces | QORViewMaterials;
 };
 const Deed deeds[] = {
-    {"hidden", [](QORRep& rep) { rep.SetShowMode(1, 0); }, [](QORRep& rep) { rep.SetShowMode(0, 0); }},
-    {"moved", [](QORRep& rep) { Move(rep, 1e3); }, [](QORRep& rep) { Move(rep, -1e3); }},
+    {"hidden", [](QORRep& rep) { rep.SetShowMode(1, 0); }, [](QORRep& rep) { rep.SetShowMode(0, 0); },
+     QORViewFaces},
+    {"moved", [](QORRep& rep) { Move(rep, 1e3); }, [](QORRep& rep) { Move(rep, -1e3); }, QORViewFaces},
     {"highlighted", [](QORRep& rep) { rep.SetHighlightMode(1, 0); },
      [](QORRep& rep) { rep.SetHighlightMode(0, 0); }},
     // These two stay.
