@@ -186,6 +186,8 @@ const std::vector<KnownDifference> knownDifferences = {
     {"handled", "hiddenspace", "the question hides parts"},
     {"handled", "in=package batch", "its host wants it merged"},
     {"handled", "in=package share.mapped", "what has other looks in other places comes as a part for each"},
+    {"handled", "kind=projection_bag clippingbox",
+     "it shows as long as some of the scene may lie in the box"},
     {"handled", "material.texels=withHole", "one sees through it"},
     {"handled", "mode=forceShow", "it shows hidden parts"},
     {"handled", "sheet.scissor", "its outline is that of the bag"},
