@@ -3,10 +3,10 @@
 #include <algorithm>
 #include <cmath>
 
-#include "SoftLighting.h"
 #include "ambiance/QORVisPlaneEnvData.h"
 #include "support/QORSupport.h"
 #include "support/l_QORSupport.h"
+#include "threading/QORParallelFor.h"
 
 using namespace SoftLanes;
 using Plane = QORVisPlaneEnvData;
@@ -51,25 +51,35 @@ SoftGround::SoftGround(const QORVisPlaneEnvExtendedData& plane, bool isOfAmbianc
   _axes[0] = Cross(_axes[1], _normal);
   if (!plane._activation) return;
 
+  const auto findLights = [&](Floats point) { return lighting.FindLights(point, point, 0, &_normal); };
   const bool isAutomatic = plane._colorMode == Plane::QORVisColorAutomatic;
   const bool isCatcher = plane.GetFacticeCatcherData() || plane.GetInvisibleData();
   if (isShown && plane._groundActivation && !isCatcher && !letter.IsGroundFiltered()) {
-    _color = isAutomatic ? Contrast(letter.GetSupport(), 0.1f, 1) : Shade(plane._color, _origin);
+    _color = isAutomatic ? Contrast(letter.GetSupport(), 0.1f, 1)
+                         : Shade(plane._color, _origin, findLights(_origin));
     _isEven = isAutomatic || !plane._lightColorActivation || !lighting.HasLamps();
   }
   if (isShown && plane._gridActivation && !letter.IsGridFiltered())
     _gridColor = isAutomatic ? Contrast(letter.GetSupport(), 0.5f, 1) : ToLanes(plane._gridCol);
-  constexpr float Far = 1e9f;  // beyond the reach of lamps
-  if (plane._backgroundGeneration && !isAutomatic && !letter.IsGroundFiltered())
+  if (plane._backgroundGeneration && !isAutomatic && !letter.IsGroundFiltered()) {
+    const Floats far = GetPoint(Hit{{}, INFINITY});
     _landColor = Shade(plane._colorMode == Plane::QORVisBiColorManual ? plane._colorBackgound : plane._color,
-                       _origin + _axes[0] * Far);
+                       far, findLights(far));
+  }
 }
 
-Floats SoftGround::Shade(const QORVisColorf& own, Floats point) const {
+Floats SoftGround::GetPoint(const Hit& hit) const {
+  constexpr float Far = 1e9f;
+  const Floats place = hit.share < INFINITY ? hit.place : Floats{Far};
+  return _origin + _axes[0] * place[0] + _axes[1] * place[1];
+}
+
+Floats SoftGround::Shade(const QORVisColorf& own, Floats point,
+                         std::span<const SoftLighting::Light* const> lights) const {
   const Floats color = ToLanes(own);
   Floats shown = Saturate(color * _plane._intensity);
   if (_plane._lightColorActivation) {
-    const Floats light = _lighting.GetDiffuse(point, _normal, _plane._kAmb, _plane._kDiff);
+    const Floats light = _lighting.GetDiffuse(point, _normal, _plane._kAmb, _plane._kDiff, lights);
     shown = _lighting.tone.ShowLegacy(_lighting.tone.PrepareLegacy(color) * light * _plane._intensity);
   }
   shown[3] = color[3];
@@ -147,19 +157,41 @@ void SoftGround::DrawGrid(SoftRaster& raster, const SoftRaster::Rectangle& tile)
   }
 }
 
+// Each run of pixels only asks the lamps near it.
+void SoftGround::DrawUnderLamps(SoftRaster& raster) const {
+  constexpr int Length = 64, Rows = 8;
+  const SoftRaster::Rectangle shown = _rays.view.shown.Intersect(raster.GetClip());
+  raster.FinishWaiting();
+  QORParallelFor((std::max(shown.bottom - shown.top, 0) + Rows - 1) / Rows, [&](size_t part) {
+    const int top = shown.top + static_cast<int>(part) * Rows;
+    int run = -1, row = -1;
+    std::span<const SoftLighting::Light* const> lights;
+    _rays.PaintArea(raster, shown.Intersect({shown.left, top, shown.right, top + Rows}), true,
+                    [&](int x, int y) {
+                      const Hit hit = Cast(x, y);
+                      const float fading = GetFading(hit.share / _plane._groundRadiusRatio);
+                      if (fading == 0) return Floats{};
+                      if (x / Length != run || y != row) {
+                        run = x / Length, row = y;
+                        lights = _lighting.FindLights(GetPoint(Cast(run * Length, y)),
+                                                      GetPoint(Cast((run + 1) * Length, y)), 0, &_normal);
+                      }
+                      return Fade(Shade(_plane._color, GetPoint(hit), lights), fading);
+                    });
+  });
+}
+
 void SoftGround::Draw(SoftRaster& raster) const {
   const SoftRaster::Blending blending(raster);
   raster.SetDepthTest(SoftRaster::DepthTest::None, false);
   if (_landColor[3] > 0) DrawLand(raster);
   const bool isAbove = _rays.hasPerspective ? Dot(_origin, _normal) < 0 : _normal[2] > 0;
   if (!isAbove && !_plane._backFaceActivation) return;
-  if (_color[3] > 0)
+  if (_color[3] > 0 && !_isEven)
+    DrawUnderLamps(raster);
+  else if (_color[3] > 0)
     _rays.Paint(raster, true, [this](int x, int y) {
-      const Hit hit = Cast(x, y);
-      const float fading = GetFading(hit.share / _plane._groundRadiusRatio);
-      if (_isEven || fading == 0) return Fade(_color, fading);
-      const Floats point = _origin + _axes[0] * hit.place[0] + _axes[1] * hit.place[1];
-      return Fade(Shade(_plane._color, point), fading);
+      return Fade(_color, GetFading(Cast(x, y).share / _plane._groundRadiusRatio));
     });
   if (_gridColor[3] == 0) return;
   constexpr int Side = 8;

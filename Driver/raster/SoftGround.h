@@ -1,11 +1,11 @@
 #pragma once
 
+#include "SoftLighting.h"
 #include "SoftRays.h"
 
 class QORVisPlaneEnvExtendedData;
 class QORVisColorf;
 class l_QORSupport;
-struct SoftLighting;
 
 // The ground of an environment with its grid, and the land beyond it up to the horizon. It is found along the
 // ray of each pixel, so that no near or far plane cuts it, and it hides nothing of the scene. All is in the
@@ -24,9 +24,13 @@ class SoftGround {
     float share;              // of the radius; infinite for a ray that misses the plane
   };
 
-  // Its own colour in the light that a point of the plane gets.
-  SoftLanes::Floats Shade(const QORVisColorf& own, SoftLanes::Floats point) const;
   Hit Cast(int x, int y) const;
+  // In the frame of the eye, and far away for a ray that misses the plane.
+  SoftLanes::Floats GetPoint(const Hit& hit) const;
+  // Its own colour in the light that a point gets.
+  SoftLanes::Floats Shade(const QORVisColorf& own, SoftLanes::Floats point,
+                          std::span<const SoftLighting::Light* const> lights) const;
+  void DrawUnderLamps(SoftRaster& raster) const;
   float GetFading(float share) const;
   float GetGridCover(const Hit& hit, int x, int y) const;
   bool MayShowGrid(const SoftRaster::Rectangle& tile) const;

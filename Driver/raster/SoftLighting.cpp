@@ -83,12 +83,13 @@ bool SoftLighting::IsEvenOn(const SoftSurface& surface) const {
   return !(surface.shininess > 0) && !HasLamps();
 }
 
-Floats SoftLighting::GetDiffuse(Floats point, Floats normal, float ambientFactor, float factor) const {
+Floats SoftLighting::GetDiffuse(Floats point, Floats normal, float ambientFactor, float factor,
+                                std::span<const Light* const> shining) const {
   Floats sum = sky ? sky.GetDiffuse(normal) * factor : ambient * ambientFactor;
-  for (const Light& light : lights) {
+  for (const Light* const light : shining) {
     Floats toLight;
-    const float share = light.Reach(point, normal, toLight);
-    sum += light.color * (share * factor * std::max(Dot(normal, toLight), 0.f));
+    const float share = light->Reach(point, normal, toLight);
+    sum += light->color * (share * factor * std::max(Dot(normal, toLight), 0.f));
   }
   return sum;
 }

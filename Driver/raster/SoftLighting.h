@@ -61,9 +61,9 @@ struct SoftLighting {
   bool HasLamps() const;
   // Whether a flat face of it has one colour.
   bool IsEvenOn(const SoftSurface& surface) const;
-  // What a matt surface gets of the ambient light and of the others, by these factors.
+  // What a matt surface gets of the ambient light and of these others, by these factors.
   SoftLanes::Floats GetDiffuse(SoftLanes::Floats point, SoftLanes::Floats normal, float ambientFactor,
-                               float factor) const;
+                               float factor, std::span<const Light* const> shining) const;
   // The colour of a legacy surface, whose own values hold no light, under these lights.
   uint32_t Shade(const SoftSurface& surface, SoftLanes::Floats point, SoftLanes::Floats normal,
                  SoftLanes::Floats toEye, std::span<const Light* const> shining) const;

@@ -44,7 +44,11 @@ class SoftRays {
   // Gives each pixel of the view its colour, from 0 to 1, unless that has no alpha. Of a colour that changes
   // smoothly, nothing is asked between two near pixels that agree.
   void Paint(SoftRaster& raster, bool isSmooth, auto&& getColor) const {
-    const SoftRaster::Rectangle shown = view.shown.Intersect(raster.GetClip());
+    PaintArea(raster, view.shown.Intersect(raster.GetClip()), isSmooth, getColor);
+  }
+  // Several threads may do so at once, each in rows of its own.
+  void PaintArea(SoftRaster& raster, const SoftRaster::Rectangle& shown, bool isSmooth,
+                 auto&& getColor) const {
     const int step = isSmooth ? 8 : 1;
     for (int y = shown.top; y < shown.bottom; ++y) {
       const auto get = [&](int x) { return SoftLanes::ToColor(getColor(x, y)); };
