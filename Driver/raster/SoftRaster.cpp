@@ -1,6 +1,7 @@
 #include "SoftRaster.h"
 
 #include <algorithm>
+#include <bit>
 #include <cmath>
 #include <span>
 #include <utility>
@@ -749,17 +750,20 @@ void SoftRaster::Line(const Vertex& a, const Vertex& b, uint32_t color, const Li
 void SoftRaster::KeepGap(size_t place, float z, float missing) {
   const size_t pixelCount = static_cast<size_t>(_width) * _bandHeight, band = place / pixelCount;
   std::vector<Gap>& gaps = _gaps[band];
-  if (gaps.empty()) gaps.resize(pixelCount, {Nowhere, Nowhere});
-  gaps[place - band * pixelCount] = {z, z + missing};
+  if (gaps.empty()) gaps.resize(pixelCount);
+  gaps[place - band * pixelCount] = {static_cast<uint16_t>(std::bit_cast<uint32_t>(z)),
+                                     static_cast<uint16_t>(std::bit_cast<uint32_t>(missing) >> 16)};
 }
 
 // Not where something else has come before the face.
 bool SoftRaster::IsInGap(size_t place, float z) const {
-  if (!(z > _depths[place])) return false;
+  const float face = _depths[place];
+  if (!(z > face)) return false;
   const size_t pixelCount = static_cast<size_t>(_width) * _bandHeight, band = place / pixelCount;
   if (_gaps[band].empty()) return false;
-  const Gap& gap = _gaps[band][place - band * pixelCount];
-  return gap.from == _depths[place] && z <= gap.to;
+  const Gap gap = _gaps[band][place - band * pixelCount];
+  return gap.face == static_cast<uint16_t>(std::bit_cast<uint32_t>(face)) &&
+         z <= face + std::bit_cast<float>(uint32_t{gap.depth} << 16);
 }
 
 // The depth at which a line is to be compared with a pixel, whose centre lies so far before it across its

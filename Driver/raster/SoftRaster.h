@@ -344,9 +344,10 @@ class SoftRaster {
   bool _keepsLayers = false;
   bool _keepsMixed = false;
   bool _isPlain = true;
-  // Behind a shaded face that lies nearer than a whole step allows: how far lines on it may lie.
+  // How much further than a shaded face lines on it may lie, where it isn't pushed by a whole step, and the
+  // last bits of its depth. Both are halves of floats, for pictures may be large.
   struct Gap {
-    float from, to;
+    uint16_t face, depth;
   };
   std::vector<std::vector<Gap>> _gaps;  // of each band, and empty until there is one
   std::vector<int32_t> _numbers;        // of what is seen in each pixel, while triangles come in any order
