@@ -12,7 +12,7 @@ enum QORVizPickPathHiddenMode : int;
 
 // One result of a pick: the reps from a root down to the one that was hit, and what the render found there.
 // The point, the normal and the tangent lie in the frame of the element; the GetGlobal… forms answer them in
-// the frame of the root.
+// the frame of the root, where a scale of the world has stretched them: divide by it before you measure.
 //
 // While a render walks the scene, it keeps the path to the rep under visit with Push, Load and Pop.
 //
