@@ -14,7 +14,7 @@ class QORCutPieces {
   explicit QORCutPieces(Points element) : _pieces{std::move(element)} {}
 
   // side(point) is the distance from the plane of a wall, and 0 up to a margin; reaches(points) tells whether
-  // the wall has some of what lies between these points of its plane.
+  // the wall, or the way straight up from it, has some of what lies between these points.
   void Split(auto&& side, auto&& reaches) {
     for (size_t i = 0, count = _pieces.size(); i < count; ++i) {
       Points other = SplitOne(_pieces[i], side, reaches);
@@ -46,6 +46,7 @@ class QORCutPieces {
  private:
   // Leaves one side of the plane in the piece and answers the other; nothing where the wall doesn't part it.
   static Points SplitOne(Points& piece, auto&& side, auto&& reaches) {
+    if (!reaches(piece)) return {};  // of thousands of walls, most part others
     std::vector<double> sides;
     for (const QORMathPoint& point : piece) sides.push_back(side(point));
     const auto [lowest, highest] = std::ranges::minmax(sides);

@@ -128,10 +128,16 @@ HRESULT Manager::ComputeVertexInsideTetrahedra(const QORMathPoint& point, const 
                                        cell->GetCorner(3), where);
 }
 
-// From cell to cell towards the point; null unless that ends inside one. A walk may go round in a circle,
-// and is given up when it has had time to cross the mesh.
+// From cell to cell towards the point; null unless that ends inside one. It starts at the nearest of some. A
+// walk may go round in a circle, and is given up when it has had time to cross the mesh.
 const QORVisTetrahedron* Manager::WalkTo(const QORMathPoint& point) const {
   const QORVisTetrahedron* cell = _mesh[0];
+  const int starts = 3 * static_cast<int>(std::cbrt(_mesh.Size()));
+  for (int i = 1; i < starts; ++i) {
+    const QORVisTetrahedron* const other = _mesh[static_cast<int>(int64_t{i} * _mesh.Size() / starts)];
+    if (point.SquareDistanceTo(other->GetCorner(3)) < point.SquareDistanceTo(cell->GetCorner(3)))
+      cell = other;
+  }
   for (int steps = _mesh.Size() / 4 + 4; cell && steps > 0; --steps) {
     const auto weights =
         Weigh(point, {cell->GetCorner(0), cell->GetCorner(1), cell->GetCorner(2), cell->GetCorner(3)});
