@@ -345,6 +345,58 @@ TEST_P(PickedLargeFaces, TreesOfEnginePrimitivesChangeNoPick) {
   }
 }
 
+// The largest get theirs beside the picks, which go on meanwhile, as edits do.
+TEST(PickedMeshes, WaitForNoTree) {
+  constexpr int Side = 200;
+  std::vector<float> points;
+  std::vector<int> triangles;
+  Dice dice;
+  for (int i = 0; i <= Side; ++i)
+    for (int k = 0; k <= Side; ++k) {
+      const int here = static_cast<int>(points.size()), above = here + 3 * (Side + 1);
+      points.insert(points.end(), {i * 2.f / Side - 1, k * 2.f / Side - 1, dice.Number(-0.2f, 0.2f)});
+      if (i < Side && k < Side)
+        triangles.insert(triangles.end(), {here, above, here + 3, here + 3, above, above + 3});
+    }
+  const int floats = static_cast<int>(points.size());
+  auto* const face =
+      new QOR3DFaceGP(points.data(), floats, nullptr, 0, triangles.data(), 2 * Side * Side, nullptr, 0,
+                      nullptr, nullptr, 0, nullptr, nullptr, 0, QORCopyArrays, nullptr, nullptr);
+  QOR3DCustomRep* const part = MakeRep(face, FaceLook(0xFF0000FF));
+  part->SetBoundingElement(QOR3DBoundingSphere(QORMathPointf(), 2));
+  Stage stage;
+  stage.Add(part);
+  const auto hasTree = [face] {
+    int isOwned;
+    QORViz3DFaceView view;
+    face->GetVizPrimitive(isOwned)->GetView(view);
+    return QORVizFaceTree::Find(view, *face->GetVertexBuffer()) != nullptr;
+  };
+  const auto pick = [&stage] {
+    QORPickPathList hits;
+    QORPickingRender(stage.GetSupport(), 100, 75, 1, 1, hits)
+        .Draw(stage.GetSupport().GetListOfViewpoint(), 0, 0);
+    return Describe(hits);
+  };
+  Hits before;
+  for (int edit = 0; edit < 6; ++edit) {
+    const Hits now = pick();
+    EXPECT_FALSE(now.empty());
+    EXPECT_NE(now, before);
+    // Every other edit comes while the tree is being made.
+    for (int i = 0; edit % 2 ? i < 20 : !hasTree(); ++i) EXPECT_EQ(pick(), now);
+    EXPECT_EQ(pick(), now);
+    before = now;
+    QOR3DFaceGPEditHelper helper;
+    ASSERT_EQ(helper.Reset(face, part), S_OK);
+    float* vertices;
+    int count;
+    helper.GetVertices(&vertices, &count);
+    for (int i = 2; i < count; i += 3) vertices[i] += 0.1f;
+    helper.Reset(nullptr, nullptr);
+  }
+}
+
 // Memory that was freed comes back for a buffer of the same size.
 TEST(PickedMeshes, TakeNewVerticesInPlaceOfOthers) {
   std::vector<float> there, away;

@@ -68,8 +68,9 @@ const float* QORCullingRender::RecordNormalColumn() {
 }
 
 void QORCullingRender::RecordFace(const void* gp, int opcode, const float* center) {
+  if (!_outlineMode) return Record(gp, opcode, center);
   if (!Records() || IsCutAway()) return;
-  if (_outlineMode) RecordNormalColumn();
+  RecordNormalColumn();
   Record(gp, opcode, center);
   const int type = _currentElementType;
   if (_outlineMode == 2 && (type == QORVizVolumes || type == QORVizSkins))

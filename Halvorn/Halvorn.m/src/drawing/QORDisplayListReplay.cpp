@@ -202,15 +202,18 @@ void QORDisplayListReplay::MoveTo(int index) {
   _index = index;
 }
 
+// It counts for each record of a frame: nearly always it ends here.
+bool QORDisplayListReplay::IsHidden(int opcode, const void* value) const {
+  return (_dialog != 0 || _render._rayTracingHide | _render._rayTracingExclusive) && IsLeftOut(opcode, value);
+}
+
 // The ray tracer knows nothing of it.
 bool QORDisplayListReplay::IsMarked() const {
   using Set = QORGraphicAttributeSet;
   return _render._toldAttribute.Has(Set::Highlighted) || _render._toldAttribute.Has(Set::Lowlighted);
 }
 
-bool QORDisplayListReplay::IsHidden(int opcode, const void* value) const {
-  // Nearly always; it counts for each record of a frame.
-  if (_dialog == 0 && !(_render._rayTracingHide | _render._rayTracingExclusive)) return false;
+bool QORDisplayListReplay::IsLeftOut(int opcode, const void* value) const {
   if (_dialog != 0 && _render._dialogFilter && !(opcode == Opcode::Dialog && Int(value) == 0)) return true;
   if (_render._rayTracingExclusive && _render._rayTraced == QORDrawRenderState::RayTraced::States)
     return Traits[opcode] & (IsPrimitive | Suppressed) && !IsMarked();

@@ -52,6 +52,7 @@ class QORDisplayListReplay {
   void MoveTo(int index);
   int GetCircumstances() const;
   bool IsHidden(int opcode, const void* value) const;
+  [[gnu::noinline]] bool IsLeftOut(int opcode, const void* value) const;
   bool IsMarked() const;
   QORDrawRender& Current() const { return *renderStack.back().render; }
 

@@ -1,6 +1,7 @@
 #include "geometry/QOR3DBoundingSphere.h"
 
 #include <algorithm>
+#include <bit>
 #include <cmath>
 #include <cstdint>
 #include <cstring>
@@ -42,9 +43,16 @@ bool RoundsRadiusUp() {
   return roundsUp;
 }
 
+// The next larger number, without a call for each of a million spheres.
+float GetNext(float radius) {
+  constexpr float Largest = std::numeric_limits<float>::max();
+  return radius >= 0 && radius <= Largest ? std::bit_cast<float>(std::bit_cast<uint32_t>(radius) + 1)
+                                          : std::nextafter(radius, std::numeric_limits<float>::infinity());
+}
+
 float RoundUp(double radius) {
   const float rounded = static_cast<float>(radius);
-  return rounded < radius ? std::nextafter(rounded, std::numeric_limits<float>::infinity()) : rounded;
+  return rounded < radius ? GetNext(rounded) : rounded;
 }
 
 bool OnlyMoves(const QOR4x4Matrix& matrix) {
@@ -140,24 +148,12 @@ void QOR3DBoundingSphere::SetBoxAround(const float* points, int count) {
   SetBox(QORMathPoint(min), QORMathPoint(max));
 }
 
-void QOR3DBoundingSphere::GetBox(QORMathPoint& min, QORMathPoint& max) const {
-  min = max = QORMathPoint(_centre);
-  if (_reach == NoBox) {
-    const QORMathVector radius(_radius, _radius, _radius);
-    min -= radius, max += radius;
-    return;
-  }
-  const double part = double{_radius} / Whole;
-  min -= QORMathVector(_reach[0], _reach[1], _reach[2]) * part;
-  max += QORMathVector(_reach[3], _reach[4], _reach[5]) * part;
-}
-
 QOR3DBoundingSphere& QOR3DBoundingSphere::operator+=(const QOR3DBoundingSphere& other) {
   if (!other.HasVolume() || !HasVolume()) {
     if (other.HasVolume())
       _centre = other._centre, _radius = other._radius, _radiusMM = other._radiusMM, _reach = other._reach;
     QORBoundingElement::operator+=(other);
-  } else if (_reach == NoBox && other._reach == NoBox) {
+  } else if (!HasBox() && !other.HasBox()) {
     AddBall(other);
   } else {
     QORMathPoint min, max, otherMin, otherMax;
@@ -194,24 +190,23 @@ QOR3DBoundingSphere& QOR3DBoundingSphere::operator*=(const QOR4x4Matrix& matrix)
   const double error = centre.DistanceTo(QORMathPoint(rounded));
   // A box that is only moved keeps its shape.
   constexpr double Negligible = 1e-6;
-  const bool hasOtherBox = _reach != NoBox && (error > Negligible * _radius || !OnlyMoves(matrix));
-  QORMathPoint min, max;
-  if (hasOtherBox) {
+  if (HasBox() && (error > Negligible * _radius || !OnlyMoves(matrix))) {
+    QORMathPoint min, max;
     GetBox(min, max);
     MoveBox(matrix, min, max);
+    _reach = NoBox;
+    *this *= matrix;
+    SetBox(min, max);
+    return *this;
   }
   _centre = rounded;
   const float scale = static_cast<float>(matrix.GetScaling());
   if (scale < 0.999f || scale > 1) _radius *= scale;
   // The sphere must still hold everything after its centre was rounded.
-  if (RoundsRadiusUp()) {
-    if (_radius != 0) {
-      _radius = std::nextafter(static_cast<float>(_radius + error), std::numeric_limits<float>::infinity());
-    }
-  } else {
+  if (!RoundsRadiusUp())
     _radius = static_cast<float>(_radius + error);
-  }
-  if (hasOtherBox) SetBox(min, max);
+  else if (_radius != 0)
+    _radius = GetNext(static_cast<float>(_radius + error));
   return *this;
 }
 

@@ -31,7 +31,17 @@ class QOR_EXPORT QOR3DBoundingSphere : public QORBoundingElement {
   void SetBox(const QORMathPoint& min, const QORMathPoint& max);
   // Around points of 3 floats each.
   void SetBoxAround(const float* points, int count);
-  void GetBox(QORMathPoint& min, QORMathPoint& max) const;
+  void GetBox(QORMathPoint& min, QORMathPoint& max) const {
+    min = max = QORMathPoint(_centre);
+    if (!HasBox()) {
+      const QORMathVector radius(_radius, _radius, _radius);
+      min -= radius, max += radius;
+      return;
+    }
+    const double part = double{_radius} / Whole;
+    min -= QORMathVector(_reach[0], _reach[1], _reach[2]) * part;
+    max += QORMathVector(_reach[3], _reach[4], _reach[5]) * part;
+  }
 
   // The radius in millimetres doesn't matter.
   friend bool operator==(const QOR3DBoundingSphere& a, const QOR3DBoundingSphere& b) {
@@ -60,6 +70,9 @@ class QOR_EXPORT QOR3DBoundingSphere : public QORBoundingElement {
   using Reach = std::array<uint8_t, 6>;
   static constexpr uint8_t Whole = 255;
   static constexpr Reach NoBox = {Whole, Whole, Whole, Whole, Whole, Whole};
+  bool HasBox() const {
+    return (_reach[0] & _reach[1] & _reach[2] & _reach[3] & _reach[4] & _reach[5]) != Whole;
+  }
 
   Reach _reach = NoBox;
   QORMathPointf _centre;

@@ -20,18 +20,18 @@ void QORBoundingElement::UnStream(QORStreamer& streamer) {
 
 namespace {
 
-thread_local const QORBoundsUpdate* innermost = nullptr;
+constinit thread_local const QORBoundsUpdate* innermostOfThread = nullptr;
 
 }  // namespace
 
 QORBoundsUpdate::QORBoundsUpdate(QORBoundingElement& bounds)
-    : _bounds(bounds), _outer(innermost), _isOurs(Start()) {
-  if (_isOurs) innermost = this;
+    : _bounds(bounds), _innermost(innermostOfThread), _outer(_innermost), _isOurs(Start()) {
+  if (_isOurs) _innermost = this;
 }
 
 QORBoundsUpdate::~QORBoundsUpdate() {
   if (!_isOurs) return;
-  innermost = _outer;
+  _innermost = _outer;
   _bounds._validity.store(0, std::memory_order_release);
   _bounds._validity.notify_all();
 }

@@ -75,6 +75,7 @@ class QOR_EXPORT QORBoundsUpdate {
   bool Start();
 
   QORBoundingElement& _bounds;
-  const QORBoundsUpdate* const _outer;  // of this thread
+  const QORBoundsUpdate*& _innermost;  // of this thread
+  const QORBoundsUpdate* const _outer;
   const bool _isOurs;
 };

@@ -2,18 +2,47 @@
 
 #include <array>
 #include <bit>
+#include <mutex>
 
 #include "threading/QORParallelFor.h"
 
-void QORBoxTree::ForBlocks(size_t count, const std::function<void(size_t, size_t)>& task) {
+QORBoxTree::QORBoxTree(Boxes boxes, Work work) : _items(std::move(boxes._items)) {
+  if (_items.empty()) return;
+  const auto middles = std::make_unique_for_overwrite<Middle[]>(_items.size());
+  std::mutex mutex;
+  ForBlocks(_items.size(), work, [&](size_t first, size_t last) {
+    Box bounds;
+    for (size_t i = first; i < last; ++i) {
+      const Box& box = boxes._boxes[i];
+      middles[i].place = static_cast<unsigned>(i);
+      for (int axis = 0; axis < 3; ++axis)
+        middles[i].at[axis] = box.limits[0][axis] / 2 + box.limits[1][axis] / 2;
+      bounds.Add(box);
+    }
+    const std::lock_guard guard(mutex);
+    _bounds.Add(bounds);
+  });
+  Split({middles.get(), _items.size()}, work);
+  const std::vector<unsigned> items = _items;
+  std::vector<Box> leaves((_items.size() + LeafSize - 1) / LeafSize);
+  ForBlocks(_items.size(), work, [&](size_t first, size_t last) {
+    for (size_t i = first; i < last; ++i) {
+      _items[i] = items[middles[i].place];
+      leaves[i / LeafSize].Add(boxes._boxes[middles[i].place]);
+    }
+  });
+  AddLevels(std::move(leaves), work);
+}
+
+void QORBoxTree::ForBlocks(size_t count, Work work, const std::function<void(size_t, size_t)>& task) {
   constexpr size_t Block = 1 << 14;  // whole leaves and nodes
-  if (count <= Block) return task(0, count);
+  if (count <= Block || work == OnThisThread) return task(0, count);
   QORParallelFor((count + Block - 1) / Block,
                  [&](size_t i) { task(i * Block, std::min((i + 1) * Block, count)); });
 }
 
 // In halves, across the longest side, where boxes of the tree will end.
-void QORBoxTree::Split(std::span<Middle> middles) {
+void QORBoxTree::Split(std::span<Middle> middles, Work work) {
   if (middles.size() <= LeafSize) return;
   Box bounds;
   for (const Middle& middle : middles) bounds.Add(middle.at);
@@ -23,10 +52,10 @@ void QORBoxTree::Split(std::span<Middle> middles) {
   BringLowest(middles, half, axis);
   const std::span<Middle> halves[] = {middles.first(half), middles.subspan(half)};
   constexpr size_t Worthwhile = 1 << 14;
-  if (middles.size() >= Worthwhile)
-    QORParallelFor(2, [&halves](size_t i) { Split(halves[i]); });
+  if (middles.size() >= Worthwhile && work == OnAllProcessors)
+    QORParallelFor(2, [&halves](size_t i) { Split(halves[i], OnAllProcessors); });
   else
-    for (const std::span<Middle> part : halves) Split(part);
+    for (const std::span<Middle> part : halves) Split(part, work);
 }
 
 // As std::nth_element does, but without a branch for each comparison: a processor guesses half of them wrong,
@@ -65,11 +94,11 @@ void QORBoxTree::BringLowest(std::span<Middle> middles, size_t count, int axis) 
                            [axis](const Middle& middle) { return middle.at[axis]; });
 }
 
-void QORBoxTree::AddLevels(std::vector<Box> boxes) {
+void QORBoxTree::AddLevels(std::vector<Box> boxes, Work work) {
   for (;;) {
     std::vector<Node> nodes((boxes.size() + Node::Size - 1) / Node::Size);
     std::vector<Box> above(nodes.size());
-    ForBlocks(nodes.size() * Node::Size, [&](size_t first, size_t last) {
+    ForBlocks(nodes.size() * Node::Size, work, [&](size_t first, size_t last) {
       for (size_t i = first; i < last; ++i) {
         const Box box = i < boxes.size() ? boxes[i] : Box();
         nodes[i / Node::Size].Set(static_cast<unsigned>(i % Node::Size), box);

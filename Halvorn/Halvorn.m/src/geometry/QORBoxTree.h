@@ -5,7 +5,6 @@
 #include <functional>
 #include <limits>
 #include <memory>
-#include <mutex>
 #include <span>
 #include <utility>
 #include <vector>
@@ -53,31 +52,30 @@ class QOR_EXPORT QORBoxTree {
     Floats limits[2][3][Size / Lanes];
   };
 
-  // `getBox` answers the finite box of an item, twice, and on any processor.
+  // What a tree is made of: with these, nobody needs to look at the items again.
+  class Boxes {
+   public:
+    // `getBox` answers the finite box of an item, on any processor.
+    template <class GetBox>
+    Boxes(std::vector<unsigned> items, GetBox getBox)
+        : _items(std::move(items)), _boxes(std::make_unique_for_overwrite<Box[]>(_items.size())) {
+      ForBlocks(_items.size(), OnAllProcessors, [&](size_t first, size_t last) {
+        for (size_t i = first; i < last; ++i) _boxes[i] = getBox(_items[i]);
+      });
+    }
+
+   private:
+    friend class QORBoxTree;
+
+    std::vector<unsigned> _items;
+    std::unique_ptr<Box[]> _boxes;
+  };
+
+  enum Work { OnAllProcessors, OnThisThread };
+  explicit QORBoxTree(Boxes boxes, Work work = OnAllProcessors);
   template <class GetBox>
-  QORBoxTree(std::vector<unsigned> items, GetBox getBox) : _items(std::move(items)) {
-    if (_items.empty()) return;
-    const auto middles = std::make_unique_for_overwrite<Middle[]>(_items.size());
-    std::mutex mutex;
-    ForBlocks(_items.size(), [&](size_t first, size_t last) {
-      Box bounds;
-      for (size_t i = first; i < last; ++i) {
-        const Box box = getBox(_items[i]);
-        middles[i].item = _items[i];
-        for (int axis = 0; axis < 3; ++axis)
-          middles[i].at[axis] = box.limits[0][axis] / 2 + box.limits[1][axis] / 2;
-        bounds.Add(box);
-      }
-      const std::lock_guard guard(mutex);
-      _bounds.Add(bounds);
-    });
-    Split({middles.get(), _items.size()});
-    std::vector<Box> leaves((_items.size() + LeafSize - 1) / LeafSize);
-    ForBlocks(_items.size(), [&](size_t first, size_t last) {
-      for (size_t i = first; i < last; ++i) leaves[i / LeafSize].Add(getBox(_items[i] = middles[i].item));
-    });
-    AddLevels(std::move(leaves));
-  }
+  QORBoxTree(std::vector<unsigned> items, GetBox getBox)
+      : QORBoxTree(Boxes(std::move(items), std::move(getBox))) {}
 
   // Around everything.
   Box GetBounds() const { return _bounds; }
@@ -104,15 +102,15 @@ class QOR_EXPORT QORBoxTree {
   static constexpr unsigned LeafSize = 4;
   struct Middle {
     float at[3];
-    unsigned item;
+    unsigned place;  // of the item among those given
   };
 
-  // Calls `task` for ranges below `count`, on all processors where that pays.
-  static void ForBlocks(size_t count, const std::function<void(size_t first, size_t last)>& task);
-  static void Split(std::span<Middle> middles);
+  // Calls `task` for ranges below `count`, on all processors only where that pays.
+  static void ForBlocks(size_t count, Work work, const std::function<void(size_t first, size_t last)>& task);
+  static void Split(std::span<Middle> middles, Work work);
   // Puts so many in front of all others.
   static void BringLowest(std::span<Middle> middles, size_t count, int axis);
-  void AddLevels(std::vector<Box> boxes);
+  void AddLevels(std::vector<Box> boxes, Work work);
 
   void Visit(auto& getPassing, auto& isWanted, size_t level, size_t node,
              std::vector<unsigned>& found) const {

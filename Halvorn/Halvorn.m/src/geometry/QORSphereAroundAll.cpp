@@ -4,11 +4,7 @@
 #include <cmath>
 #include <limits>
 
-void QORSphereAroundAll::Add(const QOR3DBoundingSphere& sphere) {
-  if (!sphere.HasVolume() || !_union.HasVolume()) {
-    _union += sphere;
-    return;
-  }
+void QORSphereAroundAll::AddAnother(const QOR3DBoundingSphere& sphere) {
   if (_balls.empty()) {
     constexpr size_t OfMost = 16;
     _balls.reserve(OfMost);
@@ -43,9 +39,7 @@ double QORSphereAroundAll::GetSquareReach(const Ball& ball, const QORMathPoint& 
   return std::min({byBall * byBall, byBoth, byBox});
 }
 
-QOR3DBoundingSphere QORSphereAroundAll::Get() const {
-  QOR3DBoundingSphere all = _union;
-  if (_balls.empty()) return all;
+void QORSphereAroundAll::Tighten() {
   const QORMathPointf centre(_min + (_max - _min) * 0.5);
   const QORMathPoint middle(centre);
   // Whichever is nearer: the end of the farthest ball, or the corners of the box around all.
@@ -60,7 +54,6 @@ QOR3DBoundingSphere QORSphereAroundAll::Get() const {
   const QORMathVector corner(std::max(down.x, up.x), std::max(down.y, up.y), std::max(down.z, up.z));
   const float radius = std::nextafter(static_cast<float>(std::min(farthest, corner.Norm())),
                                       std::numeric_limits<float>::infinity());
-  if (radius < all.GetRadius()) all.SetExtent(centre, radius, all.GetRadiusMM());
-  all.SetBox(_min, _max);
-  return all;
+  if (radius < _union.GetRadius()) _union.SetExtent(centre, radius, _union.GetRadiusMM());
+  _union.SetBox(_min, _max);
 }

@@ -9,8 +9,17 @@
 // and the box of each, as a disc does.
 class QOR_EXPORT QORSphereAroundAll {
  public:
-  void Add(const QOR3DBoundingSphere& sphere);
-  QOR3DBoundingSphere Get() const;
+  void Add(const QOR3DBoundingSphere& sphere) {
+    if (sphere.HasVolume() && _union.HasVolume())
+      AddAnother(sphere);
+    else
+      _union += sphere;
+  }
+  // Lasts as long as this object.
+  const QOR3DBoundingSphere& Get() {
+    if (!_balls.empty()) Tighten();
+    return _union;
+  }
 
  private:
   struct Ball {
@@ -19,8 +28,10 @@ class QOR_EXPORT QORSphereAroundAll {
     QOR3DBoundingSphere::Reach reach;
   };
 
+  void AddAnother(const QOR3DBoundingSphere& sphere);
   void Note(const QOR3DBoundingSphere& sphere);
   static double GetSquareReach(const Ball& ball, const QORMathPoint& middle);
+  void Tighten();
 
   QOR3DBoundingSphere _union;
   // Of two or more.

@@ -541,8 +541,7 @@ QORBoundingElement* QORRep::GetBoundingCube() {
   return nullptr;
 }
 
-void QORRep::KeepBounds(QORBoundingElement* shown, QORBoundingElement* whole) {
-  if (!shown && !HasHiddenContent()) return;
+void QORRep::StoreBounds(QORBoundingElement* shown, QORBoundingElement* whole) {
   Attachments& attachments = MakeAttachments();
   for (const int i : {0, 1}) delete std::exchange(attachments.bounds[i], i == 0 ? shown : whole);
   SetFlag(HiddenContent, shown != nullptr);

@@ -283,7 +283,9 @@ class QOR_EXPORT QORRep : public QORBaseUnknown {
     return *GetAttachments()->bounds[static_cast<int>(content)];
   }
   // None where all content has the rep's own bounds.
-  void KeepBounds(QORBoundingElement* shown, QORBoundingElement* whole);
+  void KeepBounds(QORBoundingElement* shown, QORBoundingElement* whole) {
+    if (shown || HasHiddenContent()) StoreBounds(shown, whole);
+  }
   // What a frame last computed texture coordinates by: 0, or the state of a mapping operator.
   uint32_t GetMappedAs() const;
   void SetMappedAs(uint32_t state);
@@ -334,6 +336,7 @@ class QOR_EXPORT QORRep : public QORBaseUnknown {
   bool SetFlag(Flag flag, bool on);
   void NotifyIf(bool attributesChanged);
   void VisibilityChanged();
+  void StoreBounds(QORBoundingElement* shown, QORBoundingElement* whole);
   bool TakesPart(const QORRender& render) const;
 
   // Most reps that have anything attached have only a ring, or only a weak reference: then its address, with

@@ -4,10 +4,15 @@
 #include <atomic>
 #include <memory>
 #include <mutex>
+#include <new>
 #include <shared_mutex>
+#include <system_error>
+#include <thread>
 #include <unordered_map>
 #include <utility>
 #include <vector>
+
+#include "geometry/QORBoxTree.h"
 
 class QORVizVertexBuffer;
 
@@ -21,6 +26,12 @@ inline unsigned QORGetPicksBeforeTree(unsigned indexCount) {
   return std::clamp(indexCount / IndicesPerPick, 1u, MostPicks);
 }
 
+// Whether the user would notice that he waits for a tree.
+inline bool QORIsLongWait(unsigned indexCount) {
+  constexpr unsigned MostIndices = 3 << 16;
+  return indexCount > MostIndices;
+}
+
 // The trees of what has been picked, by its address, for all threads. Constant initialisation, and no end:
 // objects that live as long as the process tell of their own end.
 template <class Tree>
@@ -31,34 +42,43 @@ class QORPickTrees {
 
   constexpr QORPickTrees() = default;
 
-  // Null in the first picks that ask, as many as cost about what `make` does; each may meet the owner in many
-  // places. The next one gets what `make` answers, which may be null for good, and which lasts as long as the
-  // vertices in the buffers that `make` notes; others get null meanwhile.
-  Held Find(const void* owner, unsigned firstPicks, auto&& make) {
+  // Null in the first picks that ask, as many as cost about what the tree does; each may meet the owner in
+  // many places. The next one has `read` look at the owner, and note the buffers of its vertices, as long as
+  // which the tree lasts. What `read` answers makes the tree, or null for good, and needs nothing of the
+  // owner: of a large one it does so on a thread of its own, while picks go on without.
+  Held Find(const void* owner, unsigned indexCount, auto&& read) {
     Content& content = GetContent();
     const unsigned pick = QORPickNumber.load(std::memory_order_relaxed);
     {
       const std::shared_lock lock(content.mutex);
       const auto found = content.entries.find(owner);
-      if (found != content.entries.end() && (found->second.isKnown || found->second.lastPick == pick))
+      if (found != content.entries.end() && (found->second.number != 0 || found->second.lastPick == pick))
         return found->second.tree;
     }
+    unsigned number;
     {
       const std::lock_guard lock(content.mutex);
       Entry& entry = content.entries[owner];
-      if (entry.isKnown || (entry.pickCount != 0 && entry.lastPick == pick)) return entry.tree;
+      if (entry.number != 0 || (entry.pickCount != 0 && entry.lastPick == pick)) return entry.tree;
       entry.lastPick = pick;
-      if (++entry.pickCount <= firstPicks) return nullptr;
-      entry.isKnown = true;
+      if (++entry.pickCount <= QORGetPicksBeforeTree(indexCount)) return nullptr;
+      number = entry.number = ++content.lastNumber;
     }
     Buffers buffers;
-    const Held tree = make(buffers);
-    const std::lock_guard lock(content.mutex);
-    if (const auto entry = content.entries.find(owner); entry != content.entries.end()) {
+    auto make = read(buffers);
+    {
+      const std::lock_guard lock(content.mutex);
+      Entry* const entry = content.Find(owner, number);
+      if (!entry) return nullptr;
       for (const QORVizVertexBuffer* const buffer : buffers) content.owners.emplace(buffer, owner);
-      entry->second.tree = tree;
-      entry->second.buffers = std::move(buffers);
+      entry->buffers = std::move(buffers);
     }
+    if (QORIsLongWait(indexCount)) {
+      MakeAside(content, owner, number, std::move(make));
+      return nullptr;
+    }
+    const Held tree = make(QORBoxTree::OnAllProcessors);
+    content.Set(owner, number, tree);
     return tree;
   }
 
@@ -90,11 +110,20 @@ class QORPickTrees {
  private:
   struct Entry {
     unsigned lastPick = 0, pickCount = 0;
-    bool isKnown = false;  // so many have asked
+    unsigned number = 0;  // of the tree, once so many have asked
     Held tree{};
     Buffers buffers{};
   };
   struct Content {
+    Entry* Find(const void* owner, unsigned number) {
+      const auto entry = entries.find(owner);
+      return entry != entries.end() && entry->second.number == number ? &entry->second : nullptr;
+    }
+    // Unless the owner has changed meanwhile.
+    void Set(const void* owner, unsigned number, const Held& tree) {
+      const std::lock_guard lock(mutex);
+      if (Entry* const entry = Find(owner, number)) entry->tree = tree;
+    }
     void Remove(const void* owner) {
       const auto entry = entries.find(owner);
       if (entry == entries.end()) return;
@@ -108,7 +137,21 @@ class QORPickTrees {
     std::shared_mutex mutex;
     std::unordered_map<const void*, Entry> entries;
     std::unordered_multimap<const QORVizVertexBuffer*, const void*> owners;
+    unsigned lastNumber = 0;
   };
+
+  // The process may end meanwhile. Without memory, or another thread, there is no tree.
+  static void MakeAside(Content& content, const void* owner, unsigned number, auto make) {
+    try {
+      std::thread([&content, owner, number, make = std::move(make)]() mutable {
+        try {
+          content.Set(owner, number, make(QORBoxTree::OnThisThread));
+        } catch (const std::bad_alloc&) {
+        }
+      }).detach();
+    } catch (const std::system_error&) {
+    }
+  }
 
   Content& GetContent() {
     if (Content* const content = _content.load(std::memory_order_acquire)) return *content;

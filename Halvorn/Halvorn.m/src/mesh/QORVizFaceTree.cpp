@@ -42,10 +42,14 @@ std::shared_ptr<const QORVizFaceTree> QORVizFaceTree::Find(const View& face,
                                                            const QORVizVertexBuffer& buffer) {
   if (!IsWorthwhile(face) || buffer.IsInEdition()) return nullptr;
   const void* const owner = GetOwner(face);
-  auto tree = trees.Find(owner, QORGetPicksBeforeTree(face.GetIndexCount()), [&](auto& buffers) {
+  auto tree = trees.Find(owner, face.GetIndexCount(), [&](auto& buffers) {
     buffers.push_back(&buffer);
-    auto made = std::make_shared<const QORVizFaceTree>(face, buffer);
-    return made->_boxes ? made : nullptr;
+    auto made = std::make_shared<QORVizFaceTree>(face, buffer);
+    auto boxes = made->ReadBoxes(face, buffer);
+    return [made, boxes = std::move(boxes)](QORBoxTree::Work work) mutable {
+      if (boxes) made->_boxes.emplace(*std::move(boxes), work);
+      return boxes ? made : nullptr;
+    };
   });
   if (!tree || tree->_vertices == buffer.GetVerticesReadOnly()) return tree;
   trees.Forget(owner);  // it lies over other vertices now
@@ -63,21 +67,28 @@ void QORVizFaceTree::Forget(const QORVizVertexBuffer& buffer) {
 
 QORVizFaceTree::QORVizFaceTree(const View& face, const QORVizVertexBuffer& buffer)
     : _vertices(buffer.GetVerticesReadOnly()), _stripCount(face.count[View::Strips]) {
-  std::vector<unsigned> triangles;
-  triangles.reserve(face.count[View::Triangles]);
-  unsigned place = 0;
+  unsigned place = 3 * face.count[View::Triangles];
   _sectionStarts[View::Triangles] = 0;
-  for (unsigned i = 0; i < face.count[View::Triangles]; ++i, place += 3) triangles.push_back(place + 2);
   for (const auto section : {View::Strips, View::Fans}) {
     _sectionStarts[section] = place;
-    for (unsigned i = 0; i < face.count[section]; place += face.lengths[section][i++]) {
+    for (unsigned i = 0; i < face.count[section]; place += face.lengths[section][i++])
       _runStarts.push_back(place);
-      for (unsigned k = 2; k < face.lengths[section][i]; ++k) triangles.push_back(place + k);
-    }
   }
   _sectionStarts[View::Fans + 1] = place;
-  triangles.shrink_to_fit();
   _runStarts.shrink_to_fit();
+}
+
+std::optional<QORBoxTree::Boxes> QORVizFaceTree::ReadBoxes(const View& face,
+                                                           const QORVizVertexBuffer& buffer) const {
+  std::vector<unsigned> triangles;
+  triangles.reserve(face.count[View::Triangles]);
+  for (unsigned i = 0; i < face.count[View::Triangles]; ++i) triangles.push_back(3 * i + 2);
+  for (unsigned run = 0; run < _runStarts.size(); ++run) {
+    const unsigned length =
+        run < _stripCount ? face.lengths[View::Strips][run] : face.lengths[View::Fans][run - _stripCount];
+    for (unsigned k = 2; k < length; ++k) triangles.push_back(_runStarts[run] + k);
+  }
+  triangles.shrink_to_fit();
 
   const size_t floats = size_t{3} * buffer.GetNumberOfVertices();
   const auto isFit = [&](size_t corner) {
@@ -85,7 +96,7 @@ QORVizFaceTree::QORVizFaceTree(const View& face, const QORVizVertexBuffer& buffe
            std::all_of(_vertices + corner, _vertices + corner + 3, [](float x) { return std::isfinite(x); });
   };
   std::atomic<bool> isWhole = true;
-  _boxes.emplace(std::move(triangles), [&](unsigned number) {
+  QORBoxTree::Boxes boxes(std::move(triangles), [&](unsigned number) {
     QORBoxTree::Box box;
     for (const size_t corner : GetCorners(face, number)) {
       if (isFit(corner))
@@ -95,7 +106,7 @@ QORVizFaceTree::QORVizFaceTree(const View& face, const QORVizVertexBuffer& buffe
     }
     return box;
   });
-  if (!isWhole) _boxes.reset();
+  return isWhole ? std::optional(std::move(boxes)) : std::nullopt;
 }
 
 std::span<const unsigned> QORVizFaceTree::Select(std::span<const unsigned> numbers,

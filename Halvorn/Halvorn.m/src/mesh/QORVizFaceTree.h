@@ -11,8 +11,8 @@
 #include "mesh/QORVizArrays.h"
 
 // Tells picks which triangles of a large face may lie in some place. It is made when a face is picked again,
-// a large one after some more picks. All who look at the face share it, on any thread, and it ends when the
-// face or its vertices change.
+// a large one beside the picks, after some more. All who look at the face share it, on any thread, and it
+// ends when the face or its vertices change.
 class QOR_EXPORT QORVizFaceTree {
  public:
   using View = QORViz3DFaceView;
@@ -21,7 +21,7 @@ class QOR_EXPORT QORVizFaceTree {
   static void BeginPick();
   // Of smaller faces, all triangles are looked at as quickly.
   static bool IsWorthwhile(const View& face);
-  // Null for such faces, in the first picks that ask, and while the vertices are being edited.
+  // Null for such faces, until the tree is made, and while the vertices are being edited.
   static std::shared_ptr<const QORVizFaceTree> Find(const View& face, const QORVizVertexBuffer& buffer);
   // Whoever changes one of these, or frees it, tells.
   static void Forget(const QORViz3DFace& face);
@@ -53,11 +53,13 @@ class QOR_EXPORT QORVizFaceTree {
   }
 
  private:
+  // None when a triangle has a corner that is missing or not finite.
+  std::optional<QORBoxTree::Boxes> ReadBoxes(const View& face, const QORVizVertexBuffer& buffer) const;
   Triangle LocateInRun(unsigned number) const;
 
   const float* const _vertices;
   unsigned _sectionStarts[4];        // and the end
   std::vector<unsigned> _runStarts;  // of the strips, then of the fans
   unsigned _stripCount;
-  std::optional<QORBoxTree> _boxes;  // none when a triangle has a corner that is missing or not finite
+  std::optional<QORBoxTree> _boxes;
 };

@@ -48,8 +48,13 @@ std::shared_ptr<const VisPrimitiveTree> VisPrimitiveTree::Find(const VisPrimitiv
   ForEachLargeSet(primitive, positions.count,
                   [&](unsigned, const VisIndexRun& indices, unsigned) { indexCount += indices.count; });
   if (indexCount == 0) return nullptr;
-  auto tree = trees.Find(&primitive, QORGetPicksBeforeTree(indexCount),
-                         [&](auto&) { return std::make_shared<const VisPrimitiveTree>(primitive); });
+  auto tree = trees.Find(&primitive, indexCount, [&](auto&) {
+    const auto made = std::make_shared<VisPrimitiveTree>(primitive);
+    return [made, read = made->ReadBoxes(primitive)](QORBoxTree::Work work) mutable {
+      for (auto& [set, boxes] : read) made->_sets[set].emplace(std::move(boxes), work);
+      return made;
+    };
+  });
   if (!tree || (tree->_content && tree->_content == GetContent(primitive))) return tree;
   if (tree->_content) trees.Forget(&primitive);
   return nullptr;
@@ -79,14 +84,19 @@ VisPrimitiveTree::VisPrimitiveTree(const VisPrimitive& primitive) : _content(Get
   unsigned count = 0;
   primitive.GetNumberOfIndicesDescription(count);
   _sets.resize(count);
+}
+
+std::vector<std::pair<unsigned, QORBoxTree::Boxes>> VisPrimitiveTree::ReadBoxes(
+    const VisPrimitive& primitive) const {
+  std::vector<std::pair<unsigned, QORBoxTree::Boxes>> read;
   VisComponentRun positions;
-  if (!_content || !ReadPositions(primitive, positions)) return;
+  if (!_content || !ReadPositions(primitive, positions)) return read;
   ForEachLargeSet(primitive, positions.count,
                   [&](unsigned set, const VisIndexRun& indices, unsigned corners) {
                     std::vector<unsigned> elements(indices.count / corners);
                     std::iota(elements.begin(), elements.end(), 0);
                     std::atomic<bool> isWhole = true;
-                    _sets[set].emplace(std::move(elements), [&](unsigned element) {
+                    QORBoxTree::Boxes boxes(std::move(elements), [&](unsigned element) {
                       QORBoxTree::Box box;
                       for (unsigned i = corners * element; i < corners * (element + 1); ++i) {
                         const unsigned vertex = indices[i];
@@ -106,6 +116,7 @@ VisPrimitiveTree::VisPrimitiveTree(const VisPrimitive& primitive) : _content(Get
                       }
                       return box;
                     });
-                    if (!isWhole) _sets[set].reset();
+                    if (isWhole) read.emplace_back(set, std::move(boxes));
                   });
+  return read;
 }

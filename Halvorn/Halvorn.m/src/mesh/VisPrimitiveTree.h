@@ -3,6 +3,7 @@
 #include <cstdint>
 #include <memory>
 #include <optional>
+#include <utility>
 #include <vector>
 
 #include "geometry/QORBoxTree.h"
@@ -27,6 +28,8 @@ class VisPrimitiveTree {
   // The revisions of its buffers; none when one of them can't tell.
   using Content = std::vector<uint64_t>;
   static std::optional<Content> GetContent(const VisPrimitive& primitive);
+  // Of the sets that get a tree, with their numbers.
+  std::vector<std::pair<unsigned, QORBoxTree::Boxes>> ReadBoxes(const VisPrimitive& primitive) const;
 
   const std::optional<Content> _content;
   std::vector<std::optional<QORBoxTree>> _sets;

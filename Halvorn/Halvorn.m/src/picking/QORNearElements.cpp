@@ -116,8 +116,9 @@ void QORNearElements::Find(QORRender& render, const void* owner, int count,
                            const std::function<Element(int)>& getElement) {
   auto* const pick = render.IsAPickingRender() ? dynamic_cast<QORPickingRender*>(&render) : nullptr;
   if (!pick) return;
-  const auto elements =
-      lists.Find(owner, 1, [&](auto& buffers) { return Build(count, getElement, buffers); });
+  const auto elements = lists.Find(owner, 0, [&](auto& buffers) {
+    return [made = Build(count, getElement, buffers)](QORBoxTree::Work) { return made; };
+  });
   if (elements && elements->count != count) return lists.Forget(owner);
   if (!elements || !pick->FindElements(elements->boxes, _near)) return;
   pick->FindCutElements(elements->boxes, _near);

@@ -236,15 +236,21 @@ void QOR3DRep::SetInvalid() {
   InvalidateHolders();
 }
 
-void QOR3DRep::ComputeBoundingElement(int) {
-  for (const QORMaterialApplication* application : GetListOfMaterialApplication()) {
+// Rare, and apart from what each rep of a scene goes through.
+[[gnu::noinline]] static void AddDecals(const list<QORMaterialApplication>& materials,
+                                        QOR3DBoundingSphere& sphere) {
+  for (const QORMaterialApplication* application : materials) {
     const QORDecalProjector* const decal = AttachedDecal(*application);
     if (!decal) continue;
     QOR4x4Matrix placement;
     decal->GetMatrix(placement);
     QOR3DBoundingSphere cube(QORMathPointf(), std::sqrt(0.75f));
-    _sphere += cube *= placement;
+    sphere += cube *= placement;
   }
+}
+
+void QOR3DRep::ComputeBoundingElement(int) {
+  if (_materials) AddDecals(*_materials, _sphere);
   _sphere.SetValid();
 }
 
