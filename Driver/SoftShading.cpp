@@ -361,13 +361,16 @@ void SoftShading::Coat::LightSurface(const SoftTriangle& triangle, int x, int y,
   }
   const SoftTriangle::Run points = _sight.GetPoints(triangle, x, y),
                           normals = _sight.GetNormals(triangle, x, y);
-  const Floats even = normals.At(0).value;
-  const auto lights =
-      _lighting.FindLights(points.At(0).value, points.At(count - 1).value, 1, isFlat ? &even : nullptr);
+  const Floats normal = normals.At(0).value;
+  constexpr int Worthwhile = 8;
+  const bool isEven = isFlat && count >= Worthwhile && !(_surface->shininess > 0);
+  SoftLighting::EvenLight far;
+  const auto lights = _lighting.FindLights(points.At(0).value, points.At(count - 1).value, isEven ? 0 : 1,
+                                           isFlat ? &normal : nullptr, isEven ? &far : nullptr);
   for (int i = 0; i < count; ++i) {
     const Floats point = points.At(i).value, toEye = _sight.GetWayToEye(point);
     colors[i] = _lighting.Shade(*_surface, point, SoftSight::GetSeenNormal(normals.At(i).value, toEye), toEye,
-                                lights);
+                                lights, far.Get(point));
   }
 }
 

@@ -42,20 +42,38 @@ float SoftLighting::Light::Reach(Floats point, Floats normal, Floats& toLight) c
   return std::clamp(spot, 0.f, 1.f) / GetLoss(*place, distance);
 }
 
-auto SoftLighting::FindLights(Floats first, Floats last, float gloss, const Floats* normal) const
-    -> std::span<const Light* const> {
+Floats SoftLighting::Light::GetDiffuse(Floats point, Floats normal) const {
+  Floats toLight;
+  const float share = Reach(point, normal, toLight);
+  return color * (share * std::max(Dot(normal, toLight), 0.f));
+}
+
+SoftLighting::EvenLight::EvenLight(Floats first, Floats last, const Floats (&sums)[3])
+    : middle((first + last) / 2),
+      constant(sums[1]),
+      linear((sums[2] - sums[0]) / 2),
+      square((sums[0] + sums[2]) / 2 - sums[1]) {
+  const Floats half = last - middle;
+  toPlace = half / std::max(Dot(half, half), 1e-30f);
+}
+
+auto SoftLighting::FindLights(Floats first, Floats last, float gloss, const Floats* normal,
+                              EvenLight* even) const -> std::span<const Light* const> {
   constexpr size_t Few = 8;  // not worth a choice
-  // What all that are left out may add up to.
+  // What all that are left out, and what differs from an even change, may add up to.
   const float most = lights.size() <= Few ? 0 : tone.IsNeutral() ? 0x1p-10f : 0x1p-12f / tone.GetExposure();
   const Floats center = (first + last) / 2, half = last - center;
   const float radius = std::sqrt(Dot(half, half));
   thread_local std::vector<const Light*> found;
   found.clear();
   float missing = 0;
+  Floats sums[3] = {};
   for (const Light& light : lights) {
     if (most > 0 && light.place) {
       const Floats& position = light.place->position;
-      if (normal && !(Dot(*normal, position - first) > 0 || Dot(*normal, position - last) > 0)) continue;
+      const int litEnds =
+          normal ? (Dot(*normal, position - first) > 0) + (Dot(*normal, position - last) > 0) : 2;
+      if (litEnds == 0) continue;
       const Floats way = position - center;
       const float distance = std::max(std::sqrt(Dot(way, way)) - radius, 0.f),
                   share = GetLargest(light.color + light.specular * gloss) / GetLoss(*light.place, distance);
@@ -64,9 +82,18 @@ auto SoftLighting::FindLights(Floats first, Floats last, float gloss, const Floa
         continue;
       }
       if (IsBeside(light, center, radius)) continue;
+      // Within a plane, the third derivative of what arrives is that by the cube of the distance, 16 times at
+      // most.
+      const float part = radius / distance, bend = 1.1f * share * part * part * part;
+      if (even && litEnds == 2 && light.place->outerCosine < -1 && missing + bend <= most) {
+        missing += bend;
+        for (int i = 0; i < 3; ++i) sums[i] += light.GetDiffuse(center + half * (i - 1.f), *normal);
+        continue;
+      }
     }
     found.push_back(&light);
   }
+  if (even) *even = EvenLight(first, last, sums);
   return found;
 }
 
@@ -86,18 +113,14 @@ bool SoftLighting::IsEvenOn(const SoftSurface& surface) const {
 Floats SoftLighting::GetDiffuse(Floats point, Floats normal, float ambientFactor, float factor,
                                 std::span<const Light* const> shining) const {
   Floats sum = sky ? sky.GetDiffuse(normal) * factor : ambient * ambientFactor;
-  for (const Light* const light : shining) {
-    Floats toLight;
-    const float share = light->Reach(point, normal, toLight);
-    sum += light->color * (share * factor * std::max(Dot(normal, toLight), 0.f));
-  }
+  for (const Light* const light : shining) sum += light->GetDiffuse(point, normal) * factor;
   return sum;
 }
 
 uint32_t SoftLighting::Shade(const SoftSurface& surface, Floats point, Floats normal, Floats toEye,
-                             std::span<const Light* const> shining) const {
+                             std::span<const Light* const> shining, Floats others) const {
   const bool isGlossy = surface.shininess > 0;
-  Floats diffuse = sky ? sky.GetDiffuse(normal) : Floats{}, gloss = {};
+  Floats diffuse = sky ? sky.GetDiffuse(normal) + others : others, gloss = {};
   // A Phong lobe is about as wide as that of GGX with this roughness. It mirrors little, or its colour would
   // drown.
   constexpr float Mirroring = 0.2f;

@@ -42,6 +42,8 @@ struct SoftLighting {
     // The share of it that arrives at a point, and the direction from there towards it; 0 where the surface
     // looks away.
     float Reach(SoftLanes::Floats point, SoftLanes::Floats normal, SoftLanes::Floats& toLight) const;
+    // What a matt surface gets of it there.
+    SoftLanes::Floats GetDiffuse(SoftLanes::Floats point, SoftLanes::Floats normal) const;
 
     SoftLanes::Floats direction;  // against that in which it shines, of length 1
     SoftLanes::Floats color, specular;
@@ -52,11 +54,24 @@ struct SoftLighting {
   void SetAmbient(SoftLanes::Floats light);
   // Whether the colour of a legacy surface depends on nothing but its angle to the sight.
   bool IsPlain() const { return hasHeadlight && !sky && tone.IsNeutral(); }
+  // What far lamps give a matt and flat face along a way: it changes so evenly that both ends and the middle
+  // tell all.
+  struct EvenLight {
+    EvenLight() = default;
+    EvenLight(SoftLanes::Floats first, SoftLanes::Floats last, const SoftLanes::Floats (&sums)[3]);
+    SoftLanes::Floats Get(SoftLanes::Floats point) const {
+      const float place = SoftLanes::Dot(point - middle, toPlace);
+      return constant + (linear + square * place) * place;
+    }
+
+    SoftLanes::Floats middle = {}, toPlace = {};  // -1 and 1 at the ends
+    SoftLanes::Floats constant = {}, linear = {}, square = {};
+  };
   // The lights that can change the picture on the way from one point to another: few of those of a spacious
   // building. What lies there mirrors them `gloss` times at most, and faces along `normal`, where that is
-  // one. They stay until the next call on the same thread.
+  // one. Where `even` is given, it takes up far lamps. They stay until the next call on the same thread.
   std::span<const Light* const> FindLights(SoftLanes::Floats first, SoftLanes::Floats last, float gloss,
-                                           const SoftLanes::Floats* normal) const;
+                                           const SoftLanes::Floats* normal, EvenLight* even = nullptr) const;
   // Lights that stand somewhere, and light up what is near.
   bool HasLamps() const;
   // Whether a flat face of it has one colour.
@@ -64,9 +79,11 @@ struct SoftLighting {
   // What a matt surface gets of the ambient light and of these others, by these factors.
   SoftLanes::Floats GetDiffuse(SoftLanes::Floats point, SoftLanes::Floats normal, float ambientFactor,
                                float factor, std::span<const Light* const> shining) const;
-  // The colour of a legacy surface, whose own values hold no light, under these lights.
+  // The colour of a legacy surface, whose own values hold no light, under these lights and what others give
+  // it.
   uint32_t Shade(const SoftSurface& surface, SoftLanes::Floats point, SoftLanes::Floats normal,
-                 SoftLanes::Floats toEye, std::span<const Light* const> shining) const;
+                 SoftLanes::Floats toEye, std::span<const Light* const> shining,
+                 SoftLanes::Floats others = SoftLanes::Floats()) const;
 
   SoftLanes::Floats ambient = {};
   SoftSkyLight sky;  // takes its place

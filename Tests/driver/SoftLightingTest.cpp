@@ -32,3 +32,24 @@ TEST(SoftLighting, KnowsWhichLightsShineOnAPlace) {
   EXPECT_EQ(find(-1, 1, &Up), Numbers({0, 103}));
   EXPECT_GT(find(2000, 2000).size(), 50u);
 }
+
+// On a matt wall, most lamps of a long hall are only asked at three of a row of pixels.
+TEST(SoftLighting, GoesEvenlyAlongAWay) {
+  constexpr Floats Up = {0, 0, 1, 0}, White = {1, 1, 1, 0}, First = {-0.2f, 0, 0, 0},
+                   Last = {0.2f, 0.1f, 0, 0};
+  SoftLighting lighting;
+  for (int i = -50; i < 50; ++i)
+    lighting.lights.push_back(
+        {Up, White, White, SoftLighting::Place{Floats{4.f * i, 1, 3, 0}, Floats{1, 0.3f, 0.3f, 0}}});
+  SoftLighting::EvenLight even;
+  const auto found = lighting.FindLights(First, Last, 0, &Up, &even);
+  EXPECT_LT(found.size(), 10u);
+  for (int i = 0; i <= 8; ++i) {
+    const float share = static_cast<float>(i) / 8;
+    const Floats point = First + (Last - First) * share;
+    Floats light = even.Get(point), all = {};
+    for (const auto* const lamp : found) light += lamp->GetDiffuse(point, Up);
+    for (const auto& lamp : lighting.lights) all += lamp.GetDiffuse(point, Up);
+    EXPECT_NEAR(light[0], all[0], 1. / 1024);
+  }
+}
