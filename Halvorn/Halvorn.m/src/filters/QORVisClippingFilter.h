@@ -30,7 +30,7 @@ class QOR_EXPORT QORVisClippingFilter : public QORVisFilter {
   void GetClippingPlane(int** count, float** points, float** normals, int** flags, int** options) const;
 
   // Clicks, and cursors that snap to what is near, also find the cap where a capped plane cuts a solid.
-  // Without it they go on to what the cap covers.
+  // Without it they go on to what the cap covers. Files hold neither this nor the next one.
   void ActivateCappingPicking();
   void DeactivateCappingPicking();
   bool IsCappingPickingActivated() const;

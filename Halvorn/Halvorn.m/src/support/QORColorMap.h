@@ -6,7 +6,7 @@
 
 // The colours behind the 256 colour indices. Those of the background, of highlighted, lowlighted and edited
 // elements and of handles are the user's settings of the moment, until somebody sets them here. Index 253
-// contrasts with the background, index 254.
+// contrasts with the background, index 254, which SetBackgroundColor of a support also tells ray tracers.
 class QOR_EXPORT QORColorMap {
  public:
   QORColorMap();
