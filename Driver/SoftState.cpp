@@ -36,6 +36,11 @@ PixelState GetPixelState(int type) {
   }
 }
 
+bool HasLinesOnFaces(int type) {
+  return type == QORVizOutlines || (type >= QORVizEdges && type <= QORVizSmoothEdges) ||
+         type == QORVizHighlightedEdges || type == QORVizFurtiveEdges;
+}
+
 bool HasPushedFaces(int type) {
   return (type >= QORVizVolumes && type <= QORVizTransparentElements) || type == QORVizSparseElements ||
          type == QORVizHighlightedEdges || type == QORVizFurtiveEdges;
@@ -63,6 +68,7 @@ void SoftState::SetPixelState() {
                        state.writesDepth && !HasLookingLines());
   _raster.SetBlend(state.blends || _isDialog);
   _raster.SetFaceOffset(HasPushedFaces(_type) ? 1 + _faceSteps : _faceSteps);
+  _raster.SetFollowing(HasLinesOnFaces(_type));
 }
 
 void SoftState::SetDialog(bool on) {

@@ -85,6 +85,7 @@ const std::vector<KnownDifference> knownDifferences = {
     {"drawn", "context.alpha", "colours are mixed"},
     {"drawn", "context.noFaces", "in drawings all parts show in the same way"},
     {"drawn", "elementlook.highlight", "its outline has the colour of the part"},
+    {"drawn", "elementlook.lowlight", "its outline has the colour of the part"},
     {"drawn", "faint background", "colours are mixed"},
     {"drawn", "levels", "it may be seen edge-on, of which only drawings show something"},
     {"drawn", "ownViewMode", "in drawings all parts show in the same way"},

@@ -53,7 +53,7 @@ class SoftBands {
       _lines.clear();
       _symbols.clear();
       _pictures.clear();
-      _hasSolid = false;
+      _hasSolid = _followsSurfaces = false;
       for (auto& band : _bands) band.clear();
       _raster = &raster;
     }
@@ -90,6 +90,7 @@ class SoftBands {
                                       std::min(a.z, b.z) - SoftRaster::GetPull(a, b, style))
                   : bottom + reach < 0 || top - reach >= _raster->GetHeight())
         return;
+      _followsSurfaces |= style.IsWide();
       Sort(Lines, _lines.size(), top - reach, bottom + reach);
       _lines.push_back({a, b, color, style});
       if (style.plane) _lines.back().style.plane = GetSheet(Keep(*style.plane));
@@ -102,6 +103,7 @@ class SoftBands {
       }
       top += symbol.at.GetRow(), bottom += symbol.at.GetRow();
       if (bottom < 0 || top >= _raster->GetHeight() || top > bottom) return;
+      _followsSurfaces = true;
       Sort(Symbols, _symbols.size(), top, bottom);
       _symbols.push_back(symbol);
     }
@@ -146,7 +148,7 @@ class SoftBands {
     std::vector<Line> _lines;
     std::vector<Symbol> _symbols;
     std::vector<const SoftPicture*> _pictures;
-    bool _hasSolid = false;
+    bool _hasSolid = false, _followsSurfaces = false;
     std::array<std::vector<uint32_t>, SoftRaster::MostBands> _bands;  // numbers, each with its kind
   };
 
@@ -158,11 +160,21 @@ class SoftBands {
     });
   }
 
+  static void Draw(SoftRaster& raster, const Symbol& symbol) {
+    raster.KeepSurfaces();
+    Draw(raster, symbol, {0, raster.GetHeight()});
+  }
   static void Draw(SoftRaster& raster, const Symbol& symbol, SoftRaster::Rows rows) {
     const int x = symbol.at.GetColumn(), y = symbol.at.GetRow();
-    for (const SoftSymbol::Run& run : *symbol.runs)
-      raster.Run(x + run.x, y + run.y, run.count, symbol.at.z, run.blank ? symbol.background : symbol.color,
-                 rows);
+    // What is small lies within the gap between faces and what is on them.
+    const bool isSmall = symbol.runs->size() <= 3 && symbol.runs->front().count <= 3;
+    for (const SoftSymbol::Run& run : *symbol.runs) {
+      const uint32_t color = run.blank ? symbol.background : symbol.color;
+      if (isSmall)
+        raster.Run(x + run.x, y + run.y, run.count, symbol.at.z, color, rows);
+      else
+        raster.RunAround(symbol.at, x + run.x, y + run.y, run.count, color, rows);
+    }
   }
 
   // In the order of the groups. `begin` is called for each band, and answers what tells the paint of a
@@ -173,6 +185,7 @@ class SoftBands {
     const bool areDepthsFirst = raster.IsPlain() && std::ranges::all_of(groups, [](const Group& group) {
                                   return group._pictures.empty();
                                 });
+    if (std::ranges::any_of(groups, &Group::_followsSurfaces)) raster.KeepSurfaces();
     ForEachBand(raster, [&](SoftRaster::Rows rows) {
       auto getPaint = begin();
       const auto draw = [&](const auto& triangle, const Group& group) {

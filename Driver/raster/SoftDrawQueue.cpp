@@ -302,7 +302,7 @@ void SoftDrawQueue::Draw(const Points& points, const Item&, SoftGeometry& geomet
     if (group)
       group->Take(symbol);
     else
-      SoftBands::Draw(_raster, symbol, {0, _raster.GetHeight()});
+      SoftBands::Draw(_raster, symbol);
   }
 }
 

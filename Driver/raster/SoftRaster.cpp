@@ -164,6 +164,7 @@ void SoftRaster::Resize(int width, int height, int margin) {
   const size_t count = static_cast<size_t>(_width) * _height;
   // The last pixels are read and written together with those behind them.
   if (!isSameSize) {
+    _surfaces.clear();
     _colors.reset(new uint32_t[count + Lanes]());
     _depths.reset(new float[count + Lanes]());
   }
@@ -181,6 +182,7 @@ void SoftRaster::FindPlainState() {
 
 void SoftRaster::Clear(uint32_t color) {
   FinishWaiting();
+  _hasSurfaces = false;
   const size_t count = static_cast<size_t>(_width) * _height;
   std::fill_n(_colors.get(), count, color);
   std::fill_n(_depths.get(), count, Nowhere);
@@ -190,6 +192,7 @@ void SoftRaster::Clear(uint32_t color) {
 
 void SoftRaster::ClearDepth(const Rectangle& area) {
   FinishWaiting();
+  _hasSurfaces = false;
   const int left = std::clamp(area.left, 0, _width);
   const int right = std::clamp(area.right, left, _width);
   for (int y = std::max(area.top, 0); y < std::min(area.bottom, _height); ++y) {
@@ -804,9 +807,110 @@ float SoftRaster::GetPull(const Vertex& a, const Vertex& b, const LineStyle& sty
   return static_cast<float>(style.nearer * (slope + LeastPush));
 }
 
+SoftRaster::Middle::Middle(const Vertex& at, float pull)
+    : x(static_cast<double>(at.x) / Subpixels - 0.5),
+      y(static_cast<double>(at.y) / Subpixels - 0.5),
+      z(at.z - pull),
+      pull(pull) {}
+
+SoftRaster::Middle::Middle(const Vertex& a, const Vertex& b, float pull) : Middle(a, pull) {
+  const double length = GetLength(a, b), perPixel = 1 / (length * Subpixels);
+  alongX = static_cast<float>((static_cast<double>(b.x) - a.x) * perPixel);
+  alongY = static_cast<float>((static_cast<double>(b.y) - a.y) * perPixel);
+  slope = static_cast<float>((static_cast<double>(b.z) - a.z) / length);
+}
+
+static inline Floats GetSize(Floats v) {
+  return v < 0 ? -v : v;
+}
+static inline Floats Min(Floats a, Floats b) {
+  return a < b ? a : b;
+}
+static inline Floats Max(Floats a, Floats b) {
+  return a < b ? b : a;
+}
+
+// Of four pixels: how much a surface recedes from one to the next, by the depths of those up to two before
+// and behind them. `usual` is by how much at least two of the four steps recede, which no rim changes.
+static inline Floats FindSlope(const Floats (&depths)[5], Floats& usual) {
+  const Floats before = depths[2] - depths[1], after = depths[3] - depths[2];
+  const Floats a = GetSize(depths[1] - depths[0]), b = GetSize(before), c = GetSize(after),
+               d = GetSize(depths[4] - depths[3]);
+  usual = Max(usual, Min(Max(Min(a, b), Min(c, d)), Min(Max(a, b), Max(c, d))));
+  return b < c ? before : after;
+}
+
+void SoftRaster::KeepSurfaces() {
+  if (!_isFollowing || std::exchange(_hasSurfaces, true)) return;
+  const size_t count = static_cast<size_t>(_width) * _height, margin = 2 * _width + Lanes;
+  if (_surfaces.empty()) _surfaces.assign(count + 2 * margin, Nowhere);
+  std::copy_n(_depths.get(), count, _surfaces.begin() + margin);
+}
+
+// The depths of four pixels that lie so far beside the middle, which has those in `z`. Where the middle lies
+// on a surface, they do, too. They leave that its depth, so that whatever comes later shows on it as well,
+// unless they are to stay before it.
+Floats SoftRaster::FollowSurface(size_t place, Floats z, Floats toX, Floats toY, bool isNearer) const {
+  const float* const first = &_surfaces[place + 2 * _width + Lanes];
+  Floats along[5], across[5], step = {};
+  for (int i = 0; i < 5; ++i) {
+    along[i] = Load<Floats>(first + i - 2);
+    across[i] = Load<Floats>(first + ptrdiff_t{i - 2} * _width);
+  }
+  const Floats slopeX = FindSlope(along, step), slopeY = FindSlope(across, step);
+  step += static_cast<float>(LeastPush);
+  constexpr float Tolerance = 0.25f, Steeper = 2.5f;  // for surfaces that are curved
+  const Floats surface = along[2], depths = Load<Floats>(&_depths[place]),
+               there = z + slopeX * toX + slopeY * toY, nearest = there - Tolerance * step;
+  const Ints isOn = (Max(GetSize(slopeX), GetSize(slopeY)) <= Steeper * step) & (nearest <= surface) &
+                    (there >= surface - (2 + Tolerance) * step);
+  // Others may have come before it meanwhile.
+  const Floats own = isNearer ? Min(there, depths) : depths;
+  return isOn ? nearest <= depths ? own : there : z;
+}
+
+// The covered ones of four pixels, from this one on.
+void SoftRaster::PutAround(const Middle& middle, int x, int y, Ints covered, uint32_t color) {
+  const float toY = static_cast<float>(y - middle.y);
+  const Floats toX = __builtin_convertvector(Lane, Floats) + static_cast<float>(x - middle.x),
+               along = toX * middle.alongX + toY * middle.alongY, own = middle.z + middle.slope * along;
+  const size_t place = static_cast<size_t>(y) * _width + x;
+  const Floats z = !_hasSurfaces || _test == DepthTest::None
+                       ? own
+                       : FollowSurface(place, own, toX - along * middle.alongX, toY - along * middle.alongY,
+                                       middle.pull > 0);
+  if (!_isPlain) {
+    for (int i = 0; i < Lanes; ++i)
+      if (covered[i]) Write(place + i, z[i], color, z[i] - own[i] - middle.pull);
+    return;
+  }
+  const Floats depths = Load<Floats>(&_depths[place]);
+  Ints passes = covered & (z <= depths);
+  if (!IsAny(passes)) return;
+  if (_cutter) [[unlikely]]
+    passes = Keeps(*_cutter, x, y, passes, own, -middle.pull);
+  Store(&_depths[place], passes ? z : depths);
+  Store(&_colors[place], passes ? Ints{} + static_cast<int32_t>(color) : Load<Ints>(&_colors[place]));
+}
+
+void SoftRaster::RunAround(const Middle& middle, int y, int left, int right, uint32_t color) {
+  const int lastBlock = std::max(_width - Lanes, 0);
+  for (int from = left; from < right; from += Lanes) {
+    const int x = std::min(from, lastBlock);
+    PutAround(middle, x, y, (Lane + x < right) & (Lane + x >= from), color);
+  }
+}
+
+void SoftRaster::RunAround(const Vertex& place, int x, int y, int count, uint32_t color, Rows rows) {
+  if (y >= std::max(rows.top, _clip.top) && y < std::min(rows.bottom, _clip.bottom))
+    RunAround(Middle(place, 0), y, std::max(x, _clip.left), std::min(x + count, _clip.right),
+              GetFlatColor(color));
+}
+
 // Bars, for the solid line a single one with round ends, so that lines that meet have no notches.
 void SoftRaster::WideLine(const Vertex& a, const Vertex& b, uint32_t color, const LineStyle& style,
                           Rows rows) {
+  color = GetFlatColor(color);
   const double dx = static_cast<double>(b.x) - a.x, dy = static_cast<double>(b.y) - a.y;
   const double length = GetLength(a, b), radius = style.width * 0.5;
   const double alongX = length > 0 ? dx / length : 0, alongY = length > 0 ? dy / length : 0;  // for one pixel
@@ -818,15 +922,28 @@ void SoftRaster::WideLine(const Vertex& a, const Vertex& b, uint32_t color, cons
     };
     const Vertex corners[4] = {corner(from, -radius), corner(from, radius), corner(to, radius),
                                corner(to, -radius)};
-    const Paint paint{.color = color, .nearer = style.nearer, .plane = style.plane};
-    Triangle(corners[0], corners[1], corners[2], paint, rows, 0);
-    Triangle(corners[0], corners[2], corners[3], paint, rows, 0);
+    if (style.plane) {
+      const Paint paint{.color = color, .nearer = style.nearer, .plane = style.plane};
+      Triangle(corners[0], corners[1], corners[2], paint, rows, 0);
+      Triangle(corners[0], corners[2], corners[3], paint, rows, 0);
+      return;
+    }
+    const Middle middle(a, b, GetPull(a, b, style));
+    for (const int last : {2, 3}) {
+      Setup s;
+      if (!SetUp(corners[0], corners[last - 1], corners[last], rows, s)) continue;
+      if (!s.isSmall) {
+        s.ForEachSpan([&](int y, int left, int right) { RunAround(middle, y, left, right, color); });
+        continue;
+      }
+      for (int from = s.left; from < s.right; from += Lanes)
+        s.ForEachRow(from, [&](int x, int y, Ints covered) { PutAround(middle, x, y, covered, color); });
+    }
   };
 
   if (style.IsSolid()) {
     if (length > 0) drawBar(0, length);
-    const float pull = GetPull(a, b, style);
-    for (const Vertex& end : {a, b}) Disc({end.x, end.y, end.z - pull, 1}, radius, color, style, rows);
+    for (const Vertex& end : {a, b}) Disc(Middle(end, GetPull(a, b, style)), radius, color, style, rows);
   } else if (length > 0) {
     // Only the dashes that can be seen.
     double first = 0, last = length;
@@ -848,24 +965,23 @@ void SoftRaster::WideLine(const Vertex& a, const Vertex& b, uint32_t color, cons
   }
 }
 
-void SoftRaster::Disc(const Vertex& center, double radius, uint32_t color, const LineStyle& style,
+void SoftRaster::Disc(const Middle& middle, double radius, uint32_t color, const LineStyle& style,
                       Rows rows) {
   rows = {std::max(rows.top, _clip.top), std::min(rows.bottom, _clip.bottom)};
   Setup run;
   if (style.plane) run.pushed = GetPush(*style.plane, -style.nearer);
-  const double x = static_cast<double>(center.x) / Subpixels, y = static_cast<double>(center.y) / Subpixels;
+  const double x = middle.x + 0.5, y = middle.y + 0.5;
   const int top = std::max(static_cast<int>(std::floor(y - radius)), rows.top),
             bottom = std::min(static_cast<int>(std::ceil(y + radius)) + 1, rows.bottom);
   for (int row = top; row < bottom; ++row) {
     const double distance = row + 0.5 - y, square = radius * radius - distance * distance;
     if (square < 0) continue;
     const double half = std::sqrt(square);
-    const int left = static_cast<int>(std::ceil(x - half - 0.5)),
-              right = static_cast<int>(std::floor(x + half - 0.5));
+    const int left = std::max(static_cast<int>(std::ceil(x - half - 0.5)), _clip.left),
+              right = std::min(static_cast<int>(std::floor(x + half - 0.5)) + 1, _clip.right);
     if (style.plane)
-      PlaneRun(run, row, std::max(left, _clip.left), std::min(right + 1, _clip.right), *style.plane,
-               GetFlatColor(color), nullptr);
+      PlaneRun(run, row, left, right, *style.plane, color, nullptr);
     else
-      FillRun(left, row, right - left + 1, center.z, color);
+      RunAround(middle, row, left, right, color);
   }
 }

@@ -226,6 +226,13 @@ class SoftRaster {
     FinishWaiting();
     _faceOffset = steps;
   }
+  // While on, no faces come, and wide lines and symbols follow the surfaces that are there.
+  void SetFollowing(bool isOn) {
+    if (isOn == _isFollowing) return;
+    FinishWaiting();
+    _isFollowing = isOn;
+    _hasSurfaces = false;
+  }
 
   // While on, which takes the plain state, triangles may come in any order: of those at one depth the one
   // with the highest number is seen, as if they came in the order of their numbers. These start at 1.
@@ -248,6 +255,7 @@ class SoftRaster {
   // Includes both ends; without length there is nothing.
   void Line(const Vertex& a, const Vertex& b, uint32_t color, LineStyle& style) {
     FinishWaiting();
+    if (style.IsWide()) KeepSurfaces();
     Line(a, b, color, style, {0, _height});
     style.Follow(a, b);
   }
@@ -264,9 +272,13 @@ class SoftRaster {
   void Line(const Vertex& a, const Vertex& b, uint32_t color, const LineStyle& style, Rows rows);
   // How much nearer a line shows than it lies.
   static float GetPull(const Vertex& a, const Vertex& b, const LineStyle& style);
+  // Before the first of those that follow them.
+  void KeepSurfaces();
   void Run(int x, int y, int count, float z, uint32_t color, Rows rows) {
     if (y >= rows.top && y < rows.bottom) FillRun(x, y, count, z, color);
   }
+  // A run of a symbol that marks a place.
+  void RunAround(const Vertex& place, int x, int y, int count, uint32_t color, Rows rows);
   // A pixel, mixed by its alpha whatever was set.
   void Mix(int x, int y, float z, uint32_t color);
   // And look before what may show: false only when a triangle would change nothing now or later.
@@ -276,7 +288,7 @@ class SoftRaster {
   // The same for a run of pixels to the right.
   void Run(int x, int y, int count, float z, uint32_t color) {
     FinishWaiting();
-    Run(x, y, count, z, color, {0, _height});
+    FillRun(x, y, count, z, color);
   }
   // A run of a face. The painter takes the place of the colour.
   void FaceRun(int y, int left, int right, const Plane& plane, uint32_t color, Painter* painter = nullptr);
@@ -307,8 +319,20 @@ class SoftRaster {
   float LookAround(ptrdiff_t place, float z, float toLine, bool isSteep, const LineStyle& style) const;
   void KeepGap(size_t place, float z, float missing);
   bool IsInGap(size_t place, float z) const;
+  // A line or point that is wider than the gap between faces and what lies on them.
+  struct Middle {
+    Middle(const Vertex& at, float pull);
+    Middle(const Vertex& a, const Vertex& b, float pull);
+
+    double x, y;  // where the centres of pixels are whole
+    float z, pull, alongX = 0, alongY = 0, slope = 0;
+  };
+  void PutAround(const Middle& middle, int x, int y, SoftLanes::Ints covered, uint32_t color);
+  void RunAround(const Middle& middle, int y, int left, int right, uint32_t color);
+  SoftLanes::Floats FollowSurface(size_t place, SoftLanes::Floats z, SoftLanes::Floats toX,
+                                  SoftLanes::Floats toY, bool isNearer) const;
   void WideLine(const Vertex& a, const Vertex& b, uint32_t color, const LineStyle& style, Rows rows);
-  void Disc(const Vertex& center, double radius, uint32_t color, const LineStyle& style, Rows rows);
+  void Disc(const Middle& middle, double radius, uint32_t color, const LineStyle& style, Rows rows);
   void FillRun(int x, int y, int count, float z, uint32_t color);
   // Cuts go by the depth that a face had before it was pushed back.
   bool Passes(size_t place, float z, float pushed) const;
@@ -331,6 +355,8 @@ class SoftRaster {
   int _bandHeight = 1;
   std::unique_ptr<uint32_t[]> _colors;
   std::unique_ptr<float[]> _depths;
+  std::vector<float> _surfaces;  // the depths before there were lines, with two more rows at both ends
+  bool _isFollowing = false, _hasSurfaces = false;
   uint32_t _leastAlpha = 0xFF000000;  // in its place
   Rectangle _clip = {};
   Masks _masks;

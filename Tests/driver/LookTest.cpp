@@ -80,6 +80,43 @@ TEST(Look, EdgesShowOnTheirFaces) {
 }
 
 // Thin lines and wide ones are drawn in different ways. Types that are symbols of a font are solid.
+// Half of a wide line, or of a symbol, has another depth than its middle.
+TEST(Look, WideLinesAndSymbolsLieWholeOnFacesThatSlant) {
+  const float points[] = {-0.7f, -0.5f, 0, 0.6f, 0.7f, 0}, across[] = {-0.7f, 0.6f, 0, 0.7f, -0.6f, 0};
+  QORGraphicAttributeSet wide = LineLook(Yellow);
+  wide.SetThickness(6);
+  for (const auto projection : {QORProjectionParallel, QORProjectionPerspective})
+    for (const QORMathVectorf& turn :
+         {QORMathVectorf(1.1f, 0.3f, 0.2f), QORMathVectorf(-0.4f, 1.2f, 0), QORMathVectorf(0.8f, -0.9f, 1)}) {
+      Stage stage(projection);
+      stage.GetSupport().DisableLighting(1);
+      const auto add = [&](QOR3DRep* rep) {
+        stage.Add(MakeBag(QOR4x4Matrix(QORMathVectorf(), turn, QORMathPointf()), rep));
+        return rep;
+      };
+      const auto count = [&](uint32_t color) {
+        stage.Draw();
+        return std::ranges::count(stage.GetPixels(), color);
+      };
+      add(MakeRep(new QOR3DLineGP(points, 2, QORCopyArrays, QORLineOpen), wide));
+      add(MakeRep(new QOR3DMarkerGP(points, 2, FILLED_SQUARE, QORCopyArrays), LineLook(Yellow)));
+      const auto alone = count(Yellow);
+      QOR3DRep* const face = add(MakeSquare(0, 0, 0, 1, Blue));
+      EXPECT_EQ(count(Yellow), alone);
+      // What comes later on the same face lies above, and what lies behind it stays hidden.
+      face->SetShowMode(1, 0);
+      QOR3DRep* const thin =
+          add(MakeRep(new QOR3DLineGP(across, 2, QORCopyArrays, QORLineOpen), LineLook(Red)));
+      const auto crossing = count(Red);
+      face->SetShowMode(0, 0);
+      EXPECT_GE(count(Red), crossing);
+      thin->SetShowMode(1, 0);
+      add(MakeSquare(0, 0, 0.1f, 1, Red));
+      add(MakeSquare(0, 0, -0.1f, 1, Red));
+      EXPECT_LT(count(Yellow), alone / 10);
+    }
+}
+
 TEST(Look, EveryLineTypeAndThickness) {
   constexpr int Left = 20, Length = 160;
   for (int number = 1; number <= 63; ++number)

@@ -10,8 +10,7 @@ enum EPolyOffsetFilterMode : int {
 
 // Settles how far the faces below it step back in depth, whatever their reps ask for. Of faces that lie in
 // one plane, such as pads on a board, rounding decides pixel by pixel which is seen, unless those below the
-// others step back. Wide lines and markers sink into faces that slant away below them: two steps keep lines
-// of up to 5 pixels whole.
+// others step back.
 class QOR_EXPORT QORVisPolygonOffsetFilter : public QORVisFilter {
  public:
   static QORVisPolygonOffsetFilter* Create(EPolyOffsetFilterMode mode);
