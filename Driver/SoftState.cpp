@@ -36,9 +36,10 @@ PixelState GetPixelState(int type) {
   }
 }
 
+// Outlines lie where these end.
 bool HasLinesOnFaces(int type) {
-  return type == QORVizOutlines || (type >= QORVizEdges && type <= QORVizSmoothEdges) ||
-         type == QORVizHighlightedEdges || type == QORVizFurtiveEdges;
+  return (type >= QORVizEdges && type <= QORVizSmoothEdges) || type == QORVizHighlightedEdges ||
+         type == QORVizFurtiveEdges;
 }
 
 bool HasPushedFaces(int type) {
