@@ -182,6 +182,7 @@ const std::vector<KnownDifference> knownDifferences = {
     {"handled", "by=dressed property=material", "the annotation outweighs it"},
     {"handled", "by=dressed property=viewMode", "the annotation shows edges only"},
     {"handled", "by=dressed seethrough", "parts show by their lines"},
+    {"handled", "by=dressed share.mapped", "the first of two strong materials outweighs the other"},
     {"handled", "clear", "one sees through it"},
     {"handled", "fixedsize", "its size depends on all that is in it"},
     {"handled", "hiddenspace", "the question hides parts"},
