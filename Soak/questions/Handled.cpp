@@ -91,6 +91,7 @@ const Deed deeds[] = {
        const QORHolder<QORGraphicMaterial> material(new QORGraphicMaterial);
        material->SetMaterialPropertiesActivation(1);
        material->SetColor(QORDiffuseColor, 0.1f, 0.4f, 0.6f);
+       material->SetColor(QORSpecularColor, 0, 0, 0);  // highlights are white on any part
        rep.AddMaterialApplication({material.get(), 2, VisMaterialApplication::NoLayer});
      },
      [](QORRep&) {}}};
