@@ -275,6 +275,11 @@ TEST_F(PickedCuts, PlanesOfTheSupport) {
   float point[] = {0, 0, 0}, normal[] = {0, 0, -1};
   stage.GetSupport().AddClippingPlane(1, point, normal, 0);
   EXPECT_EQ(PickAt(0.5f, 0.2f, {}), Heights{-10});
+  stage.GetSupport().AddClippingPlane(1, point, normal, VisClipPlaneDesc::Capped);
+  ASSERT_EQ(PickAt(0.5f, 0.2f, {}), (Heights{0, -10}));
+  QORVisFilter* filter;
+  static_cast<QORVisFilterPickPath&>(*hits.GetPickPathList()[0]).GetFilter(filter);
+  EXPECT_EQ(filter, nullptr);
 }
 
 // The nearest square lies outside the filter, and the next two are clipped away.

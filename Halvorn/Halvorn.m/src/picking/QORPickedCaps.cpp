@@ -54,10 +54,13 @@ void QORPickedCaps::FindPlanes() {
       if (isCapped || showsContour) _planes.push_back({equations[i], set.filter, isCapped, showsContour});
     }
   }
-  if (_planes.empty() || !_render.GetOuterViewpoint()) return _planes.clear();
   _render._supportClipping.ForEachPlaneSet([&](const QOR3DViewport& planes) {
-    std::ranges::copy(getEquations(planes), std::back_inserter(_limits));
+    for (const Equation& equation : getEquations(planes)) {
+      _limits.push_back(equation);
+      if (_render._isSupportCapped) _planes.push_back({equation, nullptr, true, false});
+    }
   });
+  if (_planes.empty() || !_render.GetOuterViewpoint()) return _planes.clear();
   const auto [x, dx, y, dy] = _render._pickWindow;
   const QORMathVector toRight =
       _render.ComputeRay(*_render.GetOuterViewpoint(), x + 1, y).begin - _render._ray.begin;

@@ -23,7 +23,7 @@ class QORPickedCaps {
   // Other planes are in force, or another matrix.
   void ForgetPlanes() { _isKnown = _isHere = false; }
   void LeaveFrame() { _isHere = false; }
-  // Whether filters in force ask for caps or outlines.
+  // Whether the support or filters in force ask for caps or outlines.
   bool AreNeeded();
   bool ShowContours();
 
@@ -56,7 +56,7 @@ class QORPickedCaps {
   // In the frame of the root.
   struct Plane {
     Equation equation;
-    QORVisClippingFilter* filter;
+    QORVisClippingFilter* filter;  // null for a plane of the support
     bool isCapped, showsContour;
     // Where the line of sight meets it, and the row of the picture there: its normal, and the way to the
     // right.

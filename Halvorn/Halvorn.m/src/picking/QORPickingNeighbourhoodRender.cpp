@@ -240,7 +240,7 @@ std::optional<QORMathPoint> QORPickingNeighbourhoodRender::FindUnderPixel(
 
 bool QORPickingNeighbourhoodRender::FindTriangles(const Mesh& mesh, std::vector<unsigned>& found) {
   const Trap& trap = GetTrap();
-  const bool isForNearest = !_stopAfterFirstPick && !(_subSubElementsMode & Triangles);
+  const bool isForNearest = !StopsAfterFirstPick() && !(_subSubElementsMode & Triangles);
   if (isForNearest && !trap.flattening && trap.window.GetNbPlanes() >= 6) {
     FindMet(mesh, found);
     const auto isHit = [&](unsigned number) {

@@ -84,7 +84,7 @@ int QORPickingNormalRender::PickTriangle3D(const float* a, const float* b, const
   const QORMathVector across = isMixed ? MixNormals(crossing->u, crossing->v) : plane;
   SetPickPath(hit, QORMathDirectionf(QORMathDirection(across)), depth, 2, id);
   // Whoever wants one triangle only puts it into the list, and stops there.
-  if (!isMixed || _stopAfterFirstPick) return 1;
+  if (!isMixed || StopsAfterFirstPick()) return 1;
   AddPickPath();
   return 0;
 }

@@ -6,6 +6,7 @@
 
 #include "Math/QORTolerance.h"
 #include "System/QORGetEnv.h"
+#include "filters/VisClipPlaneDesc.h"
 #include "geometry/QOR2DViewport.h"
 #include "geometry/QOR3x3Matrix.h"
 #include "geometry/QORPredicates.h"
@@ -224,6 +225,7 @@ void QORPickingRender::BeginDraw(QORViewpoint& viewpoint) {
   if (_hasFaintParts && !(_background3DViewMode & OnlyBackground)) NestInFaint(1);
   _window = _supportPlanesViewport = QOR3DViewport();
   _supportClipping.Clear();
+  _isSupportCapped = false;
   if (QOR3DViewpoint::AsMain(&viewpoint)) {
     if ((_background3DViewMode & (OnlyForeground | OnlyBackground)) == OnlyForeground)
       InheritAttributes(nullptr, ForbidPicking);
@@ -249,6 +251,8 @@ void QORPickingRender::BeginDraw(QORViewpoint& viewpoint) {
       if (_window.GetNbPlanes() > 6) {
         _supportClipping = *_clippingViewport;
         _window -= *_clippingViewport;
+        _isSupportCapped = _clippingFlag & VisClipPlaneDesc::Capped;
+        if (_isSupportCapped) FindCaps();
       }
     } else {
       static_cast<const QOR2DViewport*>(viewport)->GetParameter(&_2DBoxViewport[0].x, &_2DBoxViewport[1].x,

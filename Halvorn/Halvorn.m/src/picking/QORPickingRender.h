@@ -130,6 +130,7 @@ class QOR_EXPORT QORPickingRender : public QORCutReceiver<QORPickingRender, QORR
   virtual bool WantsNormals() const { return false; }
   // True in renders that judge elements as wholes, also where they lie outside the window.
   virtual bool JudgesWholeElements() const { return false; }
+  bool StopsAfterFirstPick() const;
   virtual bool IsPickable(const QORGraphicAttributeSet& attributes);
   // Where an outline is hit that doesn't surround the middle of the window, and how far from there. False in
   // renders that look at that only. The outline is what can be seen in the window, in the frame of the root.
@@ -470,7 +471,6 @@ class QOR_EXPORT QORPickingRender : public QORCutReceiver<QORPickingRender, QORR
     QOR3DViewport planes;  // in the frame of the root
     uint32_t flags[VisClipPlaneDesc::MaxPlanes];
     QORVisClippingFilter* filter;
-    int stopAfterFirstPickBefore;
   };
 
   template <class Matrix>
@@ -517,7 +517,7 @@ class QOR_EXPORT QORPickingRender : public QORCutReceiver<QORPickingRender, QORR
   bool IsPixelClipped(const QORMathPoint2Df& pixel) const;
 
   void CheckClippingIsOver() const;
-  bool AreCutsCapped() const;
+  void FindCaps();
   friend QORPickedCaps;
   QORPickPath MakeFacePath(const QORMathVector& normal) const;
   // Before a triangle, or all of a mesh, is tested.
@@ -556,6 +556,7 @@ class QOR_EXPORT QORPickingRender : public QORCutReceiver<QORPickingRender, QORR
   // In the frame of the root.
   QOR3DViewport _window;
   QORCuts _supportClipping;           // which spares what is drawn over everything
+  bool _isSupportCapped = false;      // its planes close the solids that they cut
   QORMathPoint2Df _2DBoxViewport[2];  // lower left and upper right corner on a sheet
   Ray _ray;
   Ray _cornerRays[4];

@@ -50,24 +50,23 @@ void QORPickingRender::AddClippingPlanes(VisClipPlaneDesc* planes, QORVisClippin
   if (_caps) _caps->Close();
   PlaneSet& set = _planeSets.emplace_back();
   set.filter = filter;
-  set.stopAfterFirstPickBefore = _stopAfterFirstPick;
   std::ranges::copy(planes->flags, set.flags);
   if (!IsFlattened()) {  // the picture isn't cut there
     set.planes = ToPlanes(*planes);
     if (const QOR4x4Matrix* const top = GetTopMatrix()) set.planes *= *top;
   }
   ApplyPlaneSets();
-  if (AreCutsCapped()) _stopAfterFirstPick = 0;  // a cap is told from all triangles of a solid
-  const bool asksForCaps =
-      filter && (filter->IsCappingPickingActivated() || filter->IsContourPickingActivated());
-  if (!_caps && asksForCaps && !LooksBeyondWindow() && !JudgesWholeElements())
+  if (filter && (filter->IsCappingPickingActivated() || filter->IsContourPickingActivated())) FindCaps();
+}
+
+void QORPickingRender::FindCaps() {
+  if (!_caps && !LooksBeyondWindow() && !JudgesWholeElements())
     _caps = std::make_unique<QORPickedCaps>(*this);
 }
 
 void QORPickingRender::RemoveClippingPlanes(VisClipPlaneDesc* planes, QORVisClippingFilter*) {
   if (!planes || _planeSets.empty()) return;
   if (_caps) _caps->Close();
-  _stopAfterFirstPick = _planeSets.back().stopAfterFirstPickBefore;
   _planeSets.pop_back();
   ApplyPlaneSets();
 }
@@ -98,8 +97,11 @@ void QORPickingRender::RemoveBasicClippingPlanes(float*) {
   if (_caps) _caps->ForgetPlanes();
 }
 
-bool QORPickingRender::AreCutsCapped() const {
-  return !_planeSets.empty() && _filterClippingFlags & VisClipPlaneDesc::Capped;
+// A cap is told from all triangles of a solid.
+bool QORPickingRender::StopsAfterFirstPick() const {
+  const bool areCutsCapped =
+      _isSupportCapped || (!_planeSets.empty() && _filterClippingFlags & VisClipPlaneDesc::Capped);
+  return _stopAfterFirstPick && !areCutsCapped;
 }
 
 bool QORPickingRender::ApplyClippingPlanesToVectors(QORMathPointf& a, QORMathPointf& b) const {

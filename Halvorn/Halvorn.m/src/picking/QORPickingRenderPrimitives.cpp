@@ -155,7 +155,7 @@ void QORPickingRender::PickFace(const Mesh& mesh) {
     _corners[0] = a, _corners[1] = b, _corners[2] = c;
     if (!PickTriangle3D(vertices + a, vertices + b, vertices + c, nullptr, element)) return true;
     hit = true;
-    return !_stopAfterFirstPick;
+    return !StopsAfterFirstPick();
   };
   const auto endElement = [&] {
     if (!hit || !(_subSubElementsMode & Triangles)) return;

@@ -19,7 +19,7 @@ void QORPickingRender::DrawQORVizUV3DFace(QORVizUV3DFace* face) {
       if (!PickTriangle3D(a, b, c, nullptr, static_cast<int>(i))) continue;
       hit = !(_subSubElementsMode & Triangles);
       if (!hit) AddPickPath();
-      if (_stopAfterFirstPick) break;
+      if (StopsAfterFirstPick()) break;
     }
     _vertexNormals = nullptr;
     if (hit) AddPickPath();

@@ -99,7 +99,7 @@ class QORPickingRender::IndexSetPicker {
   void Count(bool hit) {
     if (!hit) return;
     _hit = true;
-    _stopped = _render._stopAfterFirstPick == 1;
+    _stopped = _render.StopsAfterFirstPick();
     if (_recordsEach || _stopped) _render.AddPickPath();
   }
 
@@ -191,7 +191,7 @@ void QORPickingRender::DrawVisPrimitive(VisPrimitive& primitive) {
     _visPrimitiveKind = kind;
     _visPrimitiveItem = 0;
     _vertexNormals = normals.empty() ? nullptr : normals.data();
-    for (unsigned i = 0; i < setCount && !(hit && _stopAfterFirstPick == 1); ++i) {
+    for (unsigned i = 0; i < setCount && !(hit && StopsAfterFirstPick()); ++i) {
       VisIndicesDescription* description = nullptr;
       unsigned drawType = 0;
       if (FAILED(primitive.RetrieveIndicesDescription(i, description, drawType))) continue;
@@ -220,7 +220,7 @@ void QORPickingRender::DrawVisPrimitive(VisPrimitive& primitive) {
     const bool recordsEach = _subSubElementsMode & bit;
     if (shared && recordsEach) ForgetHit(*_current_path);
     const bool hit = pickPass(kind, recordsEach);
-    if (hit && _stopAfterFirstPick == 1) return;
+    if (hit && StopsAfterFirstPick()) return;
     if (hit && !recordsEach) {
       sharedKind = shared ? 0 : kind;
       shared = *_current_path;

@@ -12,7 +12,7 @@ class QOR_EXPORT QORVisFilterPickPath : public QORPickPath {
 
   // The path doesn't keep the filter alive.
   void SetFilter(QORVisFilter* filter) { _filter = filter; }
-  // With a reference for the caller.
+  // With a reference for the caller. Null for the cap of a plane of the support.
   void GetFilter(QORVisFilter*& filter) const;
 
  private:
