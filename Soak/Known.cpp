@@ -26,9 +26,11 @@ const std::vector<KnownDifference> knownDifferences = {
     {"boxes", "curves", "boxes ignore them"},
     {"boxes", "elementlook.edges planes", "boxes are those of what is inside, also of what planes spare"},
     {"boxes", "elementlook.edges sections", "boxes are those of what is inside, also of what sections spare"},
+    {"boxes", "elementlook.edges viewcut", "boxes are those of what is inside, also of what planes spare"},
     {"boxes", "elementlook.hidden custom.edges", "edges add nothing, and these are left of a hidden face"},
     {"boxes", "fixedsize frame=far", "it shrinks to nothing"},
     {"boxes", "helper planes", "boxes are those of what is inside, also of what planes spare"},
+    {"boxes", "helper viewcut", "boxes are those of what is inside, also of what planes spare"},
     {"boxes", "helper sections", "boxes are those of what is inside, also of what sections spare"},
     {"boxes", "inset", "it has a box of its own"},
     {"boxes", "kind=points", "boxes leave out how large symbols are on the screen"},
@@ -52,6 +54,7 @@ const std::vector<KnownDifference> knownDifferences = {
      "depths are too coarse to cut well where it may turn so far away"},
     {"boxes", "seethrough", "the question needs another view mode"},
     {"boxes", "sheet planes", "boxes are those of what is inside, also of what planes spare"},
+    {"boxes", "sheet viewcut", "boxes are those of what is inside, also of what planes spare"},
     {"boxes", "sheet sections", "boxes are those of what is inside, also of what sections spare"},
     {"boxes", "sheet.scissor", "its outline may reach beyond its content"},
     {"boxes", "spheres", "boxes ignore them"},
@@ -81,6 +84,7 @@ const std::vector<KnownDifference> knownDifferences = {
     {"drawn", "borders scissor", "a cut is no edge"},
     {"drawn", "borders sections", "a cut is no edge"},
     {"drawn", "borders spheres", "a cut is no edge"},
+    {"drawn", "borders viewcut", "a cut is no edge"},
     {"drawn", "borders volumes", "a cut is no edge"},
     {"drawn", "context.alpha", "colours are mixed"},
     {"drawn", "context.noFaces", "in drawings all parts show in the same way"},
@@ -125,6 +129,7 @@ const std::vector<KnownDifference> knownDifferences = {
     {"elsewhere", "kind=fixed_reference_plane", "its bounds leave out its label"},
     {"elsewhere", "kind=point", "at the rim it ends a pixel before its symbol does"},
     {"elsewhere", "kind=scale_plane planes", "the line in its middle may lie on one of them"},
+    {"elsewhere", "viewcut", "it stays where it is"},
     {"elsewhere", "worldscale", "it scales the way, too"},
     {"files", "actor", "it stands beside the model, too"},
     {"files", "decal", "they don't hold it"},
@@ -334,6 +339,7 @@ const std::vector<KnownDifference> knownDifferences = {
     {"worldScale", "symbol", "it keeps its size in a scaled world"},
     {"worldScale", "turning frame=far", "depths are too coarse for edges where it may turn so far away"},
     {"worldScale", "unscaled", "it keeps its size in a scaled world"},
+    {"worldScale", "viewcut", "it goes with a scaled world, and stays where it is beside a bag"},
 
     // These wait to be mended. Whoever does it takes the line away.
 };

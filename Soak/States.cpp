@@ -3,6 +3,7 @@
 #include "Math/QORMathPlane.h"
 #include "Scene.h"
 #include "System/QORString.h"
+#include "filters/VisClipPlaneDesc.h"
 
 namespace {
 
@@ -54,6 +55,16 @@ const States states = {
                    normals[] = {-1, 0, 0, 1, 0, 0, 0, -1, 0, 0, 1, 0, 0, 0, -1, 0, 0, 1};
        stage.GetViewpoint().SetMain3DViewpoint(1);
        stage.GetSupport().SetBoxPointAndNormal(6, points, normals);
+     }},
+    {"viewcut",
+     [](Stage& stage, Dice& dice) {
+       const float slant = dice.Between("slant", -1, 1, 0);
+       float points[] = {dice.Between("at", -0.5f, 0.5f, 0), 0, 0, 0, 0.3f, 0},
+             across[] = {1, slant, 0, 0, -1, 0.3f}, facing[] = {slant, 0.2f, -1, 0, -1, 0.3f};
+       stage.GetViewpoint().SetMain3DViewpoint(1);
+       stage.GetSupport().AddClippingPlane(1 + dice.Below("more", 2), points,
+                                           dice.Chance("facing", 3) ? facing : across,
+                                           dice.Chance("capped", 2) ? VisClipPlaneDesc::Capped : 0);
      }},
     {"2dmode",
      [](Stage& stage, Dice& dice) {

@@ -249,7 +249,8 @@ void QORPickingRender::BeginDraw(QORViewpoint& viewpoint) {
     if (viewport->Is3D()) {
       _window = static_cast<const QOR3DViewport&>(*viewport);
       if (_window.GetNbPlanes() > 6) {
-        _supportClipping = *_clippingViewport;
+        _supportClipping =
+            GetOwnClippingPlanes(static_cast<const QOR3DViewpoint&>(viewpoint).GetDrawnWorldScale());
         _window -= *_clippingViewport;
         _isSupportCapped = _clippingFlag & VisClipPlaneDesc::Capped;
         if (_isSupportCapped) FindCaps();

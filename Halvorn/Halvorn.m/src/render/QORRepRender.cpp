@@ -252,8 +252,19 @@ void QORRepRender::BeginDraw(QORViewpoint& viewpoint) {
     _worldScaled = false;
   } else if (!(scale == QORNoWorldScale)) {
     _worldScale = scale;
+    if (_clippingViewport && static_cast<QOR3DViewpoint&>(viewpoint).IsMain3DViewpoint()) {
+      QOR3DViewport& viewport = *Get3DViewport();
+      viewport -= *_clippingViewport;
+      viewport += GetOwnClippingPlanes(scale);
+    }
     SetWorldScale(scale);
   }
+}
+
+QOR3DViewport QORRepRender::GetOwnClippingPlanes(const QORMathVector& worldScale) const {
+  QOR3DViewport planes = *_clippingViewport;
+  if (!(worldScale == QORNoWorldScale)) planes *= QORMakeWorldScaling(worldScale);
+  return planes;
 }
 
 void QORRepRender::EndDraw(QORViewpoint& viewpoint) {

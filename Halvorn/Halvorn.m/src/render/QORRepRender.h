@@ -348,6 +348,8 @@ class QOR_EXPORT QORRepRender : public QORRender, protected QORRepRenderState {
  protected:
   void Draw3DCanonicalRep(QOR3DCanonicalRep& rep) override;
   void MoveViews() const override;
+  // Those of the support, which cut the model wherever the scale takes it.
+  QOR3DViewport GetOwnClippingPlanes(const QORMathVector& worldScale) const;
 
  private:
   // One pushed matrix and what it hides.
