@@ -14,6 +14,7 @@
 #include "drawing/QORGraphicsDriver.h"
 #include "environment/QORVisRenderingQualityManager.h"
 #include "filters/QORVisClippingFilter.h"
+#include "filters/QORVisPolygonOffsetFilter.h"
 #include "filters/VisClipPlaneDesc.h"
 #include "format/QORReadWriteQmv.h"
 #include "materials/QORGraphicMaterial.h"
@@ -340,6 +341,28 @@ bool Cut() {
   return window.Draw()->GetPixelsHash() != before->GetPixelsHash();
 }
 
+// A thin red plate that ends in the top of the blue box.
+bool LayMarking() {
+  QOR3DBagRep* const root = QOR3DBagRep::CreateRep();
+  const QORHolder<QORVisFilter> back(QORVisPolygonOffsetFilter::Create(PolyOffsetOneStep));
+  QOR3DFilterBagRep* const below = QOR3DFilterBagRep::CreateRep();
+  below->AddFilter(back.get());
+  below->AddChild(MakeBox(Blue));
+  QOR3DRep* const marking = CreateVis3DCuboid({-20, -20, 49}, {40, 0, 0}, {0, 40, 0}, {0, 0, 1});
+  marking->SetColorRGBA(0xCC, 0x20, 0x20, 0xFF);
+  root->AddChild(below);
+  int box, rest, seen;
+  {
+    Window window(*root);
+    window.support->SetViewMode(QORViewEdges, 0);
+    box = window.Count(Blue);
+    root->AddChild(marking);
+    rest = window.Count(Blue), seen = window.Count(Red);
+  }
+  root->Destroy();
+  return seen > box / 6 && std::abs(seen + rest - box) <= 4;
+}
+
 bool Annotate() {
   Model model;
   Window window(model.Root());
@@ -429,6 +452,7 @@ int main() {
       {"hide and show", HideAndShow},
       {"move a part", MovePart},
       {"cut", Cut},
+      {"lay a marking on a face", LayMarking},
       {"axes, a grid and a text", Annotate},
       {"drop an edit", DropAnEdit},
       {"find parts by name and value", FindParts},

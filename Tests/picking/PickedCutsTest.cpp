@@ -280,6 +280,10 @@ TEST_F(PickedCuts, PlanesOfTheSupport) {
   QORVisFilter* filter;
   static_cast<QORVisFilterPickPath&>(*hits.GetPickPathList()[0]).GetFilter(filter);
   EXPECT_EQ(filter, nullptr);
+  stage.GetViewpoint().SetWorldScale({1, 1, 2});
+  point[2] = 0.5f;
+  stage.GetSupport().AddClippingPlane(1, point, normal, VisClipPlaneDesc::Capped);
+  EXPECT_EQ(PickAt(0.5f, 0.2f, {}), (Heights{10, -20})) << "they cut the model, wherever its scale takes it";
 }
 
 // The nearest square lies outside the filter, and the next two are clipped away.

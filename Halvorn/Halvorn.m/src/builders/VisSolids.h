@@ -15,7 +15,7 @@ class QORMathVector;
 //
 // The caller owns the rep. Null for arguments that describe no such solid or aren't finite. Canonical reps
 // without a colour are black, or white before a dark background. The faces of a mesh have one of their own,
-// which that of the rep replaces with the inheritance mode QORInheritColor.
+// which that of the rep replaces with the inheritance mode QORInheritColor: then edges take it, too.
 
 // Between the centres of two discs, of which one may have no radius.
 QOR_EXPORT QOR3DRep* CreateVis3DCone(const QORMathPoint& first, const QORMathPoint& second,

@@ -13,7 +13,8 @@ struct QORColorPathElement {
 //   auto* const mark = new QORVizBasePathElementRep(hit, 1);
 //   mark->SetHighlightMode(1, 0);
 //   viewpoint->AddRepForHighlight(mark);  // until mark->Destroy()
-// It is seen wherever the path leads. Its bounds tell where that was when they were last updated.
+// A click leads to one face or edge: hit->SetSubElementList({}) before has the whole part marked. It is seen
+// wherever the path leads. Its bounds tell where that was when they were last updated.
 //
 // Bodies are marked by their edges, as wide as these are, and by the sides of their polygons if they have
 // none, or none is in sight; a polygon that fills the picture is marked as a whole. Analytic shapes, and
