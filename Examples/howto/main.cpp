@@ -257,7 +257,9 @@ bool HighlightIt() {
   Window window(model.Root());
   const auto before = window.Draw();
   QORPickPathList hits;
-  auto* const mark = new QORVizBasePathElementRep(PickMiddle(window, hits), 1);
+  QORPickPath* const hit = PickMiddle(window, hits);
+  hit->SetSubElementList({});  // all of it, and not only the face that was clicked
+  auto* const mark = new QORVizBasePathElementRep(hit, 1);
   mark->SetHighlightMode(1, 0);
   window.viewpoint->AddRepForHighlight(mark);
   const bool isSeen = window.Draw()->GetPixelsHash() != before->GetPixelsHash();
@@ -329,8 +331,9 @@ bool MovePart() {
 bool Cut() {
   Model model;
   float point[] = {0, 0, 0}, normal[] = {0, 1, 0};
-  const QORHolder<QORVisFilter> plane(
+  const QORHolder<QORVisClippingFilter> plane(
       QORVisClippingFilter::Create(1, point, normal, nullptr, nullptr, VisClipPlaneDesc::Capped));
+  plane->ActivateCappingPicking();
   QOR3DFilterBagRep* const cut = QOR3DFilterBagRep::CreateRep();
   cut->AddFilter(plane.get());
   cut->AddChild(MakeBox(Blue));
