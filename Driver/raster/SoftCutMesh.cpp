@@ -46,6 +46,7 @@ SoftCutMesh::SoftCutMesh(std::span<const Corner> corners, std::span<const Triang
   _cells.resize(static_cast<size_t>(_columns) * (_area.bottom - _area.top));
   _tiles.resize(static_cast<size_t>(_columns) * ((_area.bottom - _area.top) / CellWidth + 1));
   _pieces.reserve(4 * _cells.size());
+  _rowsOfWalls.resize(walls.size());
   for (const Triangle& triangle : triangles) {
     const auto& [a, b, c] = triangle.corners;
     const bool hasPlane = triangle.wall >= 0 && triangle.wall < std::ssize(walls);
@@ -68,6 +69,7 @@ void SoftCutMesh::Add(const std::array<Corner, 3>& corners, const Triangle& tria
   const Rectangle cover = GetCover(std::array{a, b, c}, _area);
   AddPassages(corners, cover, edges, step, depth);
   if (triangle.turn == 0 && !std::isnormal(determinant)) return;
+  Rows* const rows = plane ? &_rowsOfWalls[triangle.wall].emplace_back(Rows{cover.top, step, {}}) : nullptr;
   for (int row = cover.top; row < cover.bottom; ++row) {
     const double y = row + SampleY;
     int left = cover.left, right = cover.right;
@@ -78,14 +80,15 @@ void SoftCutMesh::Add(const std::array<Corner, 3>& corners, const Triangle& tria
       if (rise < 0) right = std::min(right, border);
       if (rise == 0 && rest * step < 0) right = left;
     }
+    if (rows) rows->covered.push_back({left, right});
     if (left >= right) continue;
     uint32_t* const cells = &_cells[static_cast<size_t>(row - _area.top) * _columns];
     for (int column = std::max(left - (Lanes - 1) - _area.left, 0) / CellWidth, first;
          (first = _area.left + column * CellWidth) < right; ++column) {
-      _pieces.push_back(
-          {cells[column], static_cast<float>(depth[0] * (first + SampleX) + depth[1] * y + depth[2]),
-           static_cast<float>(depth[0]), triangle.wall, static_cast<int8_t>(std::max(left - first, 0)),
-           static_cast<int8_t>(std::min(right - first, CellWidth + Lanes)), step});
+      _pieces.push_back({cells[column],
+                         static_cast<float>(depth[0] * (first + SampleX) + depth[1] * y + depth[2]),
+                         static_cast<float>(depth[0]), static_cast<int8_t>(std::max(left - first, 0)),
+                         static_cast<int8_t>(std::min(right - first, CellWidth + Lanes)), step});
       cells[column] = static_cast<uint32_t>(_pieces.size() - 1);
     }
   }
@@ -163,8 +166,12 @@ bool SoftCutMesh::CutsAll(const Rectangle& area, float nearest, float farthest) 
 
 Ints SoftCutMesh::Crosses(int x, int y, int wall) const {
   Ints winding{};
-  ForEachPiece(x, y, [&](const Piece& piece, Ints covered, Floats) {
-    if (piece.wall == wall) winding += covered & int{piece.step};
-  });
+  if (wall < 0 || wall >= std::ssize(_rowsOfWalls)) return winding;
+  const Ints places = Lane + x;
+  for (const Rows& rows : _rowsOfWalls[wall]) {
+    if (y < rows.top || y - rows.top >= std::ssize(rows.covered)) continue;
+    const auto [left, right] = rows.covered[y - rows.top];
+    winding += (places >= left) & (places < right) & rows.step;
+  }
   return winding != 0;
 }

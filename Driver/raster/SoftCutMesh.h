@@ -38,13 +38,18 @@ class SoftCutMesh final : public SoftCutter {
   struct Piece {
     uint32_t next;  // 0 ends the chain
     float z, zX;    // at the first pixel of the cell
-    int32_t wall;
     int8_t left, right, step;
   };
   // Between which depths a triangle passes a square of the picture, also one that covers no pixel.
   struct Passage {
     uint32_t next;
     float nearest, farthest;
+  };
+  // The pixels that a triangle of a wall covers, row by row. There may be thousands of walls, and caps ask
+  // only for their own.
+  struct Rows {
+    int top, step;
+    std::vector<std::array<int, 2>> covered;
   };
   using Line = std::array<double, 3>;   // a linear function of x and y
   static constexpr int CellWidth = 16;  // and the side of a tile
@@ -59,6 +64,7 @@ class SoftCutMesh final : public SoftCutter {
   int _columns = 0;
   std::vector<uint32_t> _cells;
   std::vector<Piece> _pieces{1};
+  std::vector<std::vector<Rows>> _rowsOfWalls;
   std::vector<uint32_t> _tiles;
   std::vector<Passage> _passages{1};
 };
