@@ -48,6 +48,7 @@ struct Profile {
       const QORMathPlane plane(points[i - 1], direction, segment);
       if (segment.Norm() > 0) walls.push_back({plane, 0, segment * plane.GetSecondDirection()});
     }
+    if (points.front() == points.back()) return walls;
     walls.front().from = -INFINITY;
     walls.back().to = INFINITY;
     return walls;
@@ -110,6 +111,13 @@ std::vector<Case> PlainCases() {
   for (int i = 0; i < 7; ++i) zigzag.points.emplace_back(i / 3.f - 1, i % 2 ? 0.5f : -0.4f, i / 10.f);
   for (int i = 0; i <= 20; ++i)
     arc.points.emplace_back(std::cos(i * Turn / 50), std::sin(i * Turn / 50) - 0.5, 0);
+  const Profile closed{{{0, 0, 0},
+                        {0, 0.6f, 0},
+                        {-0.7f, 0.6f, 0},
+                        {-0.7f, -0.6f, 0},
+                        {0.7f, -0.6f, 0},
+                        {0.7f, 0, 0},
+                        {0, 0, 0}}};
   return {{"plane", {{{{-1, 0.2f, 0}, {1, 0.1f, 0}}}}},
           {"step", {step}},
           {"zigzag", {zigzag}},
@@ -120,7 +128,11 @@ std::vector<Case> PlainCases() {
           {"straight on",
            {{{{-1, -0.3f, 0}, {-0.3f, -0.09f, 0}, {0.2f, 0.06f, 0}, {0.7f, 0.21f, 0}, {0.7f, 1, 0}}}}},
           {"repeated points", {{{{-1, 0, 0}, {-1, 0, 0}, {0, 0, 0}, {0, 0, 0}, {0, 1, 0}}}}},
-          {"the same wall twice", {step, step}}};
+          {"the same wall twice", {step, step}},
+          {"hole", {closed}},
+          {"only inside", {{closed.points, {0, 0, 1}, -1}}},
+          {"crossing holes",
+           {closed, {{{0.5f, 0, 0.5f}, {-0.5f, 0, 0}, {0.6f, 0, -0.4f}, {0.5f, 0, 0.5f}}, {0, 1, 0}}}}};
 }
 
 // Among the random ones, those whose flat joints and narrow walls are hardest on the mesh.
@@ -351,7 +363,7 @@ TEST(Sections, APrismTakesAnyDiagonals) {
   }
 }
 
-TEST(Sections, TheEndsOfClosedProfilesRunOnAndMakeManyZones) {
+TEST(Sections, ManyClosedProfilesCutAHoleEach) {
   Case grid;
   for (int i = 0; i < 144; ++i) {
     const float x = i % 12 * 10, y = i / 12 * 10;
@@ -360,14 +372,12 @@ TEST(Sections, TheEndsOfClosedProfilesRunOnAndMakeManyZones) {
   Manager manager = grid.Make();
   QORRawCollint zones;
   manager.GetFullZones(zones);
-  EXPECT_GT(zones.Size(), 2 * 144);
+  EXPECT_EQ(zones.Size(), 145);
   const list<Cell> cells = CellsOf(manager);
   EXPECT_TRUE(std::ranges::all_of(cells, [](const Cell* cell) { return cell->GetZoneNum() >= 1; }));
   ExpectSoundMesh(manager);
-
-  const Manager one = Case{"", {grid.profiles[0]}}.Make();
-  EXPECT_TRUE(one.IsCut({2, 2, 0}) && one.IsCut({9, 2, 0}));
-  EXPECT_FALSE(one.IsCut({-50, -50, 0})) << "only between the two ends no normal points in";
+  EXPECT_TRUE(manager.IsCut({2, 2, 0}) && manager.IsCut({112, 112, 0}));
+  EXPECT_FALSE(manager.IsCut({7, 2, 0}) || manager.IsCut({-50, -50, 0}));
 }
 
 TEST(Sections, SenselessProfilesCutNothing) {

@@ -32,7 +32,7 @@ class QORVisWallPlan {
   // Places that lie no farther apart than `near` are one.
   explicit QORVisWallPlan(double near);
 
-  // One wall between each joint and the next. The first and the last go on to the border.
+  // One wall between each joint and the next. The first and the last go on to the border, unless they meet.
   void AddWalls(std::span<const QORMathPoint2D> joints, std::span<const QORVisSectionId> walls);
   // After all have been added. False when they cross too often.
   bool Divide();

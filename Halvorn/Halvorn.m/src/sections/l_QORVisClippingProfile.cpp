@@ -83,13 +83,15 @@ void Profile::ComputeSections() {
     return;
   _sections.resize(_pointCount - 1);
   const QORMathVector direction(_direction);
+  const auto isStart = [this](const float* point) { return std::equal(point, point + 3, _polygon); };
   QORMathPoint end(_polygon);
-  for (int i = 0, previous = None; i < _pointCount - 1; ++i) {
+  int first = None, previous = None;
+  for (int i = 0; i < _pointCount - 1; ++i) {
     const QORMathPoint start = end;
     const float* const next = _polygon + size_t{3} * (i + 1);
     if (std::equal(next - 3, next, next)) continue;
     end = QORMathPoint(next);
-    if (previous != None) end = Straighten(_sections[previous].plane, start, end);
+    if (previous != None && !isStart(next)) end = Straighten(_sections[previous].plane, start, end);
     const QORMathVector segment = end - start;
     if (!((direction ^ segment).Norm() > QORMathParallelSine * segment.Norm())) continue;
     Section& section = _sections[i];
@@ -98,8 +100,12 @@ void Profile::ComputeSections() {
     section.length = segment * section.plane.GetSecondDirection();
     section.joined[Start] = previous;
     if (previous != None) _sections[previous].joined[Finish] = i;
+    if (first == None) first = i;
     previous = i;
   }
+  if (first == previous || !isStart(_polygon + size_t{3} * (_pointCount - 1))) return;
+  _sections[first].joined[Start] = previous;
+  _sections[previous].joined[Finish] = first;
 }
 
 double Profile::Section::Beyond(End end, const QORMathPoint& point) const {
@@ -174,14 +180,16 @@ HRESULT Profile::GetFlatJoint(int index, QORMathPlane& across) const {
 
 QORVisSweptWalls Profile::GetSweptWalls() const {
   QORVisSweptWalls walls{_direction, {}, {}};
-  QORMathPoint end;
+  const Section* last = nullptr;
   for (int i = 0; i < std::ssize(_sections); ++i) {
     const Section* const section = FindSection(i);
     if (!section) continue;
     walls.joints.push_back(section->plane.GetOrigin());
     walls.sections.push_back(i);
-    end = section->plane.EvalPoint(0, section->length);
+    last = section;
   }
-  if (!walls.sections.empty()) walls.joints.push_back(end);
+  if (last)
+    walls.joints.push_back(last->joined[Finish] == None ? last->plane.EvalPoint(0, last->length)
+                                                        : walls.joints.front());
   return walls;
 }
