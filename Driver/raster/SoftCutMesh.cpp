@@ -109,20 +109,26 @@ void SoftCutMesh::AddPassages(const std::array<Corner, 3>& corners, const Rectan
   };
   for (int row = getTile(cover.top - 1, _area.top, _area.bottom);
        row <= getTile(cover.bottom, _area.top, _area.bottom); ++row) {
-    for (int column = getTile(cover.left - 1, _area.left, _area.right);
-         column <= getTile(cover.right, _area.left, _area.right); ++column) {
-      const auto atMiddle = [&](const Line& line) {
-        return line[0] * (_area.left + (column + 0.5) * CellWidth) +
-               line[1] * (_area.top + (row + 0.5) * CellWidth) + line[2];
-      };
-      if (std::any_of(edges, edges + 3,
-                      [&](const Line& edge) { return atMiddle(edge) * side + getReach(edge) < 0; }))
-        continue;
-      const double z = atMiddle(depth), reach = std::isfinite(z) ? getReach(depth) : NAN;
-      uint32_t& last = _tiles[static_cast<size_t>(row) * _columns + column];
-      _passages.push_back({last, static_cast<float>(std::fmax(nearest, z - reach) - Rounding),
+    const auto atMiddle = [&](const Line& line, int column) {
+      return line[0] * (_area.left + (column + 0.5) * CellWidth) +
+             line[1] * (_area.top + (row + 0.5) * CellWidth) + line[2];
+    };
+    // Most walls are narrow strips across the picture, so each edge tells where to begin or to end.
+    double first = getTile(cover.left - 1, _area.left, _area.right),
+           last = getTile(cover.right, _area.left, _area.right);
+    for (const Line& edge : std::span(edges, 3)) {
+      const double height = atMiddle(edge, 0) * side + getReach(edge), rise = edge[0] * side * CellWidth;
+      if (rise > 0) first = std::max(first, std::ceil(-height / rise));
+      if (rise < 0) last = std::min(last, std::floor(-height / rise));
+      if (rise == 0 && height < 0) last = -1;
+    }
+    if (first > last) continue;
+    for (int column = static_cast<int>(first); column <= last; ++column) {
+      const double z = atMiddle(depth, column), reach = std::isfinite(z) ? getReach(depth) : NAN;
+      uint32_t& chain = _tiles[static_cast<size_t>(row) * _columns + column];
+      _passages.push_back({chain, static_cast<float>(std::fmax(nearest, z - reach) - Rounding),
                            static_cast<float>(std::fmin(farthest, z + reach) + Rounding)});
-      last = static_cast<uint32_t>(_passages.size() - 1);
+      chain = static_cast<uint32_t>(_passages.size() - 1);
     }
   }
 }
