@@ -51,20 +51,21 @@ SoftGround::SoftGround(const QORVisPlaneEnvExtendedData& plane, bool isOfAmbianc
   _axes[0] = Cross(_axes[1], _normal);
   if (!plane._activation) return;
 
-  const auto findLights = [&](Floats point) { return lighting.FindLights(point, point, 0, &_normal); };
+  const auto getLight = [&](Floats point) {
+    return GetLight(point, lighting.FindLights(point, point, 0, &_normal));
+  };
   const bool isAutomatic = plane._colorMode == Plane::QORVisColorAutomatic;
   const bool isCatcher = plane.GetFacticeCatcherData() || plane.GetInvisibleData();
   if (isShown && plane._groundActivation && !isCatcher && !letter.IsGroundFiltered()) {
-    _color = isAutomatic ? Contrast(letter.GetSupport(), 0.1f, 1)
-                         : Shade(plane._color, _origin, findLights(_origin));
+    _color = isAutomatic ? Contrast(letter.GetSupport(), 0.1f, 1) : Shade(plane._color, getLight(_origin));
     _isEven = isAutomatic || !plane._lightColorActivation || !lighting.HasLamps();
   }
   if (isShown && plane._gridActivation && !letter.IsGridFiltered())
     _gridColor = isAutomatic ? Contrast(letter.GetSupport(), 0.5f, 1) : ToLanes(plane._gridCol);
   if (plane._backgroundGeneration && !isAutomatic && !letter.IsGroundFiltered()) {
-    const Floats far = GetPoint(Hit{{}, INFINITY});
-    _landColor = Shade(plane._colorMode == Plane::QORVisBiColorManual ? plane._colorBackgound : plane._color,
-                       far, findLights(far));
+    const QORVisColorf& own =
+        plane._colorMode == Plane::QORVisBiColorManual ? plane._colorBackgound : plane._color;
+    _landColor = Shade(own, getLight(GetPoint(Hit{{}, INFINITY})));
   }
 }
 
@@ -74,14 +75,16 @@ Floats SoftGround::GetPoint(const Hit& hit) const {
   return _origin + _axes[0] * place[0] + _axes[1] * place[1];
 }
 
-Floats SoftGround::Shade(const QORVisColorf& own, Floats point,
-                         std::span<const SoftLighting::Light* const> lights) const {
+Floats SoftGround::GetLight(Floats point, std::span<const SoftLighting::Light* const> lights) const {
+  return _lighting.GetDiffuse(point, _normal, _plane._kAmb, _plane._kDiff, lights);
+}
+
+Floats SoftGround::Shade(const QORVisColorf& own, Floats light) const {
   const Floats color = ToLanes(own);
-  Floats shown = Saturate(color * _plane._intensity);
-  if (_plane._lightColorActivation) {
-    const Floats light = _lighting.GetDiffuse(point, _normal, _plane._kAmb, _plane._kDiff, lights);
-    shown = _lighting.tone.ShowLegacy(_lighting.tone.PrepareLegacy(color) * light * _plane._intensity);
-  }
+  Floats shown =
+      _plane._lightColorActivation
+          ? _lighting.tone.ShowLegacy(_lighting.tone.PrepareLegacy(color) * light * _plane._intensity)
+          : Saturate(color * _plane._intensity);
   shown[3] = color[3];
   return shown;
 }
@@ -157,26 +160,46 @@ void SoftGround::DrawGrid(SoftRaster& raster, const SoftRaster::Rectangle& tile)
   }
 }
 
-// Each run of pixels only asks the lamps near it.
+// Each run of pixels only asks the lamps near it. Where these change little over a few pixels, the light
+// between is mixed.
 void SoftGround::DrawUnderLamps(SoftRaster& raster) const {
-  constexpr int Length = 64, Rows = 8;
+  constexpr int Run = 64, Step = 8, Rows = 8;
+  constexpr float Little = 1 / 64.f;
   const SoftRaster::Rectangle shown = _rays.view.shown.Intersect(raster.GetClip());
   raster.FinishWaiting();
   QORParallelFor((std::max(shown.bottom - shown.top, 0) + Rows - 1) / Rows, [&](size_t part) {
     const int top = shown.top + static_cast<int>(part) * Rows;
     int run = -1, row = -1;
     std::span<const SoftLighting::Light* const> lights;
+    const auto getLight = [&](int x, int y) {
+      if (x / Run != run || y != row) {
+        run = x / Run, row = y;
+        lights = _lighting.FindLights(GetPoint(Cast(run * Run, y)), GetPoint(Cast((run + 1) * Run, y)), 0,
+                                      &_normal);
+      }
+      return GetLight(GetPoint(Cast(x, y)), lights);
+    };
+    // Two neighbours, as each pixel is compared with one further on.
+    struct Piece {
+      int number = -1, row = -1;
+      Floats first, last;
+      bool isEven;
+    } pieces[2];
+    const auto mixLight = [&](int x, int y) {
+      const int number = x / Step;
+      Piece& piece = pieces[number % 2];
+      if (piece.number != number || piece.row != y) {
+        piece = {number, y, getLight(number * Step, y), getLight(number * Step + Step, y), false};
+        const Floats change = piece.last - piece.first, most = (piece.last + piece.first) * Little;
+        piece.isEven = !IsAny((change > most) | (-change > most));
+      }
+      const float share = static_cast<float>(x % Step) / Step;
+      return piece.isEven ? piece.first + (piece.last - piece.first) * share : getLight(x, y);
+    };
     _rays.PaintArea(raster, shown.Intersect({shown.left, top, shown.right, top + Rows}), true,
                     [&](int x, int y) {
-                      const Hit hit = Cast(x, y);
-                      const float fading = GetFading(hit.share / _plane._groundRadiusRatio);
-                      if (fading == 0) return Floats{};
-                      if (x / Length != run || y != row) {
-                        run = x / Length, row = y;
-                        lights = _lighting.FindLights(GetPoint(Cast(run * Length, y)),
-                                                      GetPoint(Cast((run + 1) * Length, y)), 0, &_normal);
-                      }
-                      return Fade(Shade(_plane._color, GetPoint(hit), lights), fading);
+                      const float fading = GetFading(Cast(x, y).share / _plane._groundRadiusRatio);
+                      return fading == 0 ? Floats{} : Fade(Shade(_plane._color, mixLight(x, y)), fading);
                     });
   });
 }

@@ -27,9 +27,10 @@ class SoftGround {
   Hit Cast(int x, int y) const;
   // In the frame of the eye, and far away for a ray that misses the plane.
   SoftLanes::Floats GetPoint(const Hit& hit) const;
-  // Its own colour in the light that a point gets.
-  SoftLanes::Floats Shade(const QORVisColorf& own, SoftLanes::Floats point,
-                          std::span<const SoftLighting::Light* const> lights) const;
+  // What a point gets of these lights.
+  SoftLanes::Floats GetLight(SoftLanes::Floats point,
+                             std::span<const SoftLighting::Light* const> lights) const;
+  SoftLanes::Floats Shade(const QORVisColorf& own, SoftLanes::Floats light) const;
   void DrawUnderLamps(SoftRaster& raster) const;
   float GetFading(float share) const;
   float GetGridCover(const Hit& hit, int x, int y) const;
