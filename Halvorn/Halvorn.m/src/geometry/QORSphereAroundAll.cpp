@@ -30,6 +30,7 @@ double QORSphereAroundAll::GetSquareReach(const Ball& ball, const QORMathPoint& 
   const QORMathVector way = QORMathPoint(ball.centre) - middle;
   const double radius = ball.radius, part = radius / QOR3DBoundingSphere::Whole, square = way * way;
   const double byBall = std::sqrt(square) + radius;
+  if (ball.reach == QOR3DBoundingSphere::NoBox) return byBall * byBall;
   double byBoth = square + radius * radius, byBox = 0;
   for (int axis = 0; axis < 3; ++axis) {
     const double down = way[axis] - ball.reach[axis] * part, up = way[axis] + ball.reach[3 + axis] * part;
