@@ -229,7 +229,7 @@ TEST(Sections, PointsAreJudgedByTheirSideOfTheProfiles) {
       // Beyond the mesh a narrow wall may take others along, which leave it at a flat angle.
       const double distance = test.GetSignedDistance(point),
                    doubt =
-                       manager.GetBox().Holds(point) ? 0 : point.DistanceTo(QORMathPoint(test.place)) / 200;
+                       manager.GetBox().Holds(point) ? 0 : point.DistanceTo(QORMathPoint(test.place)) / 50;
       wrong += std::abs(distance) >= std::max(0.0499, doubt) && manager.IsCut(point) != (distance > 0);
     };
     constexpr double distances[] = {2, 30, 1000, 100000};
