@@ -9,7 +9,8 @@ template <class T>
 class list;
 
 // Cuts what is below it by the walls of clipping geometries. They divide space into zones, and a zone stays
-// unless the normal of one of its walls points into it.
+// unless the normal of one of its walls points into it. Profiles along one direction may have thousands of
+// points; for fine ones along several, a filter for each direction cuts the same much faster.
 class QOR_EXPORT QORVisClippingSectionsFilter : public QORVisFilter {
  public:
   static QORVisClippingSectionsFilter* Create();
