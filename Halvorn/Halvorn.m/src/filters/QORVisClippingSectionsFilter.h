@@ -10,7 +10,8 @@ class list;
 
 // Cuts what is below it by the walls of clipping geometries. They divide space into zones, and a zone stays
 // unless the normal of one of its walls points into it. Profiles along one direction may have thousands of
-// points; for fine ones along several, a filter for each direction cuts the same much faster.
+// points; for fine ones along several, a filter for each direction is much faster, and cuts the same where
+// their walls cross.
 class QOR_EXPORT QORVisClippingSectionsFilter : public QORVisFilter {
  public:
   static QORVisClippingSectionsFilter* Create();
