@@ -380,6 +380,26 @@ TEST(Sections, ManyClosedProfilesCutAHoleEach) {
   EXPECT_FALSE(manager.IsCut({7, 2, 0}) || manager.IsCut({-50, -50, 0}));
 }
 
+// Its start runs on through all its turns, and makes zones that are thin in metres.
+TEST(Sections, ASpiralIsCutInMetresAsInMillimetres) {
+  const auto make = [](float size) {
+    Profile spiral;
+    for (int i = 0; i <= 300; ++i) {
+      const double angle = 3 * Turn * i / 300, radius = size * (0.1 + i / 333.);
+      spiral.points.emplace_back(radius * std::cos(angle), radius * std::sin(angle), 0);
+    }
+    return Case{"", {spiral}}.Make();
+  };
+  const Manager metres = make(0.05f), millimetres = make(50);
+  int different = 0;
+  for (int i = 0; i < 900; ++i) {
+    const QORMathVector place(i % 30 / 15. - 0.97, i / 30 / 15. - 0.97, 0);
+    different +=
+        metres.IsCut(QORMathPoint() + place * 0.05) != millimetres.IsCut(QORMathPoint() + place * 50);
+  }
+  EXPECT_EQ(different, 0);
+}
+
 TEST(Sections, SenselessProfilesCutNothing) {
   const std::vector<QORMathPointf> line{{0, 0, 0}, {1, 0, 0}};
   for (const Profile& profile :

@@ -1,8 +1,5 @@
 #include "sections/QORVisFullZonesComputer.h"
 
-#include <map>
-#include <ranges>
-
 #include "Math/QORMathPlane.h"
 
 namespace {
@@ -10,15 +7,6 @@ namespace {
 using Cell = QORVisTetrahedron;
 
 constexpr double Thin = QORVisPolyhedronVertex::OnJointDistance;
-constexpr double ThickestSliver = 0.05;
-
-// How far the cells of a zone stand out from the walls of one geometry, on either side.
-struct Reach {
-  double before = 0, behind = 0;
-
-  void Add(double height) { before = std::max(before, height), behind = std::max(behind, -height); }
-  bool IsCutSide() const { return before >= std::clamp(behind, Thin, ThickestSliver); }
-};
 
 std::vector<Cell*> Flood(Cell* first, int zone) {
   std::vector<Cell*> cells{first};
@@ -58,10 +46,10 @@ HRESULT QORVisFullZonesComputer::Compute(QORRawCollint& fullZones) const {
 }
 
 // Where walls meet at a flat angle, slivers remain. A face that is one tells no side; a zone that is one is
-// empty. And one that hangs on a zone, between two walls that overlap, does not outweigh the rest of it.
+// empty.
 bool QORVisFullZonesComputer::IsFull(const Cells& zone) const {
   double volume = 0, surface = 0;
-  std::map<int, Reach> reaches;
+  double highest = 0;  // before a wall
   for (const Cell* const cell : zone) {
     volume += cell->GetVolume();
     for (int face = 0; face < 4; ++face) {
@@ -72,10 +60,10 @@ bool QORVisFullZonesComputer::IsFull(const Cells& zone) const {
       surface += area;
       if (area <= Thin * (u.Norm() + v.Norm())) continue;
       for (const QORVisSectionId wall : cell->GetFaceSections(face))
-        reaches[wall.geom].Add(GetHeightBeforeWall(*cell, face, u ^ v, wall));
+        highest = std::max(highest, GetHeightBeforeWall(*cell, face, u ^ v, wall));
     }
   }
-  return volume > Thin * surface && std::ranges::none_of(reaches | std::views::values, &Reach::IsCutSide);
+  return volume > Thin * surface && highest < Thin;
 }
 
 // Negative behind it. 0 unless plane and face agree: a long cell may reach to where the wall has bent, and a
