@@ -104,7 +104,7 @@ void SoftState::SetLook(const SoftLook& look) {
   if (_type == QORVizHiddenEdges)
     style.nearer = Hidden;
   else if (look.isHighlighted || look.isOnPath)
-    style.nearer = _isLineDrawing && !HasLookingLines() ? HighlightedFace : Highlighted;
+    style.nearer = _type < QORVizOutlines || _type == QORVizSparseElements ? HighlightedFace : Highlighted;
   _geometry.SetLineStyle(style);
 }
 

@@ -90,7 +90,7 @@ class SoftBands {
                                       std::min(a.z, b.z) - SoftRaster::GetPull(a, b, style))
                   : bottom + reach < 0 || top - reach >= _raster->GetHeight())
         return;
-      _followsSurfaces |= style.IsWide();
+      _followsSurfaces |= !style.looksAround;
       Sort(Lines, _lines.size(), top - reach, bottom + reach);
       _lines.push_back({a, b, color, style});
       if (style.plane) _lines.back().style.plane = GetSheet(Keep(*style.plane));

@@ -677,6 +677,38 @@ void SoftRaster::LineStyle::Follow(const Vertex& a, const Vertex& b) {
   phase = static_cast<float>(std::fmod(phase + length, 16 * std::max<int>(ratio, 1)));
 }
 
+// The depth at which a line is to be compared with a pixel, whose centre lies so far before it across its
+// way. Faces are pushed back by a step. Where one goes on evenly, lines within that gap are behind it all the
+// same.
+inline float SoftRaster::LookAround(const float* depths, int x, int y, float z, float toLine, bool isSteep,
+                                    bool isOutline) const {
+  const bool isBehind = z > *depths;
+  if (isBehind && !isOutline) return z;
+  const auto getStep = [&](bool hasNext, ptrdiff_t way) { return hasNext ? depths[way] - *depths : 0; };
+  const auto isEven = [](float before, float after) {
+    constexpr float Unevenness = 0.1f, Noise = 2e-7f;
+    return std::abs(before + after) <= Noise + Unevenness * std::abs(after);
+  };
+  const float left = getStep(x > _clip.left, -1), right = getStep(x + 1 < _clip.right, 1);
+  const bool isEvenAcross = isEven(left, right);
+  if (!isEvenAcross && !isOutline) return z;
+  const float upper = getStep(y > _clip.top, -_width), lower = getStep(y + 1 < _clip.bottom, _width);
+  if (isEvenAcross && isEven(upper, lower)) {
+    constexpr float Tolerance = 0.25f;  // of a step: curved surfaces that touch are only nearly the same
+    const float step = std::max(std::abs(right), std::abs(lower)) + static_cast<float>(LeastPush),
+                surface = *depths - step + (isSteep ? right : lower) * toLine;
+    return isBehind || z <= surface + Tolerance * step ? z : std::nextafter(*depths, Nowhere);
+  }
+  // The surface itself, and nothing that lies before it.
+  constexpr float Steepest = 8;
+  const float steepness =
+      std::max(std::min(std::abs(left), std::abs(right)), std::min(std::abs(upper), std::abs(lower))) +
+      static_cast<float>(LeastPush);
+  const bool endsBeside =
+      z <= *depths + std::min(std::max({left, right, upper, lower}), Steepest * steepness);
+  return isBehind && endsBeside ? *depths : z;
+}
+
 void SoftRaster::Line(const Vertex& a, const Vertex& b, uint32_t color, const LineStyle& style, Rows rows) {
   if (a.x == b.x && a.y == b.y && a.z == b.z) return;
   if (style.IsWide()) return WideLine(a, b, color, style, rows);
@@ -712,7 +744,10 @@ void SoftRaster::Line(const Vertex& a, const Vertex& b, uint32_t color, const Li
   const float depthStep = static_cast<float>((static_cast<double>(b.z) - a.z) * perPixel);
   const float depth = a.z + depthStep * static_cast<float>(offset);
   const float nearest = std::min(a.z, b.z), farthest = std::max(a.z, b.z), pull = GetPull(a, b, style);
-  const bool looksAlong = style.looksAround && steps.count > 2;  // beyond the ends, too
+  const float* const surfaces = style.looksAround              ? _depths.get()
+                                : _hasSurfaces && TestsDepth() ? &_surfaces[GetSurfaceMargin()]
+                                                               : nullptr;
+  const bool looksAlong = steps.count > 2;  // beyond the ends, too
   const ptrdiff_t mainStride = isSteep ? _width : 1, sideStride = isSteep ? 1 : _width;
 
   // The steps that lie in the rows; of a flat line also a few beside them.
@@ -735,16 +770,21 @@ void SoftRaster::Line(const Vertex& a, const Vertex& b, uint32_t color, const Li
     if (!isSolid && !(style.pattern >> ((phase + i) / ratio & 15) & 1)) continue;
     // The centres of the first and the last pixel may lie beyond the ends.
     const float along = depth + depthStep * static_cast<float>(i - start);
-    const float z = (looksAlong ? along : std::clamp(along, nearest, farthest)) - pull;
+    const float within = std::clamp(along, nearest, farthest) - pull,
+                looked = looksAlong ? along - pull : within, z = style.looksAround ? looked : within;
     const int low = static_cast<int>(across >> 32);
     for (int j = std::max(low, sideLow); j < std::min(low + width, sideHigh); ++j) {
       const ptrdiff_t place = main + j * sideStride;
-      float compared = z;
-      if (style.looksAround) {
+      const float face = _depths[place];
+      float compared = z > face && z <= face + GetGap(place) ? face : z;
+      const bool isHidden = compared > face && _test == DepthTest::Nearer;
+      if (surfaces && (!isHidden || style.isOutline)) {
         const double toLine = static_cast<double>(across) / One + width * 0.5 - 1 - j;
-        compared = LookAround(place, z, static_cast<float>(toLine), isSteep, style);
+        const int at = first + i * step;
+        const float found = LookAround(surfaces + place, isSteep ? j : at, isSteep ? at : j, looked,
+                                       static_cast<float>(toLine), isSteep, style.isOutline);
+        if (found != looked) compared = found;
       }
-      if (IsInGap(place, compared)) compared = _depths[place];
       Write(place, compared, color, -pull);
     }
   }
@@ -758,47 +798,14 @@ void SoftRaster::KeepGap(size_t place, float z, float missing) {
                                      static_cast<uint16_t>(std::bit_cast<uint32_t>(missing) >> 16)};
 }
 
-// Not where something else has come before the face.
-bool SoftRaster::IsInGap(size_t place, float z) const {
-  const float face = _depths[place];
-  if (!(z > face)) return false;
+// None where something else has come before the face.
+float SoftRaster::GetGap(size_t place) const {
   const size_t pixelCount = static_cast<size_t>(_width) * _bandHeight, band = place / pixelCount;
-  if (_gaps[band].empty()) return false;
+  if (_gaps[band].empty()) return 0;
   const Gap gap = _gaps[band][place - band * pixelCount];
-  return gap.face == static_cast<uint16_t>(std::bit_cast<uint32_t>(face)) &&
-         z <= face + std::bit_cast<float>(uint32_t{gap.depth} << 16);
-}
-
-// The depth at which a line is to be compared with a pixel, whose centre lies so far before it across its
-// way. Faces are pushed back by a step. Where one goes on evenly, lines within that gap are behind it all the
-// same.
-float SoftRaster::LookAround(ptrdiff_t place, float z, float toLine, bool isSteep,
-                             const LineStyle& style) const {
-  const float* const depths = &_depths[place];
-  const bool isBehind = z > *depths;
-  if (isBehind && !style.isOutline) return z;
-  const int x = static_cast<int>(place % _width), y = static_cast<int>(place / _width);
-  const auto getStep = [&](bool hasNext, ptrdiff_t way) { return hasNext ? depths[way] - *depths : 0; };
-  const float left = getStep(x > _clip.left, -1), right = getStep(x + 1 < _clip.right, 1),
-              upper = getStep(y > _clip.top, -_width), lower = getStep(y + 1 < _clip.bottom, _width);
-  const auto isEven = [](float before, float after) {
-    constexpr float Unevenness = 0.1f, Noise = 2e-7f;
-    return std::abs(before + after) <= Noise + Unevenness * std::abs(after);
-  };
-  if (isEven(left, right) && isEven(upper, lower)) {
-    constexpr float Tolerance = 0.25f;  // of a step: curved surfaces that touch are only nearly the same
-    const float step = std::max(std::abs(right), std::abs(lower)) + static_cast<float>(LeastPush),
-                surface = *depths - step + (isSteep ? right : lower) * toLine;
-    return isBehind || z <= surface + Tolerance * step ? z : std::nextafter(*depths, Nowhere);
-  }
-  // The surface itself, and nothing that lies before it.
-  constexpr float Steepest = 8;
-  const float steepness =
-      std::max(std::min(std::abs(left), std::abs(right)), std::min(std::abs(upper), std::abs(lower))) +
-      static_cast<float>(LeastPush);
-  const bool endsBeside =
-      z <= *depths + std::min(std::max({left, right, upper, lower}), Steepest * steepness);
-  return isBehind && endsBeside ? *depths : z;
+  return gap.face == static_cast<uint16_t>(std::bit_cast<uint32_t>(_depths[place]))
+             ? std::bit_cast<float>(uint32_t{gap.depth} << 16)
+             : 0;
 }
 
 float SoftRaster::GetPull(const Vertex& a, const Vertex& b, const LineStyle& style) {
@@ -842,16 +849,23 @@ static inline Floats FindSlope(const Floats (&depths)[5], Floats& usual) {
 
 void SoftRaster::KeepSurfaces() {
   if (!_isFollowing || std::exchange(_hasSurfaces, true)) return;
-  const size_t count = static_cast<size_t>(_width) * _height, margin = 2 * _width + Lanes;
+  const size_t count = static_cast<size_t>(_width) * _height, margin = GetSurfaceMargin();
   if (_surfaces.empty()) _surfaces.assign(count + 2 * margin, Nowhere);
-  std::copy_n(_depths.get(), count, _surfaces.begin() + margin);
+  QORParallelFor(_gaps.size(), [&](size_t band) {
+    const size_t pixelCount = static_cast<size_t>(_width) * _bandHeight, first = band * pixelCount,
+                 last = std::min(first + pixelCount, count);
+    float* const surfaces = &_surfaces[margin];
+    std::copy(_depths.get() + first, _depths.get() + last, surfaces + first);
+    if (_gaps[band].empty()) return;
+    for (size_t place = first; place < last; ++place) surfaces[place] += GetGap(place);
+  });
 }
 
 // The depths of four pixels that lie so far beside the middle, which has those in `z`. Where the middle lies
 // on a surface, they do, too. They leave that its depth, so that whatever comes later shows on it as well,
 // unless they are to stay before it.
 Floats SoftRaster::FollowSurface(size_t place, Floats z, Floats toX, Floats toY, bool isNearer) const {
-  const float* const first = &_surfaces[place + 2 * _width + Lanes];
+  const float* const first = &_surfaces[place + GetSurfaceMargin()];
   Floats along[5], across[5], step = {};
   for (int i = 0; i < 5; ++i) {
     along[i] = Load<Floats>(first + i - 2);

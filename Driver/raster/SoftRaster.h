@@ -226,7 +226,8 @@ class SoftRaster {
     FinishWaiting();
     _faceOffset = steps;
   }
-  // While on, no faces come, and wide lines and symbols follow the surfaces that are there.
+  // While on, no faces come. Wide lines and symbols follow the surfaces that are there, and thin lines that
+  // lie close behind these are hidden.
   void SetFollowing(bool isOn) {
     if (isOn == _isFollowing) return;
     FinishWaiting();
@@ -255,7 +256,7 @@ class SoftRaster {
   // Includes both ends; without length there is nothing.
   void Line(const Vertex& a, const Vertex& b, uint32_t color, LineStyle& style) {
     FinishWaiting();
-    if (style.IsWide()) KeepSurfaces();
+    if (!style.looksAround) KeepSurfaces();
     Line(a, b, color, style, {0, _height});
     style.Follow(a, b);
   }
@@ -316,9 +317,11 @@ class SoftRaster {
                 int faceOffset);
   // Blocks of pixels in the plain state take it as it is.
   uint32_t GetFlatColor(uint32_t color) const { return _isPlain ? color | _leastAlpha : color; }
-  float LookAround(ptrdiff_t place, float z, float toLine, bool isSteep, const LineStyle& style) const;
+  float LookAround(const float* depths, int x, int y, float z, float toLine, bool isSteep,
+                   bool isOutline) const;
   void KeepGap(size_t place, float z, float missing);
-  bool IsInGap(size_t place, float z) const;
+  float GetGap(size_t place) const;
+  size_t GetSurfaceMargin() const { return 2 * static_cast<size_t>(_width) + SoftLanes::Lanes; }
   // A line or point that is wider than the gap between faces and what lies on them.
   struct Middle {
     Middle(const Vertex& at, float pull);
