@@ -694,7 +694,7 @@ inline float SoftRaster::LookAround(const float* depths, int x, int y, float z, 
   if (!isEvenAcross && !isOutline) return z;
   const float upper = getStep(y > _clip.top, -_width), lower = getStep(y + 1 < _clip.bottom, _width);
   if (isEvenAcross && isEven(upper, lower)) {
-    constexpr float Tolerance = 0.25f;  // of a step: curved surfaces that touch are only nearly the same
+    constexpr float Tolerance = 0.5f;  // of a step: curved surfaces that touch are only nearly the same
     const float step = std::max(std::abs(right), std::abs(lower)) + static_cast<float>(LeastPush),
                 surface = *depths - step + (isSteep ? right : lower) * toLine;
     return isBehind || z <= surface + Tolerance * step ? z : std::nextafter(*depths, Nowhere);
