@@ -13,6 +13,7 @@ struct SoftLook {
 
   float color[4] = {0, 0, 0, 1};
   QORGraphicAttributeSet attributes;  // that the colour comes from
+  bool hasColorOfTable = true;        // and so no alpha of its own
   const QORGraphicMaterial* material = nullptr;
   const VisMaterial* visMaterial = nullptr;  // in its place
   bool isHighlighted = false;

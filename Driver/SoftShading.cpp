@@ -24,8 +24,7 @@ uint32_t GetOwnAlpha(const SoftLook& look, QORVizElementType type, bool hasOther
   if (hasOtherAlpha && !look.attributes.Has(QORGraphicAttributeSet::Transparent)) return alpha;
   // A transparent element whose colour comes from the colour map has no alpha of its own. Highlights are
   // solid.
-  const bool isMapped =
-      look.attributes.GetColor() != QORGraphicAttributeSet::RGBAColor && !look.isHighlighted;
+  const bool isMapped = look.hasColorOfTable && !look.isHighlighted;
   return type == QORVizTransparentElements && alpha == 255 && isMapped ? DefaultTransparentAlpha : alpha;
 }
 
