@@ -64,9 +64,11 @@ void QORBodyReplay::Draw() const {
     if (isFaint) look.attributes = QORBodyLook::AsFaint(look.attributes);
     const ElementType hidden(_render, QORVizHiddenEdges, draw.flags & DrawRecord::HiddenEdges);
     const QORBodyLook::Polygons polygons(_render, asWires);
+    // Clear ones lie among the clear faces.
     const ElementType edges(
         _render, QORVizEdges,
-        asWires || (draw.kind == kWireEdge && look.attributes.GetType() != QORTypeOverlay));
+        asWires || (draw.kind == kWireEdge && look.attributes.GetType() != QORTypeOverlay &&
+                    !look.attributes.GetTransparentMode()));
     const ElementType faint(_render, QORVizSmoothEdges, isFaint);
     const int imposed = _rep.GetChildren() ? GetImposedOnPart(look.attributes, draw) : 0;
     _render.InheritAttributes(&look.attributes, imposed);
