@@ -677,10 +677,9 @@ void SoftRaster::LineStyle::Follow(const Vertex& a, const Vertex& b) {
   phase = static_cast<float>(std::fmod(phase + length, 16 * std::max<int>(ratio, 1)));
 }
 
-// The depth at which a line is to be compared with a pixel, whose centre lies so far before it across its
-// way. Faces are pushed back by a step. Where one goes on evenly, lines within that gap are behind it all the
-// same.
-inline float SoftRaster::LookAround(const float* depths, int x, int y, float z, float toLine, bool isSteep,
+// The depth at which a line is to be compared with a pixel, from whose centre it lies so far. Faces are
+// pushed back by a step. Where one goes on evenly, lines within that gap are behind it all the same.
+inline float SoftRaster::LookAround(const float* depths, int x, int y, float z, float toX, float toY,
                                     bool isOutline) const {
   const bool isBehind = z > *depths;
   if (isBehind && !isOutline) return z;
@@ -696,7 +695,7 @@ inline float SoftRaster::LookAround(const float* depths, int x, int y, float z, 
   if (isEvenAcross && isEven(upper, lower)) {
     constexpr float Tolerance = 0.5f;  // of a step: curved surfaces that touch are only nearly the same
     const float step = std::max(std::abs(right), std::abs(lower)) + static_cast<float>(LeastPush),
-                surface = *depths - step + (isSteep ? right : lower) * toLine;
+                surface = *depths - step + right * toX + lower * toY;
     return isBehind || z <= surface + Tolerance * step ? z : std::nextafter(*depths, Nowhere);
   }
   // The surface itself, and nothing that lies before it.
@@ -779,10 +778,10 @@ void SoftRaster::Line(const Vertex& a, const Vertex& b, uint32_t color, const Li
       float compared = z > face && z <= face + GetGap(place) ? face : z;
       const bool isHidden = compared > face && _test == DepthTest::Nearer;
       if (surfaces && (!isHidden || style.isOutline)) {
-        const double toLine = static_cast<double>(across) / One + width * 0.5 - 1 - j;
+        const float toLine = static_cast<float>(static_cast<double>(across) / One + width * 0.5 - 1 - j);
         const int at = first + i * step;
         const float found = LookAround(surfaces + place, isSteep ? j : at, isSteep ? at : j, looked,
-                                       static_cast<float>(toLine), isSteep, style.isOutline);
+                                       isSteep ? toLine : 0, isSteep ? 0 : toLine, style.isOutline);
         if (found != looked) compared = found;
       }
       Write(place, compared, color, -pull);
@@ -863,8 +862,10 @@ void SoftRaster::KeepSurfaces() {
 
 // The depths of four pixels that lie so far beside the middle, which has those in `z`. Where the middle lies
 // on a surface, they do, too. They leave that its depth, so that whatever comes later shows on it as well,
-// unless they are to stay before it.
-Floats SoftRaster::FollowSurface(size_t place, Floats z, Floats toX, Floats toY, bool isNearer) const {
+// unless they are to stay before it. `isBehind` are those whose middle would lie behind the surface if that
+// went on.
+Floats SoftRaster::FollowSurface(size_t place, Floats z, Floats toX, Floats toY, bool isNearer,
+                                 Ints& isBehind) const {
   const float* const first = &_surfaces[place + GetSurfaceMargin()];
   Floats along[5], across[5], step = {};
   for (int i = 0; i < 5; ++i) {
@@ -880,7 +881,19 @@ Floats SoftRaster::FollowSurface(size_t place, Floats z, Floats toX, Floats toY,
                     (there >= surface - (2 + Tolerance) * step);
   // Others may have come before it meanwhile.
   const Floats own = isNearer ? Min(there, depths) : depths;
+  isBehind = there > surface - 0.5f * step;
   return isOn ? nearest <= depths ? own : there : z;
+}
+
+// Whether a surface hides it as it does thin lines.
+bool SoftRaster::IsMiddleHidden(const Middle& middle, float along) const {
+  const double atX = middle.x + along * middle.alongX, atY = middle.y + along * middle.alongY;
+  const int x = static_cast<int>(std::lround(atX)), y = static_cast<int>(std::lround(atY));
+  if (x < _clip.left || x >= _clip.right || y < _clip.top || y >= _clip.bottom) return false;
+  const float* const surface = &_surfaces[GetSurfaceMargin() + static_cast<size_t>(y) * _width + x];
+  const float z = middle.z + middle.slope * along;
+  return LookAround(surface, x, y, z, static_cast<float>(atX - x), static_cast<float>(atY - y), false) >
+         *surface;
 }
 
 // The covered ones of four pixels, from this one on.
@@ -889,10 +902,16 @@ void SoftRaster::PutAround(const Middle& middle, int x, int y, Ints covered, uin
   const Floats toX = __builtin_convertvector(Lane, Floats) + static_cast<float>(x - middle.x),
                along = toX * middle.alongX + toY * middle.alongY, own = middle.z + middle.slope * along;
   const size_t place = static_cast<size_t>(y) * _width + x;
-  const Floats z = !_hasSurfaces || _test == DepthTest::None
-                       ? own
-                       : FollowSurface(place, own, toX - along * middle.alongX, toY - along * middle.alongY,
-                                       middle.pull > 0);
+  Floats z = own;
+  if (_hasSurfaces && _test != DepthTest::None) {
+    Ints isBehind;
+    z = FollowSurface(place, own, toX - along * middle.alongX, toY - along * middle.alongY, middle.pull > 0,
+                      isBehind);
+    isBehind &= covered & (z <= Load<Floats>(&_depths[place]));
+    if (IsAny(isBehind)) [[unlikely]]
+      for (int i = 0; i < Lanes; ++i)
+        if (isBehind[i] && IsMiddleHidden(middle, along[i])) covered[i] = 0;
+  }
   if (!_isPlain) {
     for (int i = 0; i < Lanes; ++i)
       if (covered[i]) Write(place + i, z[i], color, z[i] - own[i] - middle.pull);

@@ -317,8 +317,7 @@ class SoftRaster {
                 int faceOffset);
   // Blocks of pixels in the plain state take it as it is.
   uint32_t GetFlatColor(uint32_t color) const { return _isPlain ? color | _leastAlpha : color; }
-  float LookAround(const float* depths, int x, int y, float z, float toLine, bool isSteep,
-                   bool isOutline) const;
+  float LookAround(const float* depths, int x, int y, float z, float toX, float toY, bool isOutline) const;
   void KeepGap(size_t place, float z, float missing);
   float GetGap(size_t place) const;
   size_t GetSurfaceMargin() const { return 2 * static_cast<size_t>(_width) + SoftLanes::Lanes; }
@@ -333,7 +332,8 @@ class SoftRaster {
   void PutAround(const Middle& middle, int x, int y, SoftLanes::Ints covered, uint32_t color);
   void RunAround(const Middle& middle, int y, int left, int right, uint32_t color);
   SoftLanes::Floats FollowSurface(size_t place, SoftLanes::Floats z, SoftLanes::Floats toX,
-                                  SoftLanes::Floats toY, bool isNearer) const;
+                                  SoftLanes::Floats toY, bool isNearer, SoftLanes::Ints& isBehind) const;
+  bool IsMiddleHidden(const Middle& middle, float along) const;
   void WideLine(const Vertex& a, const Vertex& b, uint32_t color, const LineStyle& style, Rows rows);
   void Disc(const Middle& middle, double radius, uint32_t color, const LineStyle& style, Rows rows);
   void FillRun(int x, int y, int count, float z, uint32_t color);

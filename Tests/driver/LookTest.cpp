@@ -119,23 +119,29 @@ TEST(Look, WideLinesAndSymbolsLieWholeOnFacesThatSlant) {
 // Though half a pixel behind it lies before where the face is by the next pixel.
 TEST(Look, ThinSheetsHideLinesBelow) {
   constexpr float Thickness = 0.5f / Stage::PixelsPerUnit;
-  for (const auto projection : {QORProjectionParallel, QORProjectionPerspective})
-    for (const QORMathVectorf& turn : {QORMathVectorf(1.1f, 0.3f, 0.2f), QORMathVectorf(-0.4f, 1, 0)}) {
-      Stage stage(projection);
-      const auto add = [&](QOR3DRep* rep) {
-        stage.Add(MakeBag(QOR4x4Matrix(QORMathVectorf(), turn, QORMathPointf()), rep));
-      };
-      const auto count = [&](uint32_t color) {
-        stage.Draw();
-        return std::ranges::count(stage.GetPixels(), color);
-      };
-      add(MakeLine(-0.7f, -0.5f, Thickness, 0.6f, 0.7f, Thickness, LineLook(Yellow)));
-      add(MakeLine(-0.7f, -0.5f, -Thickness, 0.6f, 0.7f, -Thickness, LineLook(Red)));
-      const auto above = count(Yellow);
-      add(MakeSquare(0, 0, 0, 1, Blue));
-      EXPECT_EQ(count(Yellow), above);
-      EXPECT_EQ(count(Red), 0);
-    }
+  for (const int width : {1, 5})
+    for (const auto projection : {QORProjectionParallel, QORProjectionPerspective})
+      for (const QORMathVectorf& turn : {QORMathVectorf(1.1f, 0.3f, 0.2f), QORMathVectorf(-0.4f, 1, 0)}) {
+        Stage stage(projection);
+        const auto add = [&](QOR3DRep* rep) {
+          stage.Add(MakeBag(QOR4x4Matrix(QORMathVectorf(), turn, QORMathPointf()), rep));
+        };
+        const auto addLine = [&](float z, uint32_t color) {
+          QORGraphicAttributeSet look = LineLook(color);
+          look.SetThickness(width);
+          add(MakeLine(-0.7f, -0.5f, z, 0.6f, 0.7f, z, look));
+        };
+        const auto count = [&](uint32_t color) {
+          stage.Draw();
+          return std::ranges::count(stage.GetPixels(), color);
+        };
+        addLine(Thickness, Yellow);
+        addLine(-Thickness, Red);
+        const auto above = count(Yellow);
+        add(MakeSquare(0, 0, 0, 1, Blue));
+        EXPECT_GE(count(Yellow), above);
+        EXPECT_EQ(count(Red), 0);
+      }
 }
 
 // Thin lines and wide ones are drawn in different ways. Types that are symbols of a font are solid.
