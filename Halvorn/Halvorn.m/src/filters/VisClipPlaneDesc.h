@@ -20,8 +20,8 @@ struct VisClipPlaneDesc {
   // QORDrawRender::IsClippingAllowed.
   uint32_t flags[6];
   int32_t options[6];  // identifiers given by the caller, 0 for none
-  int32_t
-      runIds[6];  // numbers given by the culling render, -1 before: nested sets repeat the planes around them
+  // Numbers given by the culling render, -1 before: nested sets repeat the planes around them.
+  int32_t runIds[6];
 };
 static_assert(sizeof(VisClipPlaneDesc) == 55 * 4);
 

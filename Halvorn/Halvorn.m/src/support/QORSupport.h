@@ -236,7 +236,8 @@ class QOR_EXPORT QORSupport : public QORCallbackManager {
   float GetLargeScreenRatio() const;
   const void* GetDisplay() const { return _settings.device; }
 
-  // At most six planes, as three floats a point and a normal. Those without a direction are left out.
+  // At most six planes, as three floats a point and a normal, which points to what is kept. Those without a
+  // direction are left out. Mode 1 closes the solids that they cut.
   void AddClippingPlane(int count, float* points, float* normals, int mode);
   void RemoveClippingPlane();
   int GetClippingPlaneInfo(QORMathPointf** points, QORMathDirectionf** normals) const;
@@ -377,7 +378,7 @@ class QOR_EXPORT QORSupport : public QORCallbackManager {
   virtual HRESULT GivePBuffer(void*& /*buffer*/) { return E_FAIL; }
 
   // Pixels of the last frame, bottom row first. The forms with an image answer it, or for null a new one for
-  // the caller. Depths come from malloc.
+  // the caller. The option is for drivers: give 0. Depths come from malloc.
   virtual QORPixelImage* GrabPixelImage(int x, int y, int width, int height, QORPixelImage* image,
                                         int option);
   virtual QORPixelImage* GrabPixelZImage(int x, int y, int width, int height, QORPixelImage* image);
