@@ -6,6 +6,7 @@ list of points; x starts at 0 and the widest point gives the width.
 """
 import math
 import os
+import unicodedata
 
 CELL, HEIGHT = 50, 60
 
@@ -170,14 +171,149 @@ GLYPHS = {
     '\u2220': [line(38, 34, 0, 0, 40, 0)],
 }
 
+# Letters that look like others.
+LIKE = dict(zip('ΑΒΕΖΗΙΚΜΝΟΡΤΥΧο' 'АВЕКМНОРСТХЅІЈаеорсухѕіј', 'ABEZHIKMNOPTYXo' 'ABEKMHOPCTXSIJaeopcyxsij'))
+
+GREEK_CAPITALS = 'ΑΕΗΙΟΥΩ'
+GREEK = {
+    'Γ': [line(0, 0, 0, 60, 32, 60)],
+    'Δ': [line(0, 0, 21, 60, 42, 0, 0, 0)],
+    'Θ': [bowl(42, 0, 60), line(11, 30, 31, 30)],
+    'Λ': [line(0, 0, 20, 60, 40, 0)],
+    'Ξ': [line(0, 60, 34, 60), line(5, 31, 29, 31), line(0, 0, 34, 0)],
+    'Π': [line(0, 0, 0, 60, 38, 60, 38, 0)],
+    'Σ': [line(36, 60, 0, 60, 20, 31, 0, 0, 36, 0)],
+    'Φ': [arc(22, 31, 22, 17, 0, 360), line(22, 60, 22, 0)],
+    'Ψ': [line(0, 60, 0, 42) + arc(20, 38, 20, 20, 180, 360) + line(40, 60), line(20, 60, 20, 0)],
+    'Ω': [line(0, 0, 13, 0) + arc(20, 36, 20, 24, 245, -65) + line(27, 0, 40, 0)],
+    'α': [arc(13, 20, 13, 20, 35, 325) + line(30, 40), line(24, 9) + arc(31, 6, 6, 6, 180, 300)],
+    'β': [line(0, -18, 0, 46) + arc(12, 46, 12, 14, 180, -80) + line(11, 32) + arc(13, 16, 14, 16, 80, -150)],
+    'γ': [line(0, 40, 14, 4, 28, 40), line(14, 4, 14, -18)],
+    'δ': [line(25, 56) + arc(14, 50, 10, 10, 60, 200) + line(22, 32) + arc(14, 18, 14, 18, 50, -310)],
+    'ε': [arc(13, 30, 11, 10, 40, 260) + line(17, 21), arc(13, 11, 13, 11, 100, 320)],
+    'ζ': [line(2, 60, 24, 60) + arc(24, 20, 24, 22, 110, 230) + line(20, 0) + arc(17, -7, 7, 7, 70, -90)],
+    'η': [line(0, 40, 0, 0), line(0, 22) + arc(13, 27, 13, 13, 170, 0) + line(26, -18)],
+    'θ': [bowl(28, 0, 60), line(0, 30, 28, 30)],
+    'ι': [line(0, 40, 0, 8) + arc(7, 7, 7, 7, 180, 280)],
+    'κ': [line(0, 40, 0, 0), line(25, 40, 0, 15), line(9, 24, 27, 0)],
+    'λ': [line(0, 60, 6, 60, 28, 0), line(15, 34, 0, 0)],
+    'μ': [line(0, 40, 0, -18), line(0, 13) + arc(13, 13, 13, 13, 180, 350) + line(26, 18), line(26, 40, 26, 0)],
+    'ν': [line(0, 40, 14, 0) + arc(2, 34, 26, 30, -50, 12)],
+    'ξ': [line(4, 60, 22, 60), arc(17, 49, 13, 11, 90, 270) + line(21, 38),
+          arc(18, 20, 18, 18, 90, 250) + line(20, 0) + arc(17, -7, 7, 7, 70, -90)],
+    'π': [line(0, 40, 34, 40), line(9, 40, 7, 0), line(25, 40, 25, 8) + arc(31, 7, 6, 7, 180, 280)],
+    'ρ': [line(0, -18, 0, 20) + arc(14, 20, 14, 20, 180, -150)],
+    'σ': [line(34, 40, 15, 40) + arc(15, 20, 15, 20, 90, 410)],
+    'ς': [arc(16, 22, 16, 18, 40, 240) + line(18, 0) + arc(15, -7, 7, 7, 60, -90)],
+    'τ': [line(0, 40, 28, 40), line(14, 40, 14, 8) + arc(21, 7, 7, 7, 180, 280)],
+    'υ': [line(0, 40, 0, 13) + arc(13, 13, 13, 13, 180, 360) + arc(10, 24, 16, 16, 0, 80)],
+    'φ': [line(9, 39) + arc(17, 20, 17, 20, 125, 360) + arc(25, 26, 9, 14, 0, 180) + line(16, -18)],
+    'χ': [line(0, 40, 27, -18), line(27, 40, 0, -18)],
+    'ψ': [line(0, 40, 0, 18) + arc(16, 16, 16, 16, 180, 360) + line(32, 40), line(16, 48, 16, -18)],
+    'ω': [arc(19, 20, 19, 20, 120, 180) + arc(9.5, 14, 9.5, 14, 180, 360) + arc(28.5, 14, 9.5, 14, 180, 360)
+          + arc(19, 20, 19, 20, 0, 60), line(19, 14, 19, 26)],
+}
+
+CYRILLIC = {
+    'Б': [line(32, 60, 0, 60, 0, 0, 20, 0) + arc(20, 17, 16, 17, -90, 90) + line(0, 34)],
+    'Г': GREEK['Γ'],
+    'Д': [line(0, -12, 0, 0, 42, 0, 42, -12), line(5, 0) + arc(-18, 60, 30, 52, -40, 0) + line(36, 60, 36, 0)],
+    'Ж': [line(27, 60, 27, 0), line(2, 60, 27, 30, 52, 60), line(0, 0, 27, 30, 54, 0)],
+    'З': [arc(17, 45, 16, 15, 155, -90) + arc(17, 15, 18, 15, 90, -155), line(12, 30, 17, 30)],
+    'И': [line(0, 60, 0, 0, 38, 60, 38, 0)],
+    'Л': [arc(0, 8, 10, 8, -90, 0) + line(12, 60, 38, 60, 38, 0)],
+    'П': GREEK['Π'],
+    'У': [line(0, 60, 19, 22), line(38, 60, 15, 10) + arc(6, 9, 9, 9, -10, -110)],
+    'Ф': GREEK['Φ'],
+    'Ц': [line(0, 60, 0, 0, 41, 0, 41, -12), line(35, 60, 35, 0)],
+    'Ч': [line(0, 60, 0, 42) + arc(16, 42, 16, 16, 180, 270) + line(35, 30), line(35, 60, 35, 0)],
+    'Ш': [line(0, 60, 0, 0, 50, 0, 50, 60), line(25, 60, 25, 0)],
+    'Щ': [line(0, 60, 0, 0, 56, 0, 56, -12), line(25, 60, 25, 0), line(50, 60, 50, 0)],
+    'Ъ': [line(0, 60, 11, 60, 11, 0, 29, 0) + arc(29, 17, 16, 17, -90, 90) + line(11, 34)],
+    'Ы': [line(0, 60, 0, 0, 16, 0) + arc(16, 17, 15, 17, -90, 90) + line(0, 34), line(43, 60, 43, 0)],
+    'Ь': [line(0, 60, 0, 0, 18, 0) + arc(18, 17, 16, 17, -90, 90) + line(0, 34)],
+    'Э': [arc(20, 40, 20, 20, 150, 0) + arc(20, 20, 20, 20, 0, -150), line(14, 31, 40, 31)],
+    'Ю': [line(0, 60, 0, 0), line(0, 31, 14, 31), shift([bowl(38, 0, 60)], 14)[0]],
+    'Я': [line(38, 0, 38, 60, 18, 60) + arc(18, 44, 16, 16, 90, 270) + line(38, 28), line(20, 28, 0, 0)],
+    'Є': [arc(20, 40, 20, 20, 30, 180) + arc(20, 20, 20, 20, 180, 330), line(0, 31, 26, 31)],
+    'Ґ': [line(0, 0, 0, 60, 32, 60, 32, 70)],
+    'Ђ': [line(0, 60, 36, 60), line(14, 60, 14, 0), line(14, 30) + arc(27, 21, 15, 15, 120, 0)
+          + arc(27, 15, 15, 15, 0, -90)],
+    'Љ': [arc(0, 8, 8, 8, -90, 0) + line(9, 60, 28, 60, 28, 0, 40, 0) + arc(40, 17, 15, 17, -90, 90) + line(28, 34)],
+    'Њ': [line(0, 60, 0, 0), line(0, 34, 42, 34) + arc(42, 17, 15, 17, 90, -90) + line(28, 0, 28, 60)],
+    'Ћ': [line(0, 60, 36, 60), line(14, 60, 14, 0), line(14, 30) + arc(27, 21, 15, 15, 120, 0) + line(42, 0)],
+    'Џ': [line(0, 60, 0, 0, 36, 0, 36, 60), line(18, 0, 18, -12)],
+    'б': [line(27, 62, 10, 56) + arc(22, 24, 22, 34, 130, 180) + line(0, 17) + arc(15, 18, 15, 18, 180, 540)],
+    'ф': [arc(20, 20, 20, 20, 0, 360), line(20, 56, 20, -18)],
+    'ђ': [line(0, 60, 0, 0), line(-8, 50, 14, 50), line(0, 22) + arc(13, 27, 13, 13, 170, 0) + line(26, -7)
+          + arc(17, -7, 9, 11, 0, -90)],
+    'ћ': [line(0, 60, 0, 0), line(-8, 50, 14, 50), line(0, 22) + arc(13, 27, 13, 13, 170, 0) + line(26, 0)],
+}
+
+LATIN = {
+    'Ð': GLYPHS['D'] + [line(-8, 31, 16, 31)],
+    'Đ': GLYPHS['D'] + [line(-8, 31, 16, 31)],
+    'Ħ': GLYPHS['H'] + [line(-7, 46, 45, 46)],
+    'Ł': GLYPHS['L'] + [line(-8, 22, 16, 38)],
+    'Œ': [line(56, 60, 20, 60) + arc(20, 40, 20, 20, 90, 180) + arc(20, 20, 20, 20, 180, 270) + line(56, 0),
+          line(28, 60, 28, 0), line(28, 32, 50, 32)],
+    'Þ': [line(0, 60, 0, 0), line(0, 48, 20, 48) + arc(20, 31, 16, 17, 90, -90) + line(0, 14)],
+    'ð': [arc(15, 18, 15, 18, 40, 400) + arc(-4, 24, 34, 34, 0, 70), line(6, 46, 25, 58)],
+    'đ': GLYPHS['d'] + [line(14, 51, 35, 51)],
+    'ħ': GLYPHS['h'] + [line(-8, 50, 14, 50)],
+    'ı': GLYPHS['i'][:1],
+    'ł': GLYPHS['l'] + [line(-7, 24, 10, 36)],
+    'œ': [bowl(26, 0, 40), line(26, 21, 52, 21) + arc(39, 26, 13, 14, 0, 180) + line(26, 14)
+          + arc(39, 14, 13, 14, 180, 320)],
+    'þ': [line(0, 60, 0, -18), bowl(28, 0, 40)],
+    # An accent that stands beside the letter.
+    'Ľ': GLYPHS['L'] + [line(20, 60, 17, 46)],
+    'ď': GLYPHS['d'] + [line(38, 60, 35, 46)],
+    'ľ': GLYPHS['l'] + [line(11, 60, 8, 46)],
+    'ť': GLYPHS['t'] + [line(21, 62, 18, 50)],
+}
+
+SIGNS = {
+    '\u00a0': [],
+    '\u00ab': [line(12, 34, 0, 22, 12, 10), line(25, 34, 13, 22, 25, 10)],
+    '\u00bb': [line(0, 34, 12, 22, 0, 10), line(13, 34, 25, 22, 13, 10)],
+    '\u2013': [line(0, 24, 32, 24)],
+    '\u2014': [line(0, 24, 50, 24)],
+    '\u2018': [line(4, 60, 0, 48)],
+    '\u2019': [line(4, 60, 0, 48)],
+    '\u201a': [line(4, 4, 0, -8)],
+    '\u201c': [line(0, 60, 4, 48), line(10, 60, 14, 48)],
+    '\u201d': [line(4, 60, 0, 48), line(14, 60, 10, 48)],
+    '\u201e': [line(4, 4, 0, -8), line(14, 4, 10, -8)],
+    '\u2026': [dot(0, 0), dot(16, 0), dot(32, 0)],
+    '\u2116': GLYPHS['N'] + [shift([bowl(17, 0, 22)], 45, 20)[0], line(45, 8, 62, 8)],
+    '\u2126': GREEK['Ω'],
+    '\u2260': [line(0, 34, 32, 34), line(0, 18, 32, 18), line(6, 6, 26, 46)],
+    '\u2264': [line(32, 50, 0, 32, 32, 14), line(0, 6, 32, 6)],
+    '\u2265': [line(0, 50, 32, 32, 0, 14), line(0, 6, 32, 6)],
+}
+
 ACCENTS = {
     '\u0300': [line(0, 12, 9, 0)],
     '\u0301': [line(0, 0, 9, 12)],
     '\u0302': [line(0, 0, 9, 11, 18, 0)],
     '\u0303': [arc(5, 4, 5, 4, 180, 0) + arc(15, 4, 5, 4, 180, 360)],
+    '\u0304': [line(0, 5, 18, 5)],
+    '\u0306': [arc(9, 10, 9, 9, 180, 360)],
+    '\u0307': [dot(0, 3)],
     '\u0308': [dot(0, 3), dot(13, 3)],
     '\u030a': [arc(6, 6, 6, 6, 0, 360)],
+    '\u030b': [line(0, 0, 7, 12), line(11, 0, 18, 12)],
+    '\u030c': [line(0, 11, 9, 0, 18, 11)],
 }
+# These hang below the base line; a letter is given by the place of its foot.
+BELOW = {
+    '\u0326': [line(2, -6, -2, -17)],
+    '\u0327': [line(0, 0, -2, -6, 4, -8, 4, -13, -3, -15)],
+    '\u0328': [arc(8, -8, 8, 8, 90, 300)],
+}
+FEET = {'A': 34, 'C': 20, 'E': 26, 'G': 20, 'I': -4, 'K': 19, 'L': 16, 'N': 19, 'R': 19, 'S': 19, 'T': 20, 'U': 18,
+        'a': 24, 'c': 14, 'e': 18, 'i': -4, 'k': 13, 'l': 4, 'n': 13, 'r': 0, 's': 13, 't': 15, 'u': 22}
 
 
 def extent(strokes):
@@ -185,22 +321,42 @@ def extent(strokes):
     return (min(x for x, _ in points), max(x for x, _ in points), max(y for _, y in points))
 
 
+def add_letters():
+    for letters in GREEK, CYRILLIC, LATIN, SIGNS:
+        GLYPHS.update(letters)
+    for letter, other in LIKE.items():
+        GLYPHS[letter] = GLYPHS[other]
+    for capital in 'ВГДЖЗИКЛМНПТЦЧШЩЪЫЬЭЮЯЄҐЉЊЏ':
+        small = [[(x * 0.75, y * 2 / 3) for x, y in stroke] for stroke in GLYPHS[capital]]
+        GLYPHS.setdefault(capital.lower(), small)
+
+
 def add_accented():
-    import unicodedata
-    for code in range(0xC0, 0x180):
-        parts = unicodedata.normalize('NFD', chr(code))
-        if len(parts) == 2 and parts[0] in GLYPHS and parts[1] in ACCENTS:
-            base = GLYPHS[parts[0]]
-            if parts[0] in 'ij':
-                base = base[:1]
-            left, right, top = extent(base)
-            accent = ACCENTS[parts[1]]
-            accent_left, accent_right, _ = extent(accent)
-            middle = (left + right - accent_left - accent_right) / 2
-            GLYPHS[chr(code)] = base + shift(accent, middle, top + 6)
-    cedilla = [line(0, 0, -2, -6, 4, -8, 4, -13, -3, -15)]
-    GLYPHS['\u00c7'] = GLYPHS['C'] + shift(cedilla, 20)
-    GLYPHS['\u00e7'] = GLYPHS['c'] + shift(cedilla, 14)
+    for code in [*range(0xC0, 0x180), *range(0x218, 0x21C), *range(0x386, 0x3CF), *range(0x400, 0x460)]:
+        letter = chr(code)
+        parts = unicodedata.normalize('NFD', letter)
+        if letter in GLYPHS or len(parts) < 2 or parts[0] not in GLYPHS:
+            continue
+        strokes = GLYPHS[parts[0]]
+        if parts[0] in 'ijіј':
+            strokes = strokes[:1]
+        left, right, top = extent(strokes)
+        for mark in parts[1:]:
+            if mark in BELOW and parts[0] in FEET:
+                strokes = strokes + shift(BELOW[mark], FEET[parts[0]])
+            elif mark in ACCENTS and parts[0] in GREEK_CAPITALS and mark == '\u0301':
+                strokes = strokes + shift(ACCENTS[mark], left - 14, 48)
+            elif mark in ACCENTS:
+                accent = ACCENTS[mark]
+                accent_left, accent_right, accent_top = extent(accent)
+                strokes = strokes + shift(accent, (left + right - accent_left - accent_right) / 2, top + 6)
+                top += 2 + accent_top
+            else:
+                break
+        else:
+            GLYPHS[letter] = strokes
+    # Below a descender there is no place.
+    GLYPHS['ģ'] = GLYPHS['g'] + [line(16, 58, 12, 46)]
 
 
 def line_types():
@@ -282,6 +438,7 @@ def write(name, title, cell, glyphs):
 
 
 if __name__ == '__main__':
+    add_letters()
     add_accented()
     write('SSS2.font', 'Single-stroke letters.', CELL, GLYPHS)
     write('LINE.font', 'Patterns of 2D line types.', 2 * HEIGHT, line_types())

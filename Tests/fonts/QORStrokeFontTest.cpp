@@ -113,7 +113,8 @@ TEST(QORStrokeFont, OwnFontsHaveAllLetters) {
   const auto* const letters = dynamic_cast<QORStrokeFont*>(QORFont::sGetFont("SSS2.font", 0xFFFFFFFF, false));
   ASSERT_TRUE(letters);
   for (char16_t code = u' '; code <= u'~'; ++code) EXPECT_TRUE(letters->GetGlyph(code)) << int{code};
-  EXPECT_TRUE(letters->GetGlyph(u'\u00E9'));
+  for (const char16_t code : u"éßčřŽąęłŻőșğΑΩάψςЖщїђ№€")
+    EXPECT_TRUE(code == 0 || letters->GetGlyph(code)) << int{code};
   EXPECT_TRUE(QORFont::sGetFont("LINE.font", 0xFFFFFFFF, false));
 }
 

@@ -138,6 +138,35 @@ TEST(TextOfSigns, LettersTakeTheirMarksIn) {
   }
 }
 
+// In fonts of strokes and in outlines.
+TEST(TextOfSigns, CharactersOfOtherFontsFillTheirBox) {
+  const FontEnvironment environment(true);
+  for (const char* const name : {"SSS2.font", "NimbusSans-Regular.pfb"}) {
+    QORFont* const font = QORFont::sGetFont(name, 21000, false);
+    ASSERT_TRUE(font) << name;
+    const QORUnicodeString text("\u265C");  // a rook
+    const float position[] = {0, 0};
+    for (const int pitch : {Attributes::Proportional, Attributes::FixedPitch}) {
+      Attributes attributes;
+      QORFont::sComputeGeomAttributeSet(attributes, position, text, 10, 0, 3, pitch, font, 0, 0, 0, 1, 0, 0,
+                                        21000);
+      QOR2DGeomTextBoundingBox box;
+      font->Compute2DGeomTextBoundingBox(text, attributes, box);
+      const auto* const lines = static_cast<QOR2DGeomTextPolylineList*>(
+          font->Show2DText(2, nullptr, 1, text.ConvertToUCChar(), attributes, box));
+      float left = INFINITY, right = 0, top = 0;
+      for (int i = 0; i < lines->pointCount; ++i) {
+        left = std::min(left, lines->points[2 * i]), right = std::max(right, lines->points[2 * i]);
+        top = std::max(top, lines->points[2 * i + 1]);
+      }
+      EXPECT_GT(left, 0) << name;
+      EXPECT_LT(right, box.length) << name;
+      EXPECT_GT(right - left, 0.6f * box.length) << name;
+      EXPECT_NEAR(top, box.top, 0.2) << name;
+    }
+  }
+}
+
 TEST_F(TextLayout, LinesAloneStartAtZero) {
   Attributes attributes = MakeAttributes(0);
   QOR2DGeomTextPolylineList lines;

@@ -15,9 +15,9 @@ extern QOR_EXPORT QORMutex s_MutexForQORFont;
 
 // A text in 2D that scales with the model and is drawn with the fonts of the registry: filled letters, or the
 // lines of a stroke font. Without a font the registry's default one serves, also for a text from a file whose
-// font this machine lacks, which keeps the font's name for the next file. That one has the letters of Western
-// Europe; others need a font that VisFontServices::GetFont finds. It is one line: tabs and line breaks show
-// as missing characters. All its letters are made anew in each frame, also those beside the view.
+// font this machine lacks, which keeps the font's name for the next file. That one has Latin, Greek and
+// Cyrillic letters; characters that a font lacks come from another one. It is one line: tabs and line breaks
+// show as missing characters. All its letters are made anew in each frame, also those beside the view.
 class QOR_EXPORT QOR2DGeometricTextGP : public QORDynamicGP {
   QORDeclareClass;
 

@@ -13,6 +13,8 @@ namespace {
 struct InstalledFonts {
   std::vector<EnvSfntFontGeneralInformationType> table;
   bool isComputed = false;
+  // One for each style. They have no characters, so that others help out.
+  std::unique_ptr<QOROpenTypeFont> empty[4] = {};
 };
 InstalledFonts& TheInstalledFonts() {
   static auto& fonts = *new InstalledFonts;
@@ -157,6 +159,17 @@ HRESULT QOROpenTypeFont::ReadTableData(int entry) {
 void QOROpenTypeFont::sComputeOpenTypeFontGeneralInformation() {
   InstalledFonts& fonts = TheInstalledFonts();
   if (!std::exchange(fonts.isComputed, true)) sCompleteHeaders(fonts.table);
+}
+
+QOROpenTypeGlyph* QOROpenTypeFont::sFindGlyph(char16_t code, QORFontStyle style) {
+  const QORVizFontCriticalSection lock;
+  std::unique_ptr<QOROpenTypeFont>& font = TheInstalledFonts().empty[style];
+  if (!font) {
+    font = std::make_unique<QOROpenTypeFont>();
+    font->SetFontStyle(style);
+  }
+  QOROpenTypeGlyph* const glyph = code < u' ' ? nullptr : font->GetGlyph(code);
+  return glyph && glyph->IsFromAssociatedFont() ? glyph : nullptr;
 }
 
 void QOROpenTypeFont::sResetOpenTypeEnvironment() {

@@ -15,7 +15,7 @@
 // collections. A damaged file makes a font that lacks characters. One thread at a time may use it.
 //
 // Characters that it lacks come from other fonts: those that are linked to it, then the usual ones of this
-// machine, in the style of this font where there is one.
+// machine, in the style of this font where there is one, at last whatever font the screen shows them in.
 class QOR_EXPORT QOROpenTypeFont : public SfntFont {
   QORDeclareClass;
 
@@ -79,6 +79,8 @@ class QOR_EXPORT QOROpenTypeFont : public SfntFont {
   // The same among those files only.
   QOROpenTypeFont* GetAssociatedTTEFont(char16_t code, int& found) const;
   void GetAllAssociatedTTEFonts(QORListValQORUnicodeString& names) const;
+  // What helps out a font of this style that isn't of this class; null when no font has the character.
+  static QOROpenTypeGlyph* sFindGlyph(char16_t code, QORFontStyle style);
   // A font of the same family in another style, in a file that is named alike.
   static QOROpenTypeFont* GetSameStyleFont(const QOROpenTypeFont* font, int bold, int italic, char16_t code,
                                            int& found);

@@ -3,8 +3,10 @@
 #include <cstring>
 #include <strings.h>
 
+#include "Image/QORScreenFont.h"
 #include "System/QORFiles.h"
 #include "System/QORGetEnv.h"
+#include "fonts/FontFormats.h"
 #include "fonts/FontUtilities.h"
 #include "fonts/QORFontLinks.h"
 #include "fonts/QORFontReport.h"
@@ -84,6 +86,18 @@ QOROpenTypeFont* FollowLink(const QORUnicodeString& link) {
   return nullptr;
 }
 
+QOROpenTypeFont* GetFontOfScreen(char16_t code) {
+  const QORScreenFont font = QORScreenFont(QORScreenFontDescription()).GetFontOf(code);
+  const std::string path = font.IsValid() ? font.GetFile().ConvertToChar() : "";
+  for (int i = 0; !path.empty() && i < QORFont::sEnvFontCount - QORFont::_numProxyFontsInEnv; ++i) {
+    const EnvFontGeneralInformationType& entry = QORFont::sEnvFontGenInfo[i];
+    if (entry.fontPath != path) continue;
+    const int number = entry.faceOffset == 0 ? 0 : GetEmbeddedFontNumber(path, entry.faceOffset);
+    if (number == font.GetFaceIndex()) return GetFontOfEntry(i);
+  }
+  return nullptr;
+}
+
 // What stands in place of the system's links while fonts are tested.
 QORUnicodeString GetRegSimulationFilePath() {
   constexpr char name[] = "FontLinkingRegistrySimulation";
@@ -112,6 +126,10 @@ QOROpenTypeFont* QOROpenTypeFont::GetAssociatedFontForCodeChar(char16_t code, in
   for (int cursor = 1; !font && cursor <= names.Size(); ++cursor) {
     font = GetAssociatedFontForCodeChar(names, cursor, code, found);
     if (!font) font = GetAssociatedFontForCodeCharInternal(names, cursor, code, found);
+  }
+  if (!font && !sTestFont && !IsSessionRecorded()) {
+    font = GetFontOfScreen(code);
+    if (!HasGlyph(font, code, found)) font = nullptr;
   }
   const QORFontStyle style = GetFontStyle();
   if (!font || style == QORFontStyleRegular || style == font->GetFontStyle()) return font;

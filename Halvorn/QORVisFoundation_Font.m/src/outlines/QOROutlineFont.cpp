@@ -6,6 +6,7 @@
 #include "fonts/FontFormats.h"
 #include "fonts/QORFontReport.h"
 #include "fonts/QORVizFontCriticalSection.h"
+#include "outlines/BorrowedGlyph.h"
 #include "outlines/OutlineGlyph.h"
 
 QORImplementClass(QOROutlineFont, QORFont);
@@ -130,7 +131,20 @@ void QOROutlineFont::TessGlyphList(int count, char16_t* codes, int updateFontExt
 
 bool QOROutlineFont::HasBeside(char16_t letter, char16_t other) {
   uint16_t glyph;
-  return GlyphsFromMetrics ? QORFont::HasBeside(letter, other) : FindGlyphIndex(other, glyph);
+  if (GlyphsFromMetrics ? QORFont::HasBeside(letter, other) : FindGlyphIndex(other, glyph)) return true;
+  return GetTextLayout() == GlyphByGlyph && FindOrBorrow(other);
+}
+
+bool QOROutlineFont::FindOrBorrow(char16_t code) {
+  GlyphTableEntry* entry = GetEntry(*this, code);
+  if (entry && (entry->top != GlyphTableEntry::NoMetrics || entry->description)) return true;
+  std::unique_ptr<OutlineGlyph> glyph = BorrowOutline(*this, code);
+  if (!glyph) return false;
+  if (!entry) _glyphs[code] = entry = new GlyphTableEntry;
+  entry->top = static_cast<int16_t>(glyph->top), entry->bottom = static_cast<int16_t>(glyph->bottom);
+  entry->right = static_cast<int16_t>(glyph->right), entry->left = static_cast<int16_t>(glyph->left);
+  entry->description = glyph.release();
+  return true;
 }
 
 void QOROutlineFont::PrepareGlyphs(const char16_t* text, int length) {
@@ -146,6 +160,7 @@ void QOROutlineFont::PrepareGlyphs(const char16_t* text, int length) {
     TessGlyphList(static_cast<int>(codes.size()), codes.data(), 0);
     CodesToTessellate.reset();
   }
+  for (int i = 0; i < length; ++i) FindOrBorrow(text[i]);
 }
 
 void QOROutlineFont::sConvertnBytesFromBigEndianToSystem(void* to, const void* from, int count) {

@@ -99,10 +99,11 @@ class QOR_EXPORT QOROutlineFont : public QORFont {
   // The glyph of a character whose entry is missing; false when the font's character map lacks it.
   virtual bool FindGlyphIndex(char16_t code, uint16_t& glyphIndex) const;
   bool HasBeside(char16_t letter, char16_t other) override;
-  // The order above.
+  // The order above. Characters that the font lacks come from another one.
   void PrepareGlyphs(const char16_t* text, int length) override;
 
  private:
+  bool FindOrBorrow(char16_t code);
   // Null for a font without one, after a report when it is no outline font.
   static const EnvOutlineFontHeaderType* sFindHeader(int fontIndex);
   static void sRenameOutlineFontGeneralInformationUniqueNUple();

@@ -10,6 +10,7 @@
 #include "System/QORSysStrtok.h"
 #include "fonts/FontUtilities.h"
 #include "fonts/QORFontResourceError.h"
+#include "outlines/BorrowedGlyph.h"
 
 QORImplementClass(QORStrokeFont, QORFont);
 
@@ -279,6 +280,10 @@ void QORStrokeFont::ReadFontFile() {
 
 void QORStrokeFont::SetFixedWidth(char16_t code, const QORStrokeGlyph* glyph, GlyphCell& cell) const {
   cell.right = _fontMetrics[3], cell.left = _fontMetrics[4];
+  if (glyph && glyph->isBorrowed) {
+    cell.right = std::max(cell.right, glyph->right), cell.left = std::min(cell.left, glyph->left);
+    return;
+  }
   if (!HasCJKGlyphs) return;
   const bool katakana = code >= 0xFF61 && code <= 0xFF9F, hangul = code >= 0xFFA0 && code <= 0xFFDC;
   const char16_t widest = katakana ? WidestHalfWidthKatakana : hangul ? WidestHalfWidthHangul : u'\0';
@@ -289,6 +294,16 @@ void QORStrokeFont::SetFixedWidth(char16_t code, const QORStrokeGlyph* glyph, Gl
   } else if (!HasJapaneseAndKorean && code < 0x80 && glyph) {
     cell.right = glyph->right, cell.left = glyph->left;
   }
+}
+
+void QORStrokeFont::PrepareGlyphs(const char16_t* text, int length) {
+  for (const char16_t code : std::u16string_view(text, static_cast<size_t>(length)))
+    if (!_glyphs[code]) _glyphs[code] = BorrowStrokes(*this, code).release();
+}
+
+bool QORStrokeFont::HasBeside(char16_t, char16_t other) {
+  PrepareGlyphs(&other, 1);
+  return GetGlyph(other);
 }
 
 void QORStrokeFont::MeasureCharacter(char16_t code, const QOR2DGeomTextAttributeSet& attributes,
@@ -307,6 +322,7 @@ HRESULT QORStrokeFont::GetTextPolyLine(QORUnicodeString text, QOR2DGeomTextAttri
   GlyphPen pen(attributes, QORMathPoint2Df(), _fontMetrics[1] * attributes.spacing);
   std::u16string codes = JoinMarks({text.ConvertToUCChar(), static_cast<size_t>(text.GetLengthInChar())});
   std::erase(codes, QORJoinedMark);
+  PrepareGlyphs(codes.data(), static_cast<int>(codes.size()));
   for (size_t i = 0; i < codes.size(); ++i) {
     const QORStrokeGlyph* const glyph = GetGlyphOrReplacement(codes[i]);
     GlyphCell cell = glyph->GetCell();

@@ -13,11 +13,13 @@ class QOR_EXPORT QORStrokeGlyph : public GlyphBoundsAccumulator {
 
   GlyphCell GetCell() const { return {top, bottom, right, left}; }
 
+  bool isBorrowed = false;  // from another font
   std::vector<int16_t> StrokePointCounts;
   std::vector<GlyphPoint> points;
 };
 
-// Letters that a pen could write: they have no inside. The font file is a text of pen moves:
+// Letters that a pen could write: they have no inside. Of characters that the font lacks, texts show the
+// outlines of another font. The font file is a text of pen moves:
 //
 //     / a comment
 //     50 60                  width and height of a cell
@@ -54,6 +56,8 @@ class QOR_EXPORT QORStrokeFont : public QORFont {
   bool IsFixedWidth = false;
 
  protected:
+  bool HasBeside(char16_t letter, char16_t other) override;
+  void PrepareGlyphs(const char16_t* text, int length) override;
   void MeasureCharacter(char16_t code, const QOR2DGeomTextAttributeSet& attributes,
                         GlyphMeasure& measure) override;
 
