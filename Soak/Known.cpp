@@ -328,7 +328,6 @@ const std::vector<KnownDifference> knownDifferences = {
      "it is so much larger than the view that near and far planes cut it"},
     {"worldScale", "class=scaled hiddenspace",
      "it is so much larger than the view that near and far planes cut it"},
-    {"worldScale", "fixedsize environment", "the ground lies below what keeps its size on the screen"},
     {"worldScale", "helper", "they keep their size in a scaled world"},
     {"worldScale", "label", "it keeps its size in a scaled world"},
     {"worldScale", "letters", "they keep their size in a scaled world"},

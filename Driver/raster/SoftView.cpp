@@ -2,6 +2,7 @@
 
 #include <cmath>
 
+#include "System/QORHandler.h"
 #include "viewpoint/QOR2DViewpoint.h"
 #include "viewpoint/QOR3DViewpoint.h"
 
@@ -48,6 +49,22 @@ SoftMatrix GetProjection2D(QORViewpoint& viewpoint, const Rectangle& part, const
   return matrix;
 }
 
+// Near and far planes that meet show no part of the scene, but the surroundings all the same.
+SoftMatrix GetProjection3D(QOR3DViewpoint& viewpoint, const Rectangle& area, float pixelRatio) {
+  const auto width = static_cast<float>(area.right - area.left),
+             height = static_cast<float>(area.bottom - area.top);
+  float left, right, bottom, top, near, far;
+  viewpoint.GetFrustum(width, height, 1, pixelRatio, &left, &right, &bottom, &top, &near, &far);
+  QORHandler<QOR3DViewpoint> shown(&viewpoint);
+  if (near == far) {
+    shown = QORHandler<QOR3DViewpoint>::Adopt(viewpoint.Clone());
+    shown->SetFrustum(left, right, bottom, top, near, std::nextafter(near, INFINITY), 1);
+  }
+  QOR4x4Matrix projection;
+  shown->ComputeProjectionMatrix(width, height, pixelRatio, projection);
+  return SoftMatrix(projection);
+}
+
 // A clipped sheet shows only a rectangle, which the viewpoint gives in pixels of the picture.
 Rectangle GetSheet(QOR2DViewpoint& viewpoint, const Rectangle& area, const Rectangle& part) {
   QORMathPoint2Df lowerLeft, upperRight;
@@ -69,9 +86,5 @@ SoftView::SoftView(QORViewpoint& viewpoint, const Rectangle& area, const Screen&
   }
   QOR3DViewpoint& viewpoint3D = static_cast<QOR3DViewpoint&>(viewpoint);
   toEye = SoftMatrix(viewpoint3D.GetInverseMatrix());
-  QOR4x4Matrix projection;  // stays when the viewpoint shows nothing
-  viewpoint3D.ComputeProjectionMatrix(static_cast<float>(area.right - area.left),
-                                      static_cast<float>(area.bottom - area.top), screen.pixelRatio,
-                                      projection);
-  toClip = SoftMatrix(projection);
+  toClip = GetProjection3D(viewpoint3D, area, screen.pixelRatio);
 }

@@ -19,6 +19,8 @@
 #include "environment/QORVisInfiniteEnvMainOverload.h"
 #include "environment/QORVisStyle.h"
 #include "reps/QOR3DBagRep.h"
+#include "reps/Vis3DBillboardRep.h"
+#include "reps/Vis3DFixedSizeNodeGroupRep.h"
 #include "settings/QORVisualizationSettings.h"
 #include "support/Held.h"
 #include "support/Stage.h"
@@ -196,6 +198,23 @@ TEST_F(StackTest, TheGroundFollowsTheLowestVertexUnlessItIsLocked) {
   stage.Draw();
   EXPECT_EQ(letter.GetIntrospectionData(), measured);
   EXPECT_EQ(letter.GetResultInfEnv(), result);
+}
+
+TEST_F(StackTest, TheGroundStaysWhereItIsWhenTheCameraMoves) {
+  const auto add = [this](QOR3DBagRep* bag, double z) {
+    bag->AddChild(*MakeBag(QOR4x4Matrix(QORMathVector(1, 0, 0), {0, 0, 1}, {0, -1, 0}, {}),
+                           MakeSquare(0, 0, 0, 1, 0xFF0000FF)));
+    bag->SetMatrix(QOR4x4Matrix(QORMathVectorf(0, 0, static_cast<float>(z))));
+    stage.Add(bag);
+  };
+  add(Vis3DFixedSizeNodeGroupRep::CreateRep(), 2);
+  add(Vis3DBillboardRep::CreateRep(Vis3DBillboardType_Spherical), 3);
+  support.SetInfiniteEnvironment("Shiny");
+  EXPECT_NEAR(GroundHeight(), 2, 1e-5);  // what keeps its size on the screen counts by its place
+  stage.GetViewpoint().SetAngle(stage.GetViewpoint().GetAngle() * 2);
+  stage.GetViewpoint().Rotate({1, 0, 0}, {0, 0, 0});
+  letter.ForceFlagToUpdate(QORSupportUpdateWatcher::Introspection);
+  EXPECT_NEAR(GroundHeight(), 2, 1e-5);
 }
 
 TEST_F(StackTest, TheGroundOverloadPlacesBothKindsOfGround) {

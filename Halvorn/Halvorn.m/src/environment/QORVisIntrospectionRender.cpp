@@ -1,6 +1,8 @@
 #include "environment/QORVisIntrospectionRender.h"
 
 #include "Math/QORMathTransformation.h"
+#include "reps/Vis3DNodeGroupRep.h"
+#include "viewpoint/QORViewpoint.h"
 
 namespace {
 
@@ -33,23 +35,24 @@ Render::QORVisIntrospectionRender(const QORSupport& support, int flags)
   }
 }
 
+// Without the camera.
+void Render::Measure(QORViewpoint& viewpoint) {
+  _showSpace = viewpoint.IsShowSpace();
+  DrawRepList(viewpoint.GetRepList());
+}
+
 int Render::DrawRepresentation(QORRep& rep, int mode, void*& data) {
   QOR3DBoundingBoxRender::DrawRepresentation(rep, mode, data);
-  return 1;
+  auto* const group = QORSysDynamicCast<Vis3DNodeGroupRep>(&rep);
+  if (!group || !group->HasFixedSize()) return 1;
+  const QOR3DBoundingSphere& bounds = group->GetBoundsFor(*this);
+  if (bounds.HasVolume()) ImmediateDraw3DMarker(&bounds.GetCenter().x, 1, {});
+  return 0;
 }
 
 int Render::EndDrawRepresentation(QORRep& rep, void*& data) {
   QOR3DBoundingBoxRender::EndDrawRepresentation(rep, data);
   return 1;
-}
-
-void Render::ImmediateDraw3DAnnotationText(const float* position, const QORUnicodeString&, QORAnchorPoint,
-                                           float, int) {
-  ImmediateDraw3DMarker(position, 1, {});
-}
-
-void Render::ImmediateDraw3DImagePixel(const float* position, const QORPixelImage*, int, int, int) {
-  ImmediateDraw3DMarker(position, 1, {});
 }
 
 QORVisIntrospectionData* Render::UpdateData() {

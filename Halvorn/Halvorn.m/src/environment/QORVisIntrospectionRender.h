@@ -4,7 +4,8 @@
 #include "bounds/QOR3DBoundingBoxRender.h"
 #include "environment/QORVisIntrospectionData.h"
 
-// Measures the scene of a support, for its ground and its shadows.
+// Measures the scene of a support, for its ground and its shadows. These stay where they are when the camera
+// moves: what keeps its size on the screen counts by its place, and what turns to the viewer as it stands.
 class QOR_EXPORT QORVisIntrospectionRender : public QOR3DBoundingBoxRender {
  public:
   // A box comes before a lowest coordinate, and of those only the first is measured.
@@ -19,18 +20,14 @@ class QOR_EXPORT QORVisIntrospectionRender : public QOR3DBoundingBoxRender {
 
   QORVisIntrospectionRender(const QORSupport& support, int flags);
 
-  // What was drawn so far. The render keeps its reference.
+  void Measure(QORViewpoint& viewpoint);
+  // What was measured so far. The render keeps its reference.
   QORVisIntrospectionData* UpdateData();
 
   using QOR3DBoundingBoxRender::DrawRepresentation;
   using QOR3DBoundingBoxRender::EndDrawRepresentation;
   int DrawRepresentation(QORRep& rep, int mode, void*& data) override;
   int EndDrawRepresentation(QORRep& rep, void*& data) override;
-  // What keeps its size on the screen counts by its place: no zoom moves the ground.
-  void ImmediateDraw3DAnnotationText(const float* position, const QORUnicodeString& text,
-                                     QORAnchorPoint anchor, float height, int option) override;
-  void ImmediateDraw3DImagePixel(const float* position, const QORPixelImage* image, int dx, int dy,
-                                 int alphaMode) override;
 
  private:
   const QORHandler<QORVisIntrospectionData> _data;

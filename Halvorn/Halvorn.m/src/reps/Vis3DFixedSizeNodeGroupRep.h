@@ -33,6 +33,7 @@ class QOR_EXPORT Vis3DFixedSizeNodeGroupRep : public Vis3DNodeGroupRep {
   void ResetInvariantPoint();
   const QORMathPointf* GetInvariantPoint() const { return _invariantPoint ? &*_invariantPoint : nullptr; }
 
+  bool HasFixedSize() const override { return true; }
   // These take the bounds of content; the group keeps a sphere that holds it at every zoom.
   void SetBoundingElement(const QOR3DBoundingSphere& content) override;
   void AddBoundingElement(const QOR3DBoundingSphere& content) override;

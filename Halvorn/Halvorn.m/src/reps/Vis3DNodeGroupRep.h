@@ -20,6 +20,8 @@ class QOR_EXPORT Vis3DNodeGroupRep : public QOR3DBagRep {
   HRESULT GetAttribute(_VisAttributeID id, _VisDataType type, void* data) override;
   HRESULT SetAttribute(_VisAttributeID id, _VisDataType type, void* data) override;
 
+  // Whether it keeps its size on the screen. Then the middle of its bounds stays in its place.
+  virtual bool HasFixedSize() const { return GetFixedSize().has_value(); }
   // With a fixed size the bounds are infinite: the extent depends on the view.
   void AddBoundingElement(const QOR3DBoundingSphere& content) override;
   void DrawShading(QORRender& render, int inside) override;

@@ -76,7 +76,7 @@ void l_QORSupport::UpdateIntrospectionData() {
     if (!_introspectionInDynamic && IsDynamicMode()) return;
   }
   QORVisIntrospectionRender render(_support, static_cast<int>(_introspection));
-  render.DrawViewpoint(main);
+  if (main) render.Measure(*main);
   _introspectionData = render.UpdateData();
   if (main) _introspectionData->SetOfShowSpace(main->IsShowSpace());
   SetUpToDateFlag(QORSupportUpdateWatcher::Introspection);

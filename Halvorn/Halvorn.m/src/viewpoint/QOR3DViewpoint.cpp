@@ -18,7 +18,7 @@
 #include "reps/QORPlainReps.h"
 #include "reps/QORSorted3DBagRep.h"
 #include "reps/QORVizBasePathElementRep.h"
-#include "reps/Vis3DFixedSizeNodeGroupRep.h"
+#include "reps/Vis3DNodeGroupRep.h"
 #include "scenegraph/QORSceneGraph.h"
 #include "scenegraph/QORSceneGraphImpl.h"
 #include "settings/QORVisualizationSettings.h"
@@ -533,9 +533,8 @@ QOR3DBoundingSphere QOR3DViewpoint::GetShownSphere(QORMathPoint& centre) {
 
 // Then its own bounds tell how large its content is drawn.
 static bool HasFixedSize(QOR3DRep& bag) {
-  float millimetres;
-  return QORSysDynamicCast<Vis3DFixedSizeNodeGroupRep>(&bag) ||
-         SUCCEEDED(bag.GetAttribute(VisAttributeID_FixedSize, VisDataType_Float, &millimetres));
+  const auto* const group = QORSysDynamicCast<Vis3DNodeGroupRep>(&bag);
+  return group && group->HasFixedSize();
 }
 
 // Adds the bounds that a bag has in a scaled world. What keeps its size there only moves with the origin of
