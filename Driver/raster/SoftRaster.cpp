@@ -681,11 +681,13 @@ void SoftRaster::LineStyle::Follow(const Vertex& a, const Vertex& b) {
 // pushed back by a step. Where one goes on evenly, lines within that gap are behind it all the same.
 inline float SoftRaster::LookAround(const float* depths, int x, int y, float z, float toX, float toY,
                                     bool isOutline) const {
+  constexpr float Noise = 2e-7f;
+  constexpr int FlatLength = 8;  // over which only flat surfaces go on evenly
   const bool isBehind = z > *depths;
   if (isBehind && !isOutline) return z;
   const auto getStep = [&](bool hasNext, ptrdiff_t way) { return hasNext ? depths[way] - *depths : 0; };
   const auto isEven = [](float before, float after) {
-    constexpr float Unevenness = 0.1f, Noise = 2e-7f;
+    constexpr float Unevenness = 0.1f;
     return std::abs(before + after) <= Noise + Unevenness * std::abs(after);
   };
   const float left = getStep(x > _clip.left, -1), right = getStep(x + 1 < _clip.right, 1);
@@ -693,10 +695,22 @@ inline float SoftRaster::LookAround(const float* depths, int x, int y, float z, 
   if (!isEvenAcross && !isOutline) return z;
   const float upper = getStep(y > _clip.top, -_width), lower = getStep(y + 1 < _clip.bottom, _width);
   if (isEvenAcross && isEven(upper, lower)) {
-    constexpr float Tolerance = 0.5f;  // of a step: curved surfaces that touch are only nearly the same
+    // Of a step. Curved surfaces that touch are only nearly the same, which flat ones are.
+    constexpr float Tolerance = 0.5f, FlatTolerance = 0.1f;
     const float step = std::max(std::abs(right), std::abs(lower)) + static_cast<float>(LeastPush),
-                surface = *depths - step + right * toX + lower * toY;
-    return isBehind || z <= surface + Tolerance * step ? z : std::nextafter(*depths, Nowhere);
+                behind = z - (*depths - step + right * toX + lower * toY);
+    if (isBehind || behind <= Noise + FlatTolerance * step) return z;
+    const auto isFlat = [&](int at, int low, int high, ptrdiff_t way, float slope) {
+      const auto goesOn = [&](int count) {
+        return at + count >= low && at + count < high &&
+               std::abs(depths[count * way] - *depths - static_cast<float>(count) * slope) <=
+                   Noise * FlatLength + FlatTolerance * step;
+      };
+      return goesOn(FlatLength) || goesOn(-FlatLength);
+    };
+    const bool isOn = behind <= Tolerance * step && !(isFlat(x, _clip.left, _clip.right, 1, right) &&
+                                                      isFlat(y, _clip.top, _clip.bottom, _width, lower));
+    return isOn ? z : std::nextafter(*depths, Nowhere);
   }
   // The surface itself, and nothing that lies before it.
   constexpr float Steepest = 8;
@@ -881,7 +895,7 @@ Floats SoftRaster::FollowSurface(size_t place, Floats z, Floats toX, Floats toY,
                     (there >= surface - (2 + Tolerance) * step);
   // Others may have come before it meanwhile.
   const Floats own = isNearer ? Min(there, depths) : depths;
-  isBehind = there > surface - 0.5f * step;
+  isBehind = there > surface - 0.9f * step;
   return isOn ? nearest <= depths ? own : there : z;
 }
 

@@ -116,12 +116,12 @@ TEST(Look, WideLinesAndSymbolsLieWholeOnFacesThatSlant) {
     }
 }
 
-// Though half a pixel behind it lies before where the face is by the next pixel.
+// Though a part of a pixel behind it lies before where the face is by the next pixel.
 TEST(Look, ThinSheetsHideLinesBelow) {
-  constexpr float Thickness = 0.5f / Stage::PixelsPerUnit;
-  for (const int width : {1, 5})
+  for (const auto& [pixels, width] : {std::pair(0.5f, 1), {0.5f, 5}, {0.2f, 1}, {0.2f, 5}})
     for (const auto projection : {QORProjectionParallel, QORProjectionPerspective})
       for (const QORMathVectorf& turn : {QORMathVectorf(1.1f, 0.3f, 0.2f), QORMathVectorf(-0.4f, 1, 0)}) {
+        const float thickness = pixels / Stage::PixelsPerUnit;
         Stage stage(projection);
         const auto add = [&](QOR3DRep* rep) {
           stage.Add(MakeBag(QOR4x4Matrix(QORMathVectorf(), turn, QORMathPointf()), rep));
@@ -135,8 +135,8 @@ TEST(Look, ThinSheetsHideLinesBelow) {
           stage.Draw();
           return std::ranges::count(stage.GetPixels(), color);
         };
-        addLine(Thickness, Yellow);
-        addLine(-Thickness, Red);
+        addLine(thickness, Yellow);
+        addLine(-thickness, Red);
         const auto above = count(Yellow);
         add(MakeSquare(0, 0, 0, 1, Blue));
         EXPECT_GE(count(Yellow), above);
