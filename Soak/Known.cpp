@@ -192,7 +192,6 @@ const std::vector<KnownDifference> knownDifferences = {
     {"handled", "fixedsize", "its size depends on all that is in it"},
     {"handled", "hiddenspace", "the question hides parts"},
     {"handled", "in=package batch", "its host wants it merged"},
-    {"handled", "in=package share.mapped", "what has other looks in other places comes as a part for each"},
     {"handled", "kind=projection_bag clippingbox",
      "it shows as long as some of the scene may lie in the box"},
     {"handled", "material.texels=withHole", "one sees through it"},

@@ -108,6 +108,20 @@ std::map<uint32_t, QORRep*> ClickEach(const Scene& scene, Stage& stage) {
   return clicked;
 }
 
+// Whether a part lies there, seen or at the same place as what is.
+bool LiesAt(Stage& stage, size_t pixel, const QORRep& rep) {
+  const Pick pick(stage.GetSupport(), static_cast<float>(pixel % Stage::Width) + 0.5f,
+                  static_cast<float>(pixel / Stage::Width) + 0.5f, 1);
+  return std::ranges::any_of(pick.All(), [&](QORPickPath* hit) {
+    return GetLeaf(*hit) == &rep &&
+           hit->GetGlobalIntersectionPoint().DistanceTo(pick.All()[0]->GetGlobalIntersectionPoint()) < 0.05;
+  });
+}
+
+bool IsShared(const QORRep& rep) {
+  return rep.GetNbParents() > 1 || (rep.GetNbParents() == 1 && IsShared(*rep.GetRepParents(0)));
+}
+
 Answer HandleEach(const Calls& calls, const Scene& scene, Stage& stage, const char* where) {
   ShowAs(stage, QORViewFaces);
   stage.GetSupport().DisableLighting(1);
@@ -115,7 +129,8 @@ Answer HandleEach(const Calls& calls, const Scene& scene, Stage& stage, const ch
   const Picture parts = stage.GetPixels();
   const std::map<uint32_t, QORRep*> clicked = ClickEach(scene, stage);
   // What isn't a face or lies before its like may stay.
-  constexpr int Few = 40;
+  constexpr size_t Few = 40;
+  const bool isPackage = where == std::string("package");
   for (const auto& [color, rep] : clicked)
     for (const Deed& deed : deeds) {
       const int part = scene.FindPart(color);
@@ -130,19 +145,24 @@ Answer HandleEach(const Calls& calls, const Scene& scene, Stage& stage, const ch
       deed.begin(*rep);
       stage.Draw();
       deed.end(*rep);
-      int size = 0, left = 0, others = 0;
+      const size_t most = std::max<size_t>(Few, std::ranges::count(parts, color) / 3);
+      std::vector<size_t> left, others;
       for (size_t i = 0; i < before.size(); ++i) {
         const bool isSame = stage.GetPixels()[i] == before[i];
-        size += parts[i] == color;
-        left += parts[i] == color && isSame;
-        others +=
-            !isSame && scene.FindPart(parts[i]) &&
-            !ShowsNear(parts, static_cast<int>(i) % Stage::Width, static_cast<int>(i) / Stage::Width, color);
+        if (parts[i] == color && isSame) left.push_back(i);
+        if (!isSame && scene.FindPart(parts[i]) &&
+            !ShowsNear(parts, static_cast<int>(i) % Stage::Width, static_cast<int>(i) / Stage::Width, color))
+          others.push_back(i);
       }
-      if (left > std::max(Few, size / 3) || others > Few)
-        return Answer{std::string("in the ") + where + ' ' + std::to_string(left) + " pixels of part " +
-                          std::to_string(part) + " stay when it is " + deed.name + ", and " +
-                          std::to_string(others) + " of others change",
+      // A mark also covers what lies at the same place.
+      if (others.size() > Few) std::erase_if(others, [&](size_t i) { return LiesAt(stage, i, *rep); });
+      // What has other looks in other places comes as a part for each.
+      if (left.size() > most && isPackage && IsShared(*scene.GetNodes().at(part).rep))
+        std::erase_if(left, [&](size_t i) { return !LiesAt(stage, i, *rep); });
+      if (left.size() > most || others.size() > Few)
+        return Answer{std::string("in the ") + where + ' ' + std::to_string(left.size()) +
+                          " pixels of part " + std::to_string(part) + " stay when it is " + deed.name +
+                          ", and " + std::to_string(others.size()) + " of others change",
                       {{"before", before}, {"handled", stage.GetPixels()}}};
     }
   return Answer();
