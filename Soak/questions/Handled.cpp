@@ -90,7 +90,7 @@ const Deed deeds[] = {
      [](QORRep& rep) {
        const QORHolder<QORGraphicMaterial> material(new QORGraphicMaterial);
        material->SetMaterialPropertiesActivation(1);
-       material->SetColor(QORDiffuseColor, 0.1f, 0.4f, 0.6f);
+       for (const auto kind : {QORDiffuseColor, QORAmbientColor}) material->SetColor(kind, 0.1f, 0.4f, 0.6f);
        material->SetColor(QORSpecularColor, 0, 0, 0);  // highlights are white on any part
        rep.AddMaterialApplication({material.get(), 2, VisMaterialApplication::NoLayer});
      },
@@ -108,14 +108,15 @@ std::map<uint32_t, QORRep*> ClickEach(const Scene& scene, Stage& stage) {
   return clicked;
 }
 
-// Whether a part lies there, seen or at the same place as what is.
-bool LiesAt(Stage& stage, size_t pixel, const QORRep& rep) {
+// What lies there: what is seen, and whatever shares its place.
+std::set<QORRep*> ListAt(Stage& stage, size_t pixel) {
   const Pick pick(stage.GetSupport(), static_cast<float>(pixel % Stage::Width) + 0.5f,
                   static_cast<float>(pixel / Stage::Width) + 0.5f, 1);
-  return std::ranges::any_of(pick.All(), [&](QORPickPath* hit) {
-    return GetLeaf(*hit) == &rep &&
-           hit->GetGlobalIntersectionPoint().DistanceTo(pick.All()[0]->GetGlobalIntersectionPoint()) < 0.05;
-  });
+  std::set<QORRep*> reps;
+  for (QORPickPath* const hit : pick.All())
+    if (hit->GetGlobalIntersectionPoint().DistanceTo(pick.All()[0]->GetGlobalIntersectionPoint()) < 0.05)
+      reps.insert(GetLeaf(*hit));
+  return reps;
 }
 
 bool IsShared(const QORRep& rep) {
@@ -144,7 +145,6 @@ Answer HandleEach(const Calls& calls, const Scene& scene, Stage& stage, const ch
       const Picture before = stage.GetPixels();
       deed.begin(*rep);
       stage.Draw();
-      deed.end(*rep);
       const size_t most = std::max<size_t>(Few, std::ranges::count(parts, color) / 3);
       std::vector<size_t> left, others;
       for (size_t i = 0; i < before.size(); ++i) {
@@ -155,10 +155,14 @@ Answer HandleEach(const Calls& calls, const Scene& scene, Stage& stage, const ch
           others.push_back(i);
       }
       // A mark also covers what lies at the same place.
-      if (others.size() > Few) std::erase_if(others, [&](size_t i) { return LiesAt(stage, i, *rep); });
+      if (others.size() > Few)
+        std::erase_if(others, [&](size_t i) { return ListAt(stage, i).contains(rep); });
       // What has other looks in other places comes as a part for each.
       if (left.size() > most && isPackage && IsShared(*scene.GetNodes().at(part).rep))
-        std::erase_if(left, [&](size_t i) { return !LiesAt(stage, i, *rep); });
+        std::erase_if(left, [&](size_t i) {
+          return std::ranges::any_of(ListAt(stage, i), [&](QORRep* other) { return other != rep; });
+        });
+      deed.end(*rep);
       if (left.size() > most || others.size() > Few)
         return Answer{std::string("in the ") + where + ' ' + std::to_string(left.size()) +
                           " pixels of part " + std::to_string(part) + " stay when it is " + deed.name +
