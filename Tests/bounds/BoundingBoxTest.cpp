@@ -13,6 +13,7 @@
 #include "filters/QORVisClippingFilter.h"
 #include "filters/QORVisClippingSectionsFilter.h"
 #include "filters/QORVisFilter.h"
+#include "filters/QORVisPolygonalScissorFilter.h"
 #include "filters/VisClipPlaneDesc.h"
 #include "geometry/QOR3x3Matrix.h"
 #include "graph/QORRepPath.h"
@@ -36,6 +37,7 @@
 #include "twod/QOR2DBagRep.h"
 #include "twod/QOR2DCustomRep.h"
 #include "twod/QOR2DLineGP.h"
+#include "twod/QOR2DPolygonGP.h"
 #include "twod/QOR2DTo3DRep.h"
 
 namespace {
@@ -430,6 +432,31 @@ TEST_F(BoundingBox, CloudsAndSheetsArePlacedLikeAllElse) {
   render.SetEnable2DReps(1);
   scene->Draw(render, 0);
   ExpectBox(render, {{0, 0, 0}, {5, 8, 2}});
+}
+
+TEST_F(BoundingBox, HoldsWhatAScissorLeavesOfASheet) {
+  const float area[] = {0, 0, 8, 0, 0, 8}, line[] = {0, 0, 8, 0}, window[] = {1, -1, 3, -1, 3, 2, 1, 2};
+  const auto measure = [&](QORGraphicPrimitive* gp) {
+    QOR2DBagRep* const sheet = QOR2DBagRep::CreateRep();
+    QOR2DCustomRep* const drawing = QOR2DCustomRep::CreateRep(gp, {});
+    drawing->SetBoundingElement(QOR2DBoundingBox(0, 8, 0, 8));
+    sheet->AddChild(drawing);
+    QOR3DFilterBagRep* const bag = QOR3DFilterBagRep::CreateRep();
+    bag->AddFilter(
+        QORHolder<QORVisFilter>(QORVisPolygonalScissorFilter::Create(4, window, {}, {1, 0, 0}, {0, 1, 0}, {}))
+            .get());
+    bag->AddChild(QOR2DTo3DRep::CreateRep(sheet, {}, {1, 0, 0}, {0, 1, 0}, 0));
+    render.Reset();
+    Scene(bag)->Draw(render, 0);
+  };
+  render.SetEnable2DReps(1);
+  render.SetFiltersApply(1);
+  measure(new QOR2DLineGP(line, 2, QORCopyPoints, QORLineOpen));
+  ExpectBox(render, {{1, 0, 0}, {3, 0, 0}});
+  measure(new QOR2DPolygonGP(area, 3, QORFilled, 0, nullptr, nullptr, nullptr));
+  ExpectBox(render, {{1, 0, 0}, {3, 2, 0}});
+  measure(new QOR2DPolygonGP(area, 3, QOROutlined, 0, nullptr, nullptr, nullptr));
+  ExpectBox(render, {{1, 0, 0}, {3, 0, 0}});
 }
 
 TEST_F(BoundingBox, HoldsWhatIsMadeOnlyForAFrame) {

@@ -222,18 +222,12 @@ class QOR_EXPORT QOR3DBoundingBoxRender : public QORRepRender {
   void ImmediateDraw2DMarker(const float* points, int count, QORSymbolType) override {
     Add2DPoints(points, count);
   }
-  void ImmediateDraw2DLine(const float* points, int count, int, TessFlag) override {
-    Add2DPoints(points, count);
-  }
+  void ImmediateDraw2DLine(const float* points, int count, int kind, TessFlag) override;
   virtual void ImmediateDraw2DLine(const float* points, int count, TessFlag) { Add2DPoints(points, count); }
-  void ImmediateDraw2DPolygon(const float* points, int count, int, int, const int*, const int*, const int*,
-                              TessFlag) override {
-    Add2DPoints(points, count);
-  }
+  void ImmediateDraw2DPolygon(const float* points, int count, int fill, int primitiveCount, const int* kinds,
+                              const int* lengths, const int* indices, TessFlag) override;
   using QORRepRender::ImmediateDraw2DQuadStrip;
-  void ImmediateDraw2DQuadStrip(const float* points, int count, const float*) override {
-    Add2DPoints(points, count);
-  }
+  void ImmediateDraw2DQuadStrip(const float* points, int count, const float*) override;
   void ImmediateDraw2DAnnotationText(const float* position, const QORUnicodeString& text,
                                      QORAnchorPoint anchor, float height, int option,
                                      const QORGraphicAttributeSet*, const QORGraphicAttributeSet*) override;
@@ -289,6 +283,7 @@ class QOR_EXPORT QOR3DBoundingBoxRender : public QORRepRender {
   void AddPoint(const QORMathPoint& point, Kind kind);
   void AddPoints(const float* points, int count, Kind kind);
   void Add2DPoints(const float* points, int count);
+  void Add2DTriangle(const float* a, const float* b, const float* c);
   void AddPixels(float left, float bottom, float width, float height);
   void AddQuadrangle(const float corners[4][3]);
   void AddLine(const float* points, int count, int lineKind, Kind kind);

@@ -5,6 +5,7 @@
 #include "bounds/QOR3DBoundingBoxRender.h"
 #include "primitives/QORCharacterFont.h"
 #include "primitives/QORTextPlace.h"
+#include "twod/QOR2DTriangles.h"
 #include "viewpoint/QOR2DViewpoint.h"
 #include "viewpoint/QOR3DViewpoint.h"
 
@@ -24,6 +25,38 @@ void QOR3DBoundingBoxRender::ImmediateDrawTriangle(float* a, float* b, float* c)
 void QOR3DBoundingBoxRender::Add2DPoints(const float* points, int count) {
   if (!IsFirstLook() || !_options.has2DReps || !points) return;
   for (int i = 0; i < count; ++i, points += 2) AddPoint({points[0], points[1], 0}, Surface);
+}
+
+void QOR3DBoundingBoxRender::Add2DTriangle(const float* a, const float* b, const float* c) {
+  if (!IsFirstLook() || !_options.has2DReps || !a || !b || !c) return;
+  const float corners[3][3] = {{a[0], a[1]}, {b[0], b[1]}, {c[0], c[1]}};
+  EvaluateAsExtremityTriangle(corners[0], corners[1], corners[2]);
+}
+
+// What no filter cuts reaches as far as its points.
+
+void QOR3DBoundingBoxRender::ImmediateDraw2DLine(const float* points, int count, int kind, TessFlag) {
+  if (!GetfiltersComputing()) return Add2DPoints(points, count);
+  if (!IsFirstLook() || !_options.has2DReps || !points) return;
+  std::vector<float> placed;
+  for (int i = 0; i < count; ++i) placed.insert(placed.end(), {points[2 * i], points[2 * i + 1], 0});
+  AddLine(placed.data(), count, kind, Surface);
+}
+
+void QOR3DBoundingBoxRender::ImmediateDraw2DPolygon(const float* points, int count, int fill,
+                                                    int primitiveCount, const int* kinds, const int* lengths,
+                                                    const int* indices, TessFlag flag) {
+  if (!GetfiltersComputing()) return Add2DPoints(points, count);
+  if (!fill && primitiveCount <= 0) return ImmediateDraw2DLine(points, count, QORLineClosed, flag);
+  if (primitiveCount <= 0)
+    for (int i = 2; i < count; ++i) Add2DTriangle(points, points + 2 * (i - 1), points + 2 * i);
+  const auto add = [this](auto... corners) { return Add2DTriangle(corners...), true; };
+  QORVisit2DTriangles(points, count, primitiveCount, kinds, lengths, indices, add);
+}
+
+void QOR3DBoundingBoxRender::ImmediateDraw2DQuadStrip(const float* points, int count, const float*) {
+  if (!GetfiltersComputing()) return Add2DPoints(points, count);
+  for (int i = 2; i < count; ++i, points += 2) Add2DTriangle(points, points + 2, points + 4);
 }
 
 HRESULT QOR3DBoundingBoxRender::GetAnnotationSizes(const float* position, const QORUnicodeString& text,

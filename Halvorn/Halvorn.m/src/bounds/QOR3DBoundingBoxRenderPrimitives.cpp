@@ -264,7 +264,11 @@ void QOR3DBoundingBoxRender::Draw2DPolygon(QOR2DPolygonGP& gp) {
   int count, fill, primitiveCount;
   const int *kinds, *lengths, *indices;
   gp.Get(&points, &count, &fill, &primitiveCount, &kinds, &lengths, &indices);
-  if (_options.hasLines || fill) Add2DPoints(points, count);
+  if (!_options.hasLines && !fill) return;
+  if (!fill || primitiveCount > 0 || !GetfiltersComputing()) return QORRepRender::Draw2DPolygon(gp);
+  const QOR2DArea::Triangles& area = gp.GetArea();
+  ImmediateDraw2DPolygon(area.points.GetFloats(), area.points.Size(), fill, area.kinds.Size(),
+                         area.kinds.Get(), area.lengths.Get(), area.indices.Get(), TessNone);
 }
 
 // Draws an arc or arrow that lies in the model. Those that keep their size on the screen have no extent in

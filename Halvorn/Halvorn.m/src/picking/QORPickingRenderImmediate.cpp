@@ -13,6 +13,7 @@
 #include "primitives/QORCharacterFont.h"
 #include "primitives/QORFreeTypeTextGP.h"
 #include "primitives/QORTextPlace.h"
+#include "twod/QOR2DTriangles.h"
 #include "viewpoint/QORViewpoint.h"
 
 namespace {
@@ -284,24 +285,14 @@ bool QORPickingRender::PickPolygon(const float* points, int count) {
   return hit;
 }
 
-// Triangles (4), strips (5) and fans (6) whose indices start at 1. Those who trust their indices, as
-// fonts do, don't count their points.
 bool QORPickingRender::PickPrimitives(const float* points, int count, int primitiveCount, const int* kinds,
                                       const int* lengths, const int* indices) {
-  constexpr int Triangles = 4, Fan = 6;
-  if (!kinds || !lengths || !indices) return false;
-  const auto corner = [&](int index) {
-    return index >= 1 && (index <= count || count == 0) ? points + 2 * size_t(index - 1) : nullptr;
-  };
   bool hit = false;
-  for (int i = 0; i < primitiveCount && lengths[i] >= 0; indices += lengths[i++]) {
-    if (kinds[i] < Triangles || kinds[i] > Fan) continue;
-    for (int last = 2; last < lengths[i]; last += kinds[i] == Triangles ? 3 : 1) {
-      const int first = kinds[i] == Fan ? 0 : last - 2;
-      hit |= PickTriangle2D(corner(indices[first]), corner(indices[last - 1]), corner(indices[last]), 1) != 0;
-      if (hit && !TestsAllElements()) return true;
-    }
-  }
+  const auto pick = [&](const float* a, const float* b, const float* c) {
+    hit |= PickTriangle2D(a, b, c, 1) != 0;
+    return !hit || TestsAllElements();
+  };
+  QORVisit2DTriangles(points, count, primitiveCount, kinds, lengths, indices, pick);
   return hit;
 }
 
