@@ -27,6 +27,12 @@ const Question elements("elements", [](const Calls& calls) {
   Scene scene(calls);
   scene.ColorParts();
   scene.stage.Draw();
+  std::set<uint32_t> perhapsOutside;  // faces are selected by their corners, and may have none in view
+  const auto [left, top, right, bottom] = GetWindow(scene.stage);
+  for (int x = left; x < right; ++x)
+    for (const int y : {top, bottom - 1}) perhapsOutside.insert(scene.stage.At(x, y));
+  for (int y = top; y < bottom; ++y)
+    for (const int x : {left, right - 1}) perhapsOutside.insert(scene.stage.At(x, y));
   std::map<uint32_t, int> pixels;
   for (int y = 2; y < Stage::Height - 2; ++y)
     for (int x = 2; x < Stage::Width - 2; ++x) ++pixels[GetPlainColor(scene.stage, x, y)];
@@ -34,7 +40,8 @@ const Question elements("elements", [](const Calls& calls) {
                            visible = Select(scene, QORSubEltsNoOutsideVisible);
   for (const auto& [place, node] : scene.GetNodes()) {
     const uint32_t color = Scene::GetColorOf(place);
-    if (pixels.contains(color) && pixels[color] > Few && all.contains(color) && !visible.contains(color))
+    if (pixels.contains(color) && pixels[color] > Few && !perhapsOutside.contains(color) &&
+        all.contains(color) && !visible.contains(color))
       return Answer{"part " + std::to_string(place) + " is seen, but has no visible element",
                     {{"picture", scene.stage.GetPixels()}}};
   }

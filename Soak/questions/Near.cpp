@@ -51,7 +51,8 @@ const Question near("near", [](const Calls& calls) {
       const auto first = std::ranges::find_if(found, [](const QORPickPath* hit) {
         return hit->GetZBuffer() && hit->GetDimension() >= 2 && hit->GetDistance() == 0;
       });
-      if (first != found.end() && click.Best()->GetDimension() >= 2 && !IsAlmostAt(**first, *click.Best()))
+      const bool isFace = click.Best()->GetZBuffer() && click.Best()->GetDimension() >= 2;
+      if (isFace && first != found.end() && !IsAlmostAt(**first, *click.Best()))
         return Answer{(isShown(*first) ? "another side of part " : "part ") +
                           std::to_string(scene.FindPart(**first)) + " is given at " + std::to_string(x) +
                           ", " + std::to_string(y) + ", where part " + std::to_string(scene.FindPart(shown)) +
