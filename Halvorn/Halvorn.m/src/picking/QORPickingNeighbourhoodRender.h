@@ -14,7 +14,8 @@ class QORClippedPolygon;
 //
 // Draw ends with a confirmation: of what depth sorts, those faces stay that are seen somewhere in the
 // neighbourhood, the points in front of them, and lines when there is no such point. Points that only a line
-// or another point hides stay too, marked as hidden.
+// or another point hides stay too, marked as hidden. A line is judged where it passes nearest, and where it
+// lies in front; one that is in sight only elsewhere is missing.
 class QOR_EXPORT QORPickingNeighbourhoodRender : public QORPickingDistanceRender {
   QORDeclareClass;
 
