@@ -142,6 +142,13 @@ struct SoftRaster::Setup {
   // Calls `visit` with each row, and the first and the last column in it.
   template <class Visit>
   void ForEachSpan(Visit visit) const;
+  // Much longer than wide, or as small as what its corners were rounded by.
+  bool IsSliver() const {
+    constexpr int64_t LeastWidth = 8, MostLengths = 32;
+    const int64_t bcX = acX - abX, bcY = acY - abY, square = std::abs(area);
+    const int64_t longest = std::max({abX * abX + abY * abY, acX * acX + acY * acY, bcX * bcX + bcY * bcY});
+    return square < LeastWidth * LeastWidth || square < longest / MostLengths;
+  }
   void BoundPush(int faceOffset, float nearer);
   float GetPush(int x, int y) const {
     float push = pushed;
@@ -474,7 +481,9 @@ void SoftRaster::Triangle(const Vertex& a, const Vertex& b, const Vertex& c, con
   if (faceOffset != 0 || paint.nearer != 0) {
     // Slivers have a slope without limit, but no more depth than lies between their corners.
     const double farthest = std::max({zB, zC, 0.0}), range = farthest - std::min({zB, zC, 0.0});
-    const double step = std::min(std::max(std::fabs(zX), std::fabs(zY)), range) + LeastPush;
+    double step = std::max(std::fabs(zX), std::fabs(zY));
+    if (step > range && s.IsSliver()) step = range;
+    step += LeastPush;
     const double pushed = (faceOffset - paint.nearer) * step;
     z += pushed;
     s.pushed = static_cast<float>(pushed);

@@ -79,6 +79,32 @@ TEST(Look, EdgesShowOnTheirFaces) {
   }
 }
 
+// These are smaller than a pixel, which is as far as lines may lie beside the place that they are drawn at.
+TEST(Look, EdgesShowOnTinyTriangles) {
+  constexpr int Cells = 300;
+  std::vector<float> points;
+  std::vector<int> triangles;
+  for (int i = 0; i <= Cells; ++i)
+    for (int j = 0; j <= Cells; ++j) {
+      const float x = 2 * static_cast<float>(i) / Cells - 1, y = 2 * static_cast<float>(j) / Cells - 1;
+      points.insert(points.end(), {x, y, -5 * y});
+      const int first = 3 * (i * (Cells + 1) + j), next = first + 3 * (Cells + 1);
+      if (i < Cells && j < Cells)
+        triangles.insert(triangles.end(), {first, next, next + 3, first, next + 3, first + 3});
+    }
+  Stage stage;
+  stage.GetSupport().DisableLighting(1);
+  stage.Add(MakeLine(-0.8f, -0.9f, 4.5f, 0.9f, 0.2f, -1, LineLook(Yellow)));
+  stage.Draw();
+  const auto alone = std::ranges::count(stage.GetPixels(), Yellow);
+  stage.Add(MakeRep(new QOR3DFaceGP(points.data(), static_cast<int>(points.size()), nullptr, 0,
+                                    triangles.data(), static_cast<int>(triangles.size() / 3), {}, 0, {}, {},
+                                    0, {}, {}, 0, QORCopyArrays, {}, {}),
+                    FaceLook(Red)));
+  stage.Draw();
+  EXPECT_EQ(std::ranges::count(stage.GetPixels(), Yellow), alone);
+}
+
 // Half of a wide line, or of a symbol, has another depth than its middle.
 TEST(Look, WideLinesAndSymbolsLieWholeOnFacesThatSlant) {
   const float points[] = {-0.7f, -0.5f, 0, 0.6f, 0.7f, 0}, across[] = {-0.7f, 0.6f, 0, 0.7f, -0.6f, 0};
