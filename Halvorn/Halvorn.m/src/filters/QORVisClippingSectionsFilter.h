@@ -10,8 +10,8 @@ class list;
 
 // Cuts what is below it by the walls of clipping geometries. They divide space into zones, and a zone stays
 // unless the normal of one of its walls points into it. Profiles along one direction may have thousands of
-// points; for fine ones along several, a filter for each direction is much faster, and cuts the same where
-// their walls cross.
+// points. Along two, a hundred points each take many seconds, and two hundred are refused with a report: a
+// filter for each direction is fast, and cuts the same where their walls cross.
 class QOR_EXPORT QORVisClippingSectionsFilter : public QORVisFilter {
  public:
   static QORVisClippingSectionsFilter* Create();
