@@ -197,7 +197,6 @@ const std::vector<KnownDifference> knownDifferences = {
     {"handled", "material.texels=withHole", "one sees through it"},
     {"handled", "mode=forceShow", "it shows hidden parts"},
     {"handled", "sheet.scissor", "its outline is that of the bag"},
-    {"identifiers", "share", "they know which of its places is seen, and a ray hits all"},
     {"marked", "by=lowlight 2dmode", "it lowlights parts by itself"},
     {"marked", "by=lowlight context.low", "it lowlights parts by itself"},
     {"marked", "by=selection actor", "it marks one of its places, and another one may be seen"},

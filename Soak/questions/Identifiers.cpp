@@ -11,6 +11,12 @@
 
 namespace {
 
+bool IsSameWay(const QORPickPath& a, const QORPickPath& b) {
+  bool isSame = a.Size() == b.Size();
+  for (int i = 0; isSame && i < a.Size(); ++i) isSame = a[i] == b[i];
+  return isSame;
+}
+
 const Question identifiers("identifiers", [](const Calls& calls) {
   Scene scene(calls);
   scene.ColorParts();
@@ -38,11 +44,16 @@ const Question identifiers("identifiers", [](const Calls& calls) {
       const auto isShown = [&](const QORPickPath* hit) {
         return Scene::GetColorOf(scene.FindPart(*hit)) == shown;
       };
-      const auto expected = std::ranges::find_if(click.All(), isShown),
-                 found = std::ranges::find_if(hits.GetPickPathList(), isShown);
+      const auto found = std::ranges::find_if(hits.GetPickPathList(), isShown);
+      const auto isFound = [&](const QORPickPath* hit) {
+        return found != hits.GetPickPathList().end() && IsSameWay(**found, *hit);
+      };
+      // Of a part that stands in several places, a ray hits all, and one is seen.
+      auto expected = std::ranges::find_if(click.All(), isFound);
+      if (expected == click.All().end()) expected = std::ranges::find_if(click.All(), isShown);
       if (expected == click.All().end()) continue;
-      const bool isSame = found != hits.GetPickPathList().end() && (*found)->Size() == (*expected)->Size() &&
-                          (*found)->GetCurrentSubElement() == (*expected)->GetCurrentSubElement();
+      const bool isSame =
+          isFound(*expected) && (*found)->GetCurrentSubElement() == (*expected)->GetCurrentSubElement();
       if (!isSame)
         answer = {"part " + std::to_string(scene.FindPart(**expected)) + " is picked otherwise at " +
                       std::to_string(x) + ", " + std::to_string(y),

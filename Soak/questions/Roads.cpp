@@ -32,12 +32,10 @@ const Question roads("roads", [](const Calls& calls) {
     const Answer answer = Compare({"lists", expected}, {"other", other}, where);
     if (answer.difference.empty()) continue;
     if (road != Engine) return answer;
-    // It also shows what is smaller than the culling precision, but doesn't mark that as selected.
+    // Of what is smaller than the culling precision it shows more, but not all.
     scene.stage.GetSupport().SetCullingPrecision(0);
-    if (!scene.marks.empty()) {
-      scene.stage.Draw();
-      other = scene.stage.GetPixels();
-    }
+    scene.stage.Draw();
+    other = scene.stage.GetPixels();
     Take(scene.stage, DisplayLists);
     scene.stage.Draw();
     return Compare({"lists", scene.stage.GetPixels()}, {"other", other}, where);

@@ -414,6 +414,10 @@ TEST(Texture, AnOperatorTouchesNoOtherPartAndHoldsForNewFaces) {
   const QORHolder<QORGraphicPrimitive> former(part->GetGP(0));
   part->Modify(former.get(), MakeFlatFace(corners, normal));
   EXPECT_EQ(stage.DrawQuarters(), turned);
+  dressed->RemoveChild(*part);
+  stage.Draw();
+  dressed->AddChild(*part);
+  EXPECT_EQ(stage.DrawQuarters(), turned) << "it was in the plain place only";
 }
 
 // A small triangle at (-2, 0, 1), facing away from the axis, where the angle jumps between its two pixels.

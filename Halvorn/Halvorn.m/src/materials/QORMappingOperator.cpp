@@ -6,9 +6,12 @@
 
 QORImplementClass(QORMappingOperator, QOREventSubscriber);
 
-QORMappingOperator::State::State() {
-  static constinit std::atomic<uint32_t> latest{0};
-  number = ++latest;
+static constinit std::atomic<uint32_t> latestState{0};
+
+QORMappingOperator::State::State() : number(++latestState) {}
+
+bool QORMappingOperator::IsInUse() {
+  return latestState != 0;
 }
 
 void QORMappingOperator::ComputeTextureCoordinates(const float* vertices, int vertexCount,

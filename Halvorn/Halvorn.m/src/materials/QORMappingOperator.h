@@ -28,6 +28,8 @@ class QOR_EXPORT QORMappingOperator : public QOREventSubscriber {
   virtual void SendMaterialNotification(QORMaterialNotificationType type);
   // Another one for each operator, and after each notification.
   uint32_t GetState() const { return _state.number; }
+  // Whether this process has ever had one.
+  static bool IsInUse();
   unsigned short GetId() const { return _id; }
 
  protected:

@@ -89,6 +89,13 @@ uint32_t GetMappingState(const QORMappingOperator& mapping, const QORUnicodeStri
   return mapping.GetState() + 31 * set.ComputeHashKey();
 }
 
+bool HasSeveralPlaces(const QORRep& rep) {
+  const QORParentsLock lock;
+  const QORRep* each = &rep;
+  while (each && !each->GetRepParents(1)) each = each->GetRepParents(0);
+  return each;
+}
+
 // Looks through the places of a rep for what computes its texture coordinates: that of this state, or else
 // any.
 class MappingSearch {
@@ -122,7 +129,8 @@ class MappingSearch {
         materials.PushMaterialApplication(VisMaterialApplication::ChooseForRep(applications), 0);
     }
     const QORMappingOperator* const mapping = materials.Top().FindMappingOperator();
-    const bool isWanted = mapping && GetMappingState(*mapping, materials.Top().FindMappedSet()) == _state;
+    const bool isWanted =
+        mapping && (_state == 0 || GetMappingState(*mapping, materials.Top().FindMappedSet()) == _state);
     if (isWanted || (mapping && !_found.FindMappingOperator())) _found = materials.Top();
     return isWanted;
   }
@@ -478,8 +486,8 @@ int QOR3DRep::GetIsValidTC() {
 }
 void QOR3DRep::MapForFrame(QORMappingOperator* mapping, unsigned layer, unsigned inheritance,
                            const QORUnicodeString& set) {
-  // A place without an operator takes what those of other places compute.
-  if (!mapping && GetMappedAs() != 0) {
+  // A place without an operator takes what those of other places compute, also before these are drawn.
+  if (!mapping && (GetMappedAs() != 0 || (QORMappingOperator::IsInUse() && HasSeveralPlaces(*this)))) {
     const QORMaterialStackEntry other = MappingSearch(*this, GetMappedAs()).GetFound();
     if (QORMappingOperator* const its = other.FindMappingOperator())
       return MapForFrame(its, other.layer, other.inheritance, other.FindMappedSet());
