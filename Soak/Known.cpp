@@ -57,6 +57,7 @@ const std::vector<KnownDifference> knownDifferences = {
     {"boxes", "sheet viewcut", "boxes are those of what is inside, also of what planes spare"},
     {"boxes", "sheet sections", "boxes are those of what is inside, also of what sections spare"},
     {"boxes", "sheet.scissor", "its outline may reach beyond its content"},
+    {"boxes", "sheet.text", "boxes hold whole lines, with room for all letters"},
     {"boxes", "spheres", "boxes ignore them"},
     {"boxes", "symbol", "boxes leave out how large symbols are on the screen"},
     {"boxes", "uvbody", "frames may show it coarser"},

@@ -13,16 +13,24 @@ struct Range {
   int low = 1000, high = -1;
 };
 
-// Whether fewer pixels are shown around it than around those of a line.
-bool IsSpeck(const Picture& shown, int place) {
-  int count = 0;
-  for (int y = -2; y <= 2; ++y)
-    for (int x = -2; x <= 2; ++x) {
-      const int column = place % Stage::Width + x, row = place / Stage::Width + y;
-      count += column >= 0 && column < Stage::Width && row >= 0 && row < Stage::Height &&
-               shown[row * Stage::Width + column] != Nothing;
-    }
-  return count < 5;
+// Takes away what is no larger than rounding may leave of a part.
+void RemoveSpecks(Picture& shown) {
+  Picture unseen = shown;
+  for (int start = 0; start < std::ssize(shown); ++start) {
+    std::vector<int> speck;
+    const auto add = [&](int x, int y) {
+      const int place = y * Stage::Width + x;
+      if (x < 0 || x >= Stage::Width || y < 0 || y >= Stage::Height || unseen[place] == Nothing) return;
+      unseen[place] = Nothing;
+      speck.push_back(place);
+    };
+    add(start % Stage::Width, start / Stage::Width);
+    for (size_t i = 0; i < speck.size(); ++i)
+      for (int side = 0; side < 9; ++side)
+        add(speck[i] % Stage::Width + side % 3 - 1, speck[i] / Stage::Width + side / 3 - 1);
+    if (speck.size() > StrangeAtMost) continue;
+    for (const int place : speck) shown[place] = Nothing;
+  }
 }
 
 const Question boxes("boxes", [](const Calls& calls) {
@@ -40,12 +48,13 @@ const Question boxes("boxes", [](const Calls& calls) {
   if (scene.stage.GetViewpoint().GetProjectionType() != QORProjectionParallel) return Answer();
   // Cuts leave slivers that no pixel shows, and specks of lines whose faces end beside them.
   const bool isCut = std::ranges::any_of(scene.GetWords(), [](const Scene::Word& word) {
-    return word.text == "planes" || word.text == "sections" || word.text == "scissor";
+    return word.text == "planes" || word.text == "sections" || word.text == "scissor" ||
+           word.text == "viewcut";
   });
+  if (isCut) RemoveSpecks(shown);
   Range x, y;
   for (int i = 0; i < Stage::Height * Stage::Width; ++i)
-    if (shown[i] != Nothing && !(isCut && IsSpeck(shown, i)))
-      x.Add(i % Stage::Width), y.Add(i / Stage::Width);
+    if (shown[i] != Nothing) x.Add(i % Stage::Width), y.Add(i / Stage::Width);
   QORMathPoint min, max;
   // As the camera sees it: some things keep their size on the screen.
   QOR3DBoundingBoxRender render(support, QORMathTransformation(), QOR3DBoundingBoxRender::BoxOnly, false);
