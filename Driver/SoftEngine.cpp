@@ -159,8 +159,10 @@ SoftEngine::Presentation::Presentation(SoftEngine* engine, QORViewpoint* viewpoi
   if (!engine || !engine->_isActive || !viewpoint || !viewpoint->Is3D()) return;
   _viewpoint = static_cast<QOR3DViewpoint*>(viewpoint);
   const std::lock_guard lock(GetMutex());
-  // Recording may move vertices that another place of the same part was recorded with.
-  for (uint64_t vertices = 0; vertices != QORGraphRevision::MappedVertices.Get();) {
+  // Recording may move vertices that another place of the same part was recorded with, and places may go on
+  // disagreeing about these.
+  int left = 3;
+  for (uint64_t vertices = 0; left > 0 && vertices != QORGraphRevision::MappedVertices.Get(); --left) {
     vertices = QORGraphRevision::MappedVertices.Get();
     Hide();
     _edits.reset();

@@ -11,6 +11,7 @@
 #include "System/QORGetEnv.h"
 #include "adapters/VisSG3DNodeAdapter.h"
 #include "base/QORSizeInBytes.h"
+#include "drawinfo/vImplDrawableUtils.h"
 #include "geometry/QOR4x4Matrix.h"
 #include "graph/QORGraphRevision.h"
 #include "graph/QORParentsLock.h"
@@ -497,6 +498,9 @@ void QOR3DRep::MapForFrame(QORMappingOperator* mapping, unsigned layer, unsigned
     _modes |= ValidTC;
     if (GetIsValidTC()) return;  // no face has got an operator of its own
   }
+  // What another place was recorded with has no texture coordinates.
+  if (state != 0 && GetMappedAs() == 0 && vImplDrawableUtils::GetRepDrawInformation(*this, 0))
+    QORGraphRevision::MappedVertices.Change();
   {
     const struct Mapping {  // ends also when there is no memory
       ~Mapping() { mappedForFrame = outer; }

@@ -208,20 +208,23 @@ void QORSupport::_PerformDraw(QORViewpoint*, short, short forceSprites) {
 }
 
 void QORSupport::CullClones(list<QORViewpoint>& clones) {
-  const std::unique_ptr<QORRender> render(CreateCullingRender());
-  if (!render) return;
-  render->SetSubSupportData(_letter->GetSubSupportData());
-  if (render->IsAKindOf(QORRepRender::ClassName())) {
-    QORRepRender& repRender = static_cast<QORRepRender&>(*render);
-    if (!IsHighlightPlain(false)) repRender.Disable(QORRepRender::MainHighlight, true);
-    if (!IsHighlightPlain(true)) repRender.Disable(QORRepRender::MainFurtive, true);
+  // Places of a part may go on disagreeing about its texture coordinates.
+  constexpr int Most = 3;
+  for (int i = 1;; ++i) {
+    const std::unique_ptr<QORRender> render(CreateCullingRender());
+    if (!render) return;
+    render->SetSubSupportData(_letter->GetSubSupportData());
+    if (render->IsAKindOf(QORRepRender::ClassName())) {
+      QORRepRender& repRender = static_cast<QORRepRender&>(*render);
+      if (!IsHighlightPlain(false)) repRender.Disable(QORRepRender::MainHighlight, true);
+      if (!IsHighlightPlain(true)) repRender.Disable(QORRepRender::MainFurtive, true);
+    }
+    const uint64_t vertices = QORGraphRevision::MappedVertices.Get();
+    DrawWithRender(render.get(), clones);
+    if (i == Most || QORGraphRevision::MappedVertices.Get() == vertices) return;
+    // Another place of the same part may have been recorded before they moved.
+    ResetDL(clones);
   }
-  const uint64_t vertices = QORGraphRevision::MappedVertices.Get();
-  DrawWithRender(render.get(), clones);
-  if (QORGraphRevision::MappedVertices.Get() == vertices) return;
-  // Another place of the same part may have been recorded before they moved.
-  ResetDL(clones);
-  CullClones(clones);
 }
 
 void QORSupport::DrawClones(list<QORViewpoint>& clones) {
