@@ -50,6 +50,7 @@ const std::vector<KnownDifference> knownDifferences = {
     {"boxes", "primitives.how=replace", "edges add nothing, and these are left of a face that is gone"},
     {"boxes", "property=viewMode wire", "annotations show lines that boxes leave out"},
     {"boxes", "rebag frame=far", "what gets a fixed size shrinks to nothing"},
+    {"boxes", "rebag levelbag", "boxes hold the finest level"},
     {"boxes", "sections turning frame=far",
      "depths are too coarse to cut well where it may turn so far away"},
     {"boxes", "seethrough", "the question needs another view mode"},
