@@ -62,6 +62,7 @@ const std::vector<KnownDifference> knownDifferences = {
     {"boxes", "spheres", "boxes ignore them"},
     {"boxes", "symbol", "boxes leave out how large symbols are on the screen"},
     {"boxes", "uvbody", "frames may show it coarser"},
+    {"boxes", "viewcut.capped group", "it is open, and caps reach from wall to wall"},
     {"boxes", "volumes", "boxes ignore them"},
     {"boxes", "worldscale", "boxes are those of the model"},
     {"clicks", "context.alpha", "what lies behind is seen, too"},

@@ -219,6 +219,9 @@ TEST(NodeGroup, AFixedSizeHoldsAtEveryZoom) {
   EXPECT_TRUE(covered > 100 && covered < 100 * 100) << covered;
   stage.GetViewpoint().SetZoom(stage.GetViewpoint().GetZoom() / 100);
   EXPECT_EQ(CountCovered(stage), covered);
+  (*group->GetChildren())[0]->SetShowMode(1, 0);
+  stage.GetViewpoint().SetShowSpace(0);
+  EXPECT_EQ(CountCovered(stage), covered);
 }
 
 // It is much larger there than in the model.

@@ -128,7 +128,7 @@ void Group::SetBoundingElement(const QOR3DBoundingSphere& content) {
   const QORMathPointf anchor = GetAnchor(content);
   const float distance = anchor.DistanceTo(content.GetCenter()), factor = std::abs(_scaleFactor);
   const float radius = (distance + content.GetRadius()) * factor;
-  const float radiusMM = std::max(factor * distance + content.GetRadiusMM(), radius);
+  const float radiusMM = radius + content.GetRadiusMM();  // of what is scaled, and of symbols in it
   // Drawing undoes a matrix that shrinks the content.
   QOR3DBoundingSphere bounds = content;
   bounds.SetExtent(anchor, radius, radiusMM / std::min(GetOwnScaling(), 1.f));
@@ -140,7 +140,7 @@ void Group::SetBoundingElement(const QOR3DBoundingSphere& content) {
 }
 
 QOR4x4Matrix Group::GetFixedScalingMatrix(QORRender& render) {
-  const QORMathPointf anchor = GetAnchor(GetBoundingElement());
+  const QORMathPointf anchor = GetAnchor(GetScaledBounds(render));
   return GetScalingAbout(render, anchor, _scaleFactor / GetOwnScaling());
 }
 

@@ -96,6 +96,10 @@ void Vis3DNodeGroupRep::AddBoundingElement(const QOR3DBoundingSphere& content) {
   if (radiusMM > sphere.GetRadiusMM()) sphere.SetExtent(sphere.GetCenter(), sphere.GetRadius(), radiusMM);
 }
 
+const QOR3DBoundingSphere& Vis3DNodeGroupRep::GetScaledBounds(const QORRender& render) {
+  return render.IsShowSpace() ? GetBoundingElement() : GetBoundsOf(QORContent::Whole);
+}
+
 QOR4x4Matrix Vis3DNodeGroupRep::GetScalingAbout(QORRender& render, const QORMathPointf& center,
                                                 float millimetres) {
   const float scale = render.Get3DViewpoint() ? millimetres * render.GetMMFromModelRatio(center) : 1;
@@ -107,8 +111,8 @@ QOR4x4Matrix Vis3DNodeGroupRep::GetScalingAbout(QORRender& render, const QORMath
 void Vis3DNodeGroupRep::DrawAtFixedSize(QORRender& render, auto&& draw) {
   const std::optional<float> size = GetFixedSize();
   if (!size) return draw(render);
-  const QOR3DBoundingSphere& sphere = GetBoundingElement();
-  if (!sphere.IsInfinite() && !sphere.IsContain()) AddInfiniteContent();
+  const QOR3DBoundingSphere& sphere = GetScaledBounds(render);
+  if (!GetSphere().IsInfinite() && !GetSphere().IsContain()) AddInfiniteContent();
   const float diameter = 2 * sphere.GetRadius();
   QOR4x4Matrix scaling = GetScalingAbout(render, sphere.GetCenter(), *size / diameter);
   QORRender* const scaled = render.PushMatrix(scaling);

@@ -32,6 +32,8 @@ class QOR_EXPORT Vis3DNodeGroupRep : public QOR3DBagRep {
   ~Vis3DNodeGroupRep() override;
 
   bool MeasureContent(QORContent content) override;
+  // What is hidden has its size in the hidden space.
+  const QOR3DBoundingSphere& GetScaledBounds(const QORRender& render);
   // Gives a unit of the model this size on the screen. It keeps its own where there is no view, as in boxes.
   static QOR4x4Matrix GetScalingAbout(QORRender& render, const QORMathPointf& center, float millimetres);
 

@@ -142,6 +142,12 @@ void QORVisActor::ComputeBoundingElement(int show) {
     ResetBoundingElement();
     QORSphereAroundAll all;
     const bool hasHidden = GetRep() && AddBoundsOf(*GetRep(), content, all);
+    // As that of a bag, its sphere isn't where such a rep is in a scaled world.
+    if (GetRep() && !GetRep()->IsWorldScalable()) {
+      QOR3DBoundingSphere infinite;
+      infinite.SetInfinite();
+      all.Add(infinite);
+    }
     AddBoundingElement(all.Get());
     GetSphere() *= _global;
     GetSphere().SetValid();
