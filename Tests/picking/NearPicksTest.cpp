@@ -16,6 +16,7 @@
 #include "primitives/QOR3DLineGP.h"
 #include "primitives/QOR3DMarkerGP.h"
 #include "reps/QOR3DBagRep.h"
+#include "reps/QORVid3DBagRep.h"
 #include "reps/VisPrimitiveGroupRep.h"
 #include "support/EnginePrimitives.h"
 #include "twod/QOR2DLineGP.h"
@@ -190,6 +191,20 @@ TEST(NearPicks, FindTheElementInSightThoughAnotherOneOfItsPrimitiveIsNearer) {
     QORPickPath* const hit = hits.Find(rep);
     ASSERT_TRUE(hit);
     EXPECT_NEAR(hit->GetGlobalIntersectionPoint().z, 1, 1e-6);
+  }
+}
+
+TEST(NearPicks, HiddenBagsAreConfirmedInTheHiddenSpace) {
+  const auto fill = [](auto* bag) -> QOR3DRep* {
+    for (const float z : {0.f, 1.f}) bag->AddChild(*MakeSquare(0, 0, z, 1, 0x404040FF));
+    bag->SetShowMode(1, 0);
+    return bag;
+  };
+  for (QOR3DRep* const bag : {fill(QOR3DBagRep::CreateRep()), fill(QORVid3DBagRep::CreateRep())}) {
+    Stage stage;
+    stage.Add(bag);
+    stage.GetViewpoint().SetShowSpace(0);
+    EXPECT_TRUE(Neighbourhood(stage.GetSupport(), CenterX, CenterY, 2).Find((*bag->GetChildren())[1]));
   }
 }
 

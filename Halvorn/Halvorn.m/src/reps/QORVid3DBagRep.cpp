@@ -9,6 +9,7 @@
 #include "geometry/QOR4x4Matrix.h"
 #include "graph/QORBagChildren.h"
 #include "graph/QORDrawOnPath.h"
+#include "graph/QORInsideHidden.h"
 #include "graph/QORRepChange.h"
 
 QORImplementClass(QORVid3DBagRep, QOR3DRep);
@@ -148,6 +149,7 @@ void QORVid3DBagRep::DrawPath(QORRender& render, int inside, QORRepPath& path) {
   if (!render.IsTraverseDrawPath() || !QORIsPathIntact(*this, path)) return;
   QORRep* const next = QORFollowPath(*this, path);
   if (!next) return Draw(render, inside);
+  const QORInsideHidden marker(render, IsHidden() && !render.IsShowSpace());
   void* context = nullptr;
   if (render.DrawRepresentation(*this, inside, context))
     VisitInside(render, inside,
