@@ -27,6 +27,7 @@ uint32_t Mix(uint32_t below, uint32_t above) {
 }
 
 constexpr double LeastPush = 0x1p-20;
+constexpr float FlatTolerance = 0.05f;  // by which a line on a flat surface may be off, as a part of a step
 
 // A face that lies on a cut stays, however its corners were rounded.
 Ints Keeps(const SoftCutter& cutter, int x, int y, Ints asked, Floats z, float pushed) {
@@ -704,8 +705,8 @@ inline float SoftRaster::LookAround(const float* depths, int x, int y, float z, 
   if (!isEvenAcross && !isOutline) return z;
   const float upper = getStep(y > _clip.top, -_width), lower = getStep(y + 1 < _clip.bottom, _width);
   if (isEvenAcross && isEven(upper, lower)) {
-    // Of a step. Curved surfaces that touch are only nearly the same, which flat ones are.
-    constexpr float Tolerance = 0.5f, FlatTolerance = 0.1f;
+    // Of a step. Curved surfaces that touch are only nearly the same.
+    constexpr float Tolerance = 0.5f;
     const float step = std::max(std::abs(right), std::abs(lower)) + static_cast<float>(LeastPush),
                 behind = z - (*depths - step + right * toX + lower * toY);
     if (isBehind || behind <= Noise + FlatTolerance * step) return z;
@@ -904,7 +905,7 @@ Floats SoftRaster::FollowSurface(size_t place, Floats z, Floats toX, Floats toY,
                     (there >= surface - (2 + Tolerance) * step);
   // Others may have come before it meanwhile.
   const Floats own = isNearer ? Min(there, depths) : depths;
-  isBehind = there > surface - 0.9f * step;
+  isBehind = there > surface - (1 - FlatTolerance) * step;
   return isOn ? nearest <= depths ? own : there : z;
 }
 

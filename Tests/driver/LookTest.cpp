@@ -144,7 +144,7 @@ TEST(Look, WideLinesAndSymbolsLieWholeOnFacesThatSlant) {
 
 // Though a part of a pixel behind it lies before where the face is by the next pixel.
 TEST(Look, ThinSheetsHideLinesBelow) {
-  for (const auto& [pixels, width] : {std::pair(0.5f, 1), {0.5f, 5}, {0.2f, 1}, {0.2f, 5}})
+  for (const auto& [pixels, width] : {std::pair(0.5f, 1), {0.5f, 5}, {0.1f, 1}, {0.1f, 5}})
     for (const auto projection : {QORProjectionParallel, QORProjectionPerspective})
       for (const QORMathVectorf& turn : {QORMathVectorf(1.1f, 0.3f, 0.2f), QORMathVectorf(-0.4f, 1, 0)}) {
         const float thickness = pixels / Stage::PixelsPerUnit;
