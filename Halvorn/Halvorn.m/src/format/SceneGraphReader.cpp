@@ -12,6 +12,7 @@
 #include "geometry/QORBoundingElement.h"
 #include "graph/QORDistinctChildren.h"
 #include "reps/QOR3DBagRep.h"
+#include "reps/QOR3DFilterBagRep.h"
 #include "reps/QORPlainReps.h"
 #include "serialization/QORSGSerializationScope.h"
 #include "stream/QmvCharges.h"
@@ -245,7 +246,7 @@ struct SceneGraphReader::OpenBag {
   QORRep* rep;
   uint32_t missingChildren;
   QORGraphicAttributeSet attributes;
-  bool isValid;
+  bool isValid, hidesSome;
   std::span<QOR3DRep*> levels;
 };
 
@@ -294,19 +295,19 @@ static void AddBox(QOR3DRep& bag) {
   QORMathPoint min, max;
   computed.GetBox(min, max);
   inFile.SetBox(min, max);
-  bag.SetBoundingElement(inFile);
+  bag.SetBoundsOfShown(inFile);
 }
 
 void SceneGraphReader::Link(const Place& place, std::vector<OpenBag>& open) {
   QORRep* rep = _records[place.record].rep;
   if (place.childCount != 0)
-    return open.push_back({rep, place.childCount, rep->GetRepGAS(), !rep->IsInvalid(),
+    return open.push_back({rep, place.childCount, rep->GetRepGAS(), !rep->IsInvalid(), false,
                            _forms[_records[place.record].code]->GetLevels(*rep)});
   // A bag gets its children before it becomes one: nobody looks for cycles above it then.
   for (; !open.empty(); open.pop_back()) {
     OpenBag& bag = open.back();
-    // Files have the bounds of what is shown.
-    bag.isValid = bag.isValid && !rep->IsHidden() && !rep->IsInvalid();
+    bag.isValid = bag.isValid && !rep->IsInvalid();
+    bag.hidesSome |= rep->IsHidden() || rep->HasHiddenContent();
     if (bag.missingChildren <= bag.levels.size()) {
       const std::lock_guard lock(_levelsMutex);
       _levels.push_back({rep, &bag.levels[bag.levels.size() - bag.missingChildren], bag.rep});
@@ -316,9 +317,14 @@ void SceneGraphReader::Link(const Place& place, std::vector<OpenBag>& open) {
     if (_isDamaged || --bag.missingChildren != 0) return;
     // Children change what the bag brought along.
     bag.rep->SetGraphicAttributeSet(bag.attributes);
+    // Files have the bounds of what is shown, or of a hidden bag as a whole.
+    const bool isPlain = QORIsExactly<QOR3DBagRep>(*bag.rep);
+    if (bag.hidesSome)
+      bag.isValid =
+          bag.isValid && !bag.rep->IsHidden() && (isPlain || QORIsExactly<QOR3DFilterBagRep>(*bag.rep));
     QORBoundingElement& bounds = *bag.rep->GetBoundingCube();
     bag.isValid ? bounds.SetValid() : bounds.SetInvalid();
-    if (bag.isValid && QORIsExactly<QOR3DBagRep>(*bag.rep)) AddBox(static_cast<QOR3DRep&>(*bag.rep));
+    if (bag.isValid && (isPlain || bag.hidesSome)) AddBox(static_cast<QOR3DRep&>(*bag.rep));
     rep = bag.rep;
   }
 }

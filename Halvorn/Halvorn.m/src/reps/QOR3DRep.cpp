@@ -269,6 +269,12 @@ void QOR3DRep::SetBoundingElement(const QOR3DBoundingSphere& sphere) {
   InvalidateHolders();
 }
 
+void QOR3DRep::SetBoundsOfShown(const QOR3DBoundingSphere& sphere) {
+  if (!HasHiddenContent()) return SetBoundingElement(sphere);
+  GetKeptSphere(QORContent::Shown) = _sphere = sphere;
+  InvalidateHolders();
+}
+
 void QOR3DRep::AddBoundingElement(const QOR3DBoundingSphere& sphere) {
   _sphere += sphere;
   if (!HasHiddenContent()) return;

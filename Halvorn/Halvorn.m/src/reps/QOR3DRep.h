@@ -58,6 +58,8 @@ class QOR_EXPORT QOR3DRep : public QORRep {
   virtual void SetBoundingElement(const QOR3DBoundingSphere& sphere);
   virtual void AddBoundingElement(const QOR3DBoundingSphere& sphere);
   void ResetBoundingElement();
+  // As SetBoundingElement, but what is hidden in it keeps its place in the bounds of the whole.
+  void SetBoundsOfShown(const QOR3DBoundingSphere& sphere);
   // With and without hidden children. The flag becomes 1 when the rep or something in it is hidden, and is
   // left alone otherwise.
   virtual const QOR3DBoundingSphere& GetNoshowBoundingElement(int& hidden);

@@ -190,7 +190,7 @@ void SceneWriter::Inherit(QOR3DRep& rep, Inherited& inherited) {
     if (application->GetVisuImpl()->GetDecalProjector()) _context.TellLoss(DecalsAreLost);
   const VisMaterialApplication* lit = VisMaterialApplication::FindLightMap(applications);
   if (const auto* const actor = QORSysDynamicCast<QORVisActor>(&rep)) lit = FindLightMap(*actor);
-  if (lit) inherited.lightMap = SerializerCtx::SelectMaterialApplication(lit, inherited.lightMap);
+  if (lit) inherited.lightMap = lit;  // whatever the layers of those above
   const VisMaterialApplication* const own = VisMaterialApplication::ChooseForRep(applications);
   if (!own || !own->GetGraphicMaterial() || own->GetInheritance() == NoInherit) return;
   if (SerializerCtx::SelectMaterialApplication(own, inherited.material) == own)
