@@ -24,7 +24,7 @@ struct [[gnu::may_alias]] DrawRecord {
   // Where the look of the draw lies. Other values count as NoPool: the rep's own attributes.
   enum Pool : uint32_t { NoPool = 0, GASPool = 1, MaterialPool = 2, PointPool = 3, SGXaPool = 4 };
   // With NoPool, in place of an index: what the draw has otherwise than its rep.
-  enum Change : uint32_t { DefaultColor = 1 << 0, Dashed = 1 << 1 };
+  enum Change : uint32_t { DefaultColor = 1 << 0, Dashed = 1 << 1, Opaque = 1 << 2 };
   enum Flag : uint8_t {
     HiddenEdges = 1 << 0,       // drawn with the edges that faces hide
     PartMaterial = 1 << 1,      // of a merged part: materials above it may win

@@ -89,6 +89,10 @@ auto vImplDrawableUtils::GetLook(const vDrawInformation& info, const DrawRecord&
       QORGraphicAttributeSet own = QORBodyLook::WithoutHighlights(fallback);
       if (vDrawableSemantic::IsLines(draw.kind)) own.SetType(QORTypeEdge);
       if (changes & DrawRecord::DefaultColor) own.SetColor(QORGraphicAttributeSet::DefaultColor);
+      if (changes & DrawRecord::Opaque) {
+        own = {own.GetFirstWord(), own.GetSecondWord() | 0xFF};
+        own.SetTransparentMode(0);
+      }
       if (changes & DrawRecord::Dashed) own = QORBodyLook::AsHidden({own}).attributes;
       return {own};
     }

@@ -150,8 +150,7 @@ class SceneWriter {
   const VisMaterialApplication* FindLightMap(const QORVisActor& actor);
   void ExportPieces(QOR3DRep& rep, std::span<StrovPiece> pieces, const Inherited& inherited,
                     QORStrovNodeRecord& node);
-  int ExportGeometry(StrovGeometry& geometry, const Inherited& inherited, bool byFace, bool isColored,
-                     auto isIn);
+  int ExportGeometry(StrovGeometry& geometry, const Inherited& inherited, bool byFace, auto isIn);
 
   SerializerCtx& _context;
   QORStrovTemplate& _document;
@@ -273,8 +272,7 @@ void SceneWriter::ExportPieces(QOR3DRep& rep, std::span<StrovPiece> pieces, cons
       mesh.m_IsMesh = true;
       for (StrovGeometry& geometry : piece.geometries) {
         const auto isIn = [&](size_t group) { return colors.Get(geometry, group) == color; };
-        if (const int index = ExportGeometry(geometry, inherited, byFace, color.has_value(), isIn);
-            index >= 0)
+        if (const int index = ExportGeometry(geometry, inherited, byFace, isIn); index >= 0)
           mesh.m_Entries.push_back(index);
       }
       if (lightMap >= 0) mesh.m_Lightmaps.assign(mesh.m_Entries.size(), lightMap);
@@ -311,8 +309,7 @@ void SceneWriter::ExportPieces(QOR3DRep& rep, std::span<StrovPiece> pieces, cons
 }
 
 // Of the drawing groups that are in the mesh, which may hand them its colour; -1 without any.
-int SceneWriter::ExportGeometry(StrovGeometry& geometry, const Inherited& inherited, bool byFace,
-                                bool isColored, auto isIn) {
+int SceneWriter::ExportGeometry(StrovGeometry& geometry, const Inherited& inherited, bool byFace, auto isIn) {
   constexpr int LeftOut = -2;
   std::vector<int> materials;
   for (size_t i = 0; i < geometry.looks.size(); ++i) {
@@ -329,7 +326,7 @@ int SceneWriter::ExportGeometry(StrovGeometry& geometry, const Inherited& inheri
     const int mode = geometry.record.m_DrawingGroups[i].m_Mode;
     QORGraphicAttributeSet shown = GetShownLook(geometry, i, inherited.imposed);
     // A line that is clear by itself, and not only by what is above it, is drawn among the clear faces.
-    if (isColored && mode == Lines) shown.SetTransparentMode(look.gas.GetTransparentMode());
+    if (mode == Lines) shown.SetTransparentMode(look.gas.GetTransparentMode());
     materials.push_back(_context.WriteAttributeMaterial(shown, mode));
     materials.push_back(material ? _context.WriteMaterialApplication(material, IsTwoSided(look.gas)) : -1);
   }

@@ -100,7 +100,7 @@ uint32_t VisGPSetDrawInfoGenerator::State::Refer(const vGPDrawEntry::Look& look,
                                                  const QORGraphicAttributeSet* own) {
   const auto refer = [&]<class Look>(const Look& each) -> uint32_t {
     if constexpr (std::is_same_v<Look, vGPDrawEntry::OfRep>)
-      return DrawRecord::NoPool;
+      return each.changes << 3 | DrawRecord::NoPool;
     else if constexpr (std::is_same_v<Look, vGPDrawEntry::OfPrimitive>)
       return _pools.Refer(own ? *own : QORGraphicAttributeSet());
     else

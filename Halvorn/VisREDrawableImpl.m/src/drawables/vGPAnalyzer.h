@@ -9,7 +9,9 @@
 
 // One list of draws that a part of a primitive gets.
 struct vGPDrawEntry {
-  struct OfRep {};
+  struct OfRep {
+    uint32_t changes = 0;  // of a DrawRecord
+  };
   struct OfPrimitive {};
   using Look = std::variant<OfRep, OfPrimitive, QORGraphicAttributeSet, vGfxAttribMat, vGfxAttribPoint,
                             vGfxAttribSGXa>;

@@ -66,13 +66,13 @@ class vMonoWireRepGPAnalyzer final : public vGPAnalyzer {
   }
 };
 
-// All in every view mode, and with the look of the rep.
+// All in every view mode, and with the look of the rep, but that lines are never clear.
 class vCuboidRepGPAnalyzer final : public vGPAnalyzer {
   void MakeFaceEntries(Entries& entries) override {
     entries.push_back({{}, vGPDrawEntry::OfRep(), kTriangle});
   }
   void MakeLineEntries(Entries& entries) override {
-    entries.push_back({{}, vGPDrawEntry::OfRep(), kLine, DrawRecord::Unlit});
+    entries.push_back({{}, vGPDrawEntry::OfRep{DrawRecord::Opaque}, kLine, DrawRecord::Unlit});
   }
 };
 
