@@ -248,6 +248,7 @@ const std::vector<KnownDifference> knownDifferences = {
     {"packages", "decal", "they don't hold it"},
     {"packages", "dressed", "they hold no filters"},
     {"packages", "faint", "they hold no filters"},
+    {"packages", "environment batch", "its ground follows the bounds, and what is merged has others"},
     {"packages", "fixedsize", "packages hold the size that it has at first"},
     {"packages", "group.vertexColors", "they don't hold them"},
     {"packages", "helper", "they leave out most of them"},

@@ -310,6 +310,7 @@ void QORPrimitiveStream::Write(QORStreamer& streamer, std::span<const QORGPSlot>
     } else if (edge && faces->faces[0] < 0 && edge->GetVertexBuffer()) {
       streamer.WriteUChar(Own);
       WriteAsLine(streamer, *edge);
+      streamer.ReportLoss("Files hold an edge whose face is gone from its rep as a line");
     } else {
       // Reps of arcs keep that themselves.
       if (const auto* const arc = As<QOR3DArcEllipseGP>(&gp);
