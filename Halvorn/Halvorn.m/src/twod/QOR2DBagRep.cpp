@@ -211,9 +211,13 @@ void QOR2DBagRep::DrawPath(QORRender& render, int inside, QORRepPath& path) {
   const bool hidden = GetRepGAS().GetShowMode(), isHere = QORIsInDrawnSpace(GetRepGAS(), render);
   if (hidden && !isHere && !HighlightsHidden(render)) return;
   const QORInsideHidden marker(render, hidden && isHere);
-  if (render.FilterRepresentation(*this)) return;
+  // As in a frame, since annotations may show what is hidden from here on. Only scissors have drawn their
+  // polygons by themselves: on paths these have no outlines.
+  const bool isScissor = IsAScissorRep();
+  void* context = nullptr;
+  if (isScissor && render.FilterRepresentation(*this)) return;
   int wholeInside = inside;
-  if (OkToDraw(render, wholeInside)) {
+  if ((isScissor || render.DrawRepresentation(*this, inside, context)) && OkToDraw(render, wholeInside)) {
     const int inheritance = GetPathInheritance();
     render.InheritAttributes(&GetRepGAS(), inheritance);
     if (QORRep* const next = QORFollowPath(*this, path)) {
@@ -224,7 +228,10 @@ void QOR2DBagRep::DrawPath(QORRender& render, int inside, QORRepPath& path) {
     }
     if (inheritance) render.InheritAttributes(&GetRepGAS(), QOREndInheritance(inheritance));
   }
-  render.EndFilterRepresentation(*this);
+  if (isScissor)
+    render.EndFilterRepresentation(*this);
+  else
+    render.EndDrawRepresentation(*this, context);
 }
 
 void QOR2DBagRep::DrawChildOnPath(QORRender& render, int inside, QORRepPath& path, QORRep& child) {
