@@ -143,12 +143,11 @@ struct SoftRaster::Setup {
   // Calls `visit` with each row, and the first and the last column in it.
   template <class Visit>
   void ForEachSpan(Visit visit) const;
-  // Much longer than wide, or as small as what its corners were rounded by.
-  bool IsSliver() const {
-    constexpr int64_t LeastWidth = 8, MostLengths = 32;
-    const int64_t bcX = acX - abX, bcY = acY - abY, square = std::abs(area);
-    const int64_t longest = std::max({abX * abX + abY * abY, acX * acX + acY * acY, bcX * bcX + bcY * bcY});
-    return square < LeastWidth * LeastWidth || square < longest / MostLengths;
+  // Of the longest side, in pixels.
+  double GetLength() const {
+    const int64_t bcX = acX - abX, bcY = acY - abY;
+    const int64_t square = std::max({abX * abX + abY * abY, acX * acX + acY * acY, bcX * bcX + bcY * bcY});
+    return std::sqrt(static_cast<double>(square)) / Subpixels;
   }
   void BoundPush(int faceOffset, float nearer);
   float GetPush(int x, int y) const {
@@ -480,10 +479,12 @@ void SoftRaster::Triangle(const Vertex& a, const Vertex& b, const Vertex& c, con
   const auto [zX, zY] = getSlopes(zB, zC);
   double z = a.z + zX * fromX + zY * fromY;
   if (faceOffset != 0 || paint.nearer != 0) {
-    // Slivers have a slope without limit, but no more depth than lies between their corners.
+    // Slivers have a slope without limit. It counts up to the depth that lies between the corners, or would
+    // if a triangle of this slant were a few pixels long.
+    constexpr double FewPixels = 4;
     const double farthest = std::max({zB, zC, 0.0}), range = farthest - std::min({zB, zC, 0.0});
     double step = std::max(std::fabs(zX), std::fabs(zY));
-    if (step > range && s.IsSliver()) step = range;
+    if (step > range) step = std::min(step, range * std::max(FewPixels / s.GetLength(), 1.0));
     step += LeastPush;
     const double pushed = (faceOffset - paint.nearer) * step;
     z += pushed;
