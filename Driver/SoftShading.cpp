@@ -127,9 +127,11 @@ void SoftShading::SetLook(const SoftLook& look, QORVizElementType type, bool isT
   _material = look.showsMaterials ? found : _none;
   const SoftMaterial& material = *_material;
   const bool hasLayer = isShaded && (material.physical || material.legacy.sampler);
-  SoftSurface surface = GetSurface(
-      look, material, GetOwnAlpha(look, type, hasLayer || material.alpha < 1 || _material != found));
-  if (_material != found) surface.alpha = SoftColor::ToByte(surface.alpha / 255.0f * found->GetSolidity());
+  // A lowlight covers the material, which still decides how clear the part is.
+  const float solidity = _material != found ? found->GetSolidity() : 1;
+  SoftSurface surface =
+      GetSurface(look, material, GetOwnAlpha(look, type, hasLayer || material.alpha < 1 || solidity < 1));
+  surface.alpha = SoftColor::ToByte(surface.alpha / 255.0f * solidity);
   _geometry.SetLit(isShaded && look.isLit);
   _geometry.SetSurface(surface);
   _geometry.SetFaceColor(SoftColor::FromRGB(look.color, surface.alpha));

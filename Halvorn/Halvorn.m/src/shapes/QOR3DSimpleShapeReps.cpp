@@ -32,7 +32,7 @@ bool IsFinite(const QORMathPointf& a, const QORMathPointf& b, float radius) {
 
 void QOR3DSimpleShapeRep::DrawFace(QORRender& render) {
   if (_face && render.ViewMode(QORViewFaces | QORViewOutlines | QORViewHiddenLines) &&
-      !QORIsClippedAway(render, GetSphere(), *_face))
+      !QORIsClippedAway(render, GetSphere(), *_face) && render.IsDrawable(GetRepGAS()))
     _face->Draw(render);
 }
 
