@@ -439,6 +439,16 @@ TEST(ClassesInFiles, EachLossIsToldOnce) {
          body->SetGeomEdgesAttribut(LineLook(0xFF8040FF));
          return body;
        }},
+      {"an edge whose face is gone", "QORSurfacicRep",
+       [] {
+         constexpr float corners[] = {0, 0, 0, 1, 0, 0, 0, 1, 0}, normal[] = {0, 0, 1};
+         const int ends[] = {0, 3};
+         const Held<QOR3DFaceGP> gone(MakeFlatFace(corners, normal));
+         QORSurfacicRep* const body = QORSurfacicRep::CreateRep();
+         body->AddGeomFace(MakeFlatFace(corners, normal), nullptr);
+         body->AddGeomEdge(new QOR3DEdgeGP(gone.get(), nullptr, ends, 2));
+         return body;
+       }},
       {"composites", "QOR3DCustomRep",
        [] {
          QOR3DRep* const square = MakeSquare(0, 0, 0, 1, 0xFF0000FF);

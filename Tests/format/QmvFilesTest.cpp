@@ -79,6 +79,20 @@ TEST(QmvFiles, BoundsStayCloseAfterAnEdit) {
   EXPECT_LT(getRadius(read), 1.05f * getRadius(root));
 }
 
+TEST(QmvFiles, BoundsOfWhatIsShownComeBack) {
+  const Root root(QOR3DBagRep::CreateRep());
+  for (const int x : {0, 1, 2, 9})
+    static_cast<QOR3DBagRep&>(*root).AddChild(MakeSquare(x, x % 2, 0, 0.3f, 0xFF0000FF));
+  Child(*root, 3).SetShowMode(1, 0);
+  const Root read(Load(Save(*root)).root);
+  ASSERT_TRUE(read);
+  const auto getBounds = [](const Root& root, QORContent content) {
+    return static_cast<QOR3DBagRep&>(*root).GetBoundsOf(content);
+  };
+  EXPECT_EQ(getBounds(read, QORContent::Shown), getBounds(root, QORContent::Shown));
+  EXPECT_GT(getBounds(read, QORContent::Whole).GetRadius(), 4);
+}
+
 TEST(QmvFiles, KeepClassesAndWhatIsShared) {
   const FileScene scene;
   const qmvFileStatus read = Load(Save(*scene.root));
