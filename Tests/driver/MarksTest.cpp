@@ -5,8 +5,12 @@
 #include <optional>
 #include <string_view>
 
+#include "composites/QORSGCompositeRingOVL.h"
+#include "drawinfo/vImplDrawableUtils.h"
 #include "graph/QORRepPath.h"
 #include "graph/QORSupportTypes.h"
+#include "materials/QORGraphicMaterial.h"
+#include "materials/QORMaterialApplication.h"
 #include "reps/QOR3DBagRep.h"
 #include "reps/QORVizBasePathElementRep.h"
 #include "reps/VisPrimitiveGroupRep.h"
@@ -16,6 +20,10 @@
 #include "support/Roads.h"
 #include "support/Stage.h"
 #include "support/UVCylinder.h"
+#include "twod/QOR2DBagRep.h"
+#include "twod/QOR2DCustomRep.h"
+#include "twod/QOR2DPolygonGP.h"
+#include "twod/QOR2DTo3DRep.h"
 
 namespace {
 
@@ -138,6 +146,32 @@ TEST(Marks, ShowWhereNoEdgeIsInSight) {
   }
 }
 
+// That of a drawing covers what lies before it.
+TEST(Marks, LookAlikeBesideMaterials) {
+  const Held<QORGraphicMaterial> material(new QORGraphicMaterial);
+  material->SetMaterialPropertiesActivation(1);
+  for (const bool isDressed : {false, true}) {
+    SCOPED_TRACE(isDressed);
+    const float area[] = {-0.5f, -0.5f, 0.5f, -0.5f, 0, 0.5f};
+    QOR2DCustomRep* const drawing = QOR2DCustomRep::CreateRep(
+        new QOR2DPolygonGP(area, 3, 1, 1, nullptr, nullptr, nullptr), FaceLook(Blue));
+    drawing->SetBoundingElement(QOR2DBoundingBox(-0.5f, 0.5f, -0.5f, 0.5f));
+    QOR2DBagRep* const sheet = QOR2DBagRep::CreateRep();
+    sheet->AddChild(drawing);
+    QOR3DRep* const part = MakeSquare(-1.5f, 0, 0, 0.2f, Blue);
+    if (isDressed) part->AddMaterialApplication(QORMaterialApplication(material.get(), 1, 1));
+    QOR3DBagRep* const bag = MakeBag(QOR4x4Matrix(), part);
+    bag->AddChild(*QOR2DTo3DRep::CreateRep(sheet, {}, {1, 0, 0}, {0, 1, 0}, 1));
+    Stage stage;
+    stage.Add(bag);
+    stage.Add(MakeSquare(0, 0, 1, 1, White));
+    ShowAs(stage, QORViewFaces | QORViewMaterials);
+    EXPECT_EQ(stage.At(Stage::Width / 2, Stage::Height / 2), White);
+    const Mark mark(stage, {bag});
+    EXPECT_EQ(stage.At(Stage::Width / 2, Stage::Height / 2), 0xFF7600FF);
+  }
+}
+
 TEST(Colors, OfVerticesShowOnPolygonsAndBelowNoOthers) {
   const std::vector<float> corners = {-1, -1, 0, 1, -1, 0, 0, 1, 0}, colors = {1, 0, 0, 1, 0, 0, 0, 1, 0};
   const Held<VisVerticesDescription> vertices = MakePositions(corners);
@@ -165,7 +199,14 @@ TEST(Colors, OfVerticesShowOnPolygonsAndBelowNoOthers) {
     EXPECT_EQ(stage.At(Stage::Width / 2, Stage::Height / 2), Blue);
     stage.GetViewpoint().RemoveRep(bag);
   }
-  bag->Destroy();
+  QOR3DBagRep* const batch = MakeBag(QOR4x4Matrix(), bag);
+  QORSGGetRenderRing(batch, true)
+      ->AddComposite(QORSGCompositeRing::CompositePtr(new QORCompDrawInformationsImpl), QORRingAnnounce);
+  Stage stage;
+  Take(stage, Engine);
+  stage.Add(batch);
+  ShowAs(stage, QORViewFaces);
+  EXPECT_EQ(stage.At(Stage::Width / 2, Stage::Height / 2), Blue) << "merged";
 }
 
 TEST(Outlines, LookLikeTheEdgesOfTheirBodyBesideFaces) {

@@ -279,8 +279,10 @@ void QORCullingRender::RecordMaterial(bool transparent, bool active, void* mater
   if (type >= QORVizFirstPriority && type <= QORVizLastPriority && type != QORVizDefaultElements)
     return _FastAddMaterialInDL(type, material, opcode, count, mappings);
 
+  // Highlights keep to their list, whatever the part wears.
+  const bool isChosen = _elementTypeMode == 0;
   if (const int own = opcode == QORDLOpcode::Material ? GetOwnListOfMaterial() : 0) {
-    _currentElementType = own;
+    if (isChosen) _currentElementType = own;
     if (IsFace(_currentAttribute)) _displayList->SetAttribute(own, _currentAttribute);
     return _FastAddMaterialInDL(own, material, opcode, count, mappings);
   }
@@ -288,7 +290,7 @@ void QORCullingRender::RecordMaterial(bool transparent, bool active, void* mater
   // Whatever lies in the background shows through, and reps below it may leave it.
   const bool isBehind = IsShownAsBackground();
   // The element that comes next may have the same attributes, and doesn't tell them again.
-  if (IsFace(_currentAttribute)) {
+  if (IsFace(_currentAttribute) && isChosen) {
     _currentElementType = ChooseFaceType(_currentAttribute);
     _displayList->SetAttribute(_currentElementType, _currentAttribute);
   }

@@ -9,6 +9,7 @@
 #include "batching/BatchPlan.h"
 #include "batching/MergeRules.h"
 #include "batching/VisREIntermediateBatchBufferFactory.h"
+#include "drawinfo/vIVertexAssembly.h"
 #include "drawinfo/vImplDrawableUtils.h"
 #include "materials/VisMaterialApplication.h"
 #include "occurrence/VisSGAttributesFeature.h"
@@ -179,6 +180,12 @@ static bool HasMaterial(const BatchPart& part, bool (*isSuch)(const VisMaterialA
           std::ranges::any_of(part.info->GetMaterialPool(), isSuch, &vGfxAttribMat::GetMaterial));
 }
 
+static bool HasVertexColors(const vDrawInformation& info) {
+  for (unsigned i = 0; i < info.GetNumVertexAssembly(); ++i)
+    if (info.GetVertexAssembly(i)->GetVertexBuffer()->GetVBDesc().Find(vIDrawInfoStream::eColor)) return true;
+  return false;
+}
+
 bool Batcher::Collect(const Occurrence& occurrence, UnmovedInfos& unmoved) {
   QORRep& rep = *occurrence.node->GetSGNode();
   std::shared_ptr<vIDrawable> drawable;
@@ -229,6 +236,8 @@ bool Batcher::Collect(const Occurrence& occurrence, UnmovedInfos& unmoved) {
     return Refuse("some faces have decals");
   if (!rep.GetIsValidTC() && HasMaterial(part, MergeRules::HasOperator))
     return Refuse("some parts have yet to get their texture coordinates");
+  if (part.imposed.kinds & QORImposedLook::Colors && HasVertexColors(*part.info))
+    return Refuse("an imposed color covers those of some vertices");
   if (isMoved && HasMaterial(part, MergeRules::IsProjected))
     return Refuse("textures that are projected on moved parts would lie elsewhere");
   _plan->Add(std::move(part), place);
