@@ -44,7 +44,7 @@ bool l_QORVisCuttingFilter::IsWholeFiltered(const QOR3DBoundingSphere& bounds,
 
 int l_QORVisCuttingFilter::IsFiltered(QORRep& rep, QORRender& render) {
   return rep.IsA3DRep() && AsMeasuring(render) &&
-         IsWholeFiltered(static_cast<QOR3DRep&>(rep).GetBoundingElement(), GetCurrentMatrix(render));
+         IsWholeFiltered(static_cast<QOR3DRep&>(rep).GetBoundsFor(render), GetCurrentMatrix(render));
 }
 
 HRESULT l_QORVisCuttingFilter::IsFiltered(IVisSGNode& node, VisSGVisitor& visitor, int& filtered) {
