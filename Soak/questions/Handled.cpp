@@ -34,11 +34,13 @@ QORRep* OpenPackage(QOR3DBagRep& root) {
   return opened;
 }
 
-// What a click answers if nothing else lies near its hit, or null.
-QORRep* Click(Stage& stage, int x, int y) {
+// What a click answers if nothing else lies near its hit, or null. Clicks go through the caps of sections, to
+// whatever is in the solid.
+QORRep* Click(Stage& stage, int x, int y, bool hasCaps) {
   const Pick pick(stage.GetSupport(), static_cast<float>(x) + 0.5f, static_cast<float>(y) + 0.5f, 0);
   const auto getPoint = [&](int hit) { return pick.All()[hit]->GetGlobalIntersectionPoint(); };
-  if (!pick.Best() || (pick.Count() > 1 && getPoint(0).DistanceTo(getPoint(1)) < 0.05)) return nullptr;
+  if (!pick.Best() || (pick.Count() > 1 && (hasCaps || getPoint(0).DistanceTo(getPoint(1)) < 0.05)))
+    return nullptr;
   return GetLeaf(*pick.Best());
 }
 
@@ -98,12 +100,13 @@ const Deed deeds[] = {
 
 // What clicks answer, by the colours of the parts that are seen there.
 std::map<uint32_t, QORRep*> ClickEach(const Scene& scene, Stage& stage) {
+  const bool hasCaps = std::ranges::count(scene.GetWords(), "sections", &Scene::Word::text) != 0;
   std::map<uint32_t, QORRep*> clicked;
   for (int y = 4; y < Stage::Height - 4; y += 5)
     for (int x = 4; x < Stage::Width - 4; x += 5) {
       const uint32_t color = GetPlainColor(stage, x, y);
       if (scene.FindPart(color) && !clicked.contains(color))
-        if (QORRep* const rep = Click(stage, x, y)) clicked[color] = rep;
+        if (QORRep* const rep = Click(stage, x, y, hasCaps)) clicked[color] = rep;
     }
   return clicked;
 }
