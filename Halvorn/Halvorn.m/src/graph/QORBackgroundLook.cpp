@@ -4,7 +4,7 @@
 #include "render/QORRender.h"
 #include "support/QORSupport.h"
 
-// A flag of QORRender::InheritAttributes, which only the renders of applications obey.
+// Flags of QORRender::InheritAttributes.
 static constexpr int OverBackground = 512, EndOverBackground = 256;
 
 static bool IsOverBackground(const QORRender& render, const QORRep& rep) {

@@ -6,6 +6,7 @@
 #include "Math/QORTolerance.h"
 #include "composites/QORSGDrawOverride.h"
 #include "drawinfo/vImplDrawableUtils.h"
+#include "graph/QORBackgroundLook.h"
 #include "graph/QORRepChange.h"
 #include "graph/QORRepPath.h"
 #include "graph/QORSupportTypes.h"
@@ -197,6 +198,7 @@ void QOR3DCuboidRep::DrawShading(QORRender& render, int inside) {
 
 void QOR3DCuboidRep::DrawPath(QORRender& render, int inside, QORRepPath& path) {
   if (IsFiltered()) return;
+  const QORBackgroundLook background(render, *this);
   const bool furtive = path.GetFurtive();
   if (furtive || GetRepGAS().GetType() >= QORTypeSkin)
     render.InheritElementType(furtive ? QORVizFurtiveEdges : QORVizVolumes, 1);
