@@ -177,6 +177,7 @@ void SoftRaster::Resize(int width, int height, int margin) {
   }
   _layers.clear();
   _gaps.assign((_height + _bandHeight - 1) / _bandHeight, {});
+  _outlines.assign(_gaps.size(), {});
   _mixedDepths.assign(_gaps.size(), {});
   _masks = {};
   _clip = {0, 0, _width, _height};
@@ -194,12 +195,14 @@ void SoftRaster::Clear(uint32_t color) {
   std::fill_n(_colors.get(), count, color);
   std::fill_n(_depths.get(), count, Nowhere);
   for (std::vector<Gap>& gaps : _gaps) gaps.clear();
+  for (std::vector<float>& depths : _outlines) depths.clear();
   for (std::vector<float>& depths : _mixedDepths) depths.clear();
 }
 
 void SoftRaster::ClearDepth(const Rectangle& area) {
   FinishWaiting();
   _hasSurfaces = false;
+  for (std::vector<float>& depths : _outlines) depths.clear();
   const int left = std::clamp(area.left, 0, _width);
   const int right = std::clamp(area.right, left, _width);
   for (int y = std::max(area.top, 0); y < std::min(area.bottom, _height); ++y) {
@@ -809,9 +812,23 @@ void SoftRaster::Line(const Vertex& a, const Vertex& b, uint32_t color, const Li
                                        isSteep ? toLine : 0, isSteep ? 0 : toLine, style.isOutline);
         if (found != looked) compared = found;
       }
+      if (style.isOutline && compared <= face && !IsNearestOutline(place, looked)) continue;
       Write(place, compared, color, -pull);
     }
   }
+}
+
+// Outlines leave no depths, and faces give way to those close behind them. So of several in one pixel only
+// the nearest may show.
+bool SoftRaster::IsNearestOutline(size_t place, float z) {
+  constexpr float Noise = 1e-6f;
+  const size_t pixelCount = static_cast<size_t>(_width) * _bandHeight, band = place / pixelCount;
+  std::vector<float>& depths = _outlines[band];
+  if (depths.empty()) depths.assign(pixelCount, Nowhere);
+  float& nearest = depths[place - band * pixelCount];
+  if (z > nearest + Noise) return false;
+  nearest = std::min(nearest, z);
+  return true;
 }
 
 void SoftRaster::KeepGap(size_t place, float z, float missing) {

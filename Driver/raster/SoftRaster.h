@@ -318,6 +318,7 @@ class SoftRaster {
   // Blocks of pixels in the plain state take it as it is.
   uint32_t GetFlatColor(uint32_t color) const { return _isPlain ? color | _leastAlpha : color; }
   float LookAround(const float* depths, int x, int y, float z, float toX, float toY, bool isOutline) const;
+  bool IsNearestOutline(size_t place, float z);
   void KeepGap(size_t place, float z, float missing);
   float GetGap(size_t place) const;
   size_t GetSurfaceMargin() const { return 2 * static_cast<size_t>(_width) + SoftLanes::Lanes; }
@@ -378,8 +379,9 @@ class SoftRaster {
   struct Gap {
     uint16_t face, depth;
   };
-  std::vector<std::vector<Gap>> _gaps;  // of each band, and empty until there is one
-  std::vector<int32_t> _numbers;        // of what is seen in each pixel, while triangles come in any order
+  std::vector<std::vector<Gap>> _gaps;        // of each band, and empty until there is one
+  std::vector<std::vector<float>> _outlines;  // their depths in line drawings, likewise
+  std::vector<int32_t> _numbers;  // of what is seen in each pixel, while triangles come in any order
   // Of a band, and empty until something waits there.
   struct Layers {
     std::vector<Fragment> fragments;  // the first one stands for none

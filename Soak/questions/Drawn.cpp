@@ -1,5 +1,7 @@
 // Without hidden lines there is a line where shaded parts end, and a part's lines show only where it is seen.
 
+#include <optional>
+
 #include "Question.h"
 #include "picking/PickSupport.h"
 
@@ -19,14 +21,21 @@ bool IsBorder(const Picture& faces, int x, int y) {
          !IsNear(faces, x + 3, y, 2, [&](uint32_t color) { return color != right; });
 }
 
-// Whether two parts run through one another between a pixel and its right neighbour, which is no edge.
+// Whether two parts run through one another between a pixel and its right neighbour, which is no edge. One
+// may be so steep there that only small steps tell it from a part that ends.
 bool DoMeet(Stage& stage, int x, int y) {
   constexpr double Gap = 0.1;
-  const Pick left(stage.GetSupport(), static_cast<float>(x) + 0.5f, static_cast<float>(y) + 0.5f, 0),
-      right(stage.GetSupport(), static_cast<float>(x) + 1.5f, static_cast<float>(y) + 0.5f, 0);
-  return left.Best() && right.Best() &&
-         left.Best()->GetGlobalIntersectionPoint().DistanceTo(right.Best()->GetGlobalIntersectionPoint()) <
-             Gap;
+  constexpr int Steps = 32;
+  std::optional<QORMathPoint> last;
+  for (int i = 0; i <= Steps; ++i) {
+    const float at = static_cast<float>(x) + 0.5f + static_cast<float>(i) / Steps;
+    const Pick pick(stage.GetSupport(), at, static_cast<float>(y) + 0.5f, 0);
+    if (!pick.Best()) return false;
+    const QORMathPoint point = pick.Best()->GetGlobalIntersectionPoint();
+    if (last && last->DistanceTo(point) >= Gap) return false;
+    last = point;
+  }
+  return true;
 }
 
 const Question drawn("drawn", [](const Calls& calls) {
@@ -41,10 +50,10 @@ const Question drawn("drawn", [](const Calls& calls) {
     scene.stage.Draw();
     return scene.stage.GetPixels();
   };
-  // Cuts may leave so little of a part that only its outline covers a pixel.
   const bool asksForBorders = !IsLeftOut("drawn", scene, {"borders"});
+  // So little of a part may be seen that only its outline covers a pixel.
   const Picture lines = draw(QORViewHiddenLines), faces = draw(QORViewFaces),
-                shaded = draw(QORViewFaces | QORViewEdges | (asksForBorders ? 0 : QORViewOutlines));
+                shaded = draw(QORViewFaces | QORViewEdges | QORViewOutlines);
   const uint32_t paper = lines[0];
   int missing = 0, extra = 0, part = 0;
   const Window window = GetWindow(scene.stage);

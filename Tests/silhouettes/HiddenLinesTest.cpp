@@ -412,6 +412,43 @@ TEST(HiddenLines, AreThoseThatAnApplicationFinds) {
   }
 }
 
+// A little behind it, whose outline covers the same pixels.
+TEST(HiddenLines, OfTwoOutlinesTheNearerOneShows) {
+  constexpr uint32_t Red = 0xFF0000FF, Green = 0x00FF00FF;
+  Stage stage;
+  stage.GetViewpoint().SetMain3DViewpoint(1);
+  stage.GetSupport().SetViewMode(QORViewHiddenLines, 1);
+  for (const auto& [z, color] : {std::pair(0.f, Red), {-0.1f, Green}}) {
+    QOR3DRep* const cuboid = QOR3DCuboidRep::CreateRep(QOR3DCuboidRep::AllSides);
+    cuboid->SetGraphicAttributeSet(FaceLook(color));
+    cuboid->SetInheritanceMode(QORInheritColor);
+    stage.Add(MakeBag(Scale(0.6, 0.6, 0.6) * Turn(0.6, 0.5, 0.4, QORMathVectorf(0, 0, z)), cuboid));
+  }
+  stage.Draw();
+  EXPECT_GT(std::ranges::count(stage.GetPixels(), Red), 200);
+  EXPECT_EQ(std::ranges::count(stage.GetPixels(), Green), 0);
+}
+
+// The far end of that side is the silhouette, but the front may cover the same pixels.
+TEST(HiddenLines, ASideThatIsHardlySeenLeavesTheFrontItsOutline) {
+  constexpr uint32_t Red = 0xFF0000FF;
+  for (const double turn : {-0.005, 0.005})
+    for (const float shift : {0.f, 0.2f, 0.4f, 0.6f, 0.8f}) {
+      Stage stage;
+      stage.GetViewpoint().SetMain3DViewpoint(1);
+      stage.GetSupport().SetViewMode(QORViewHiddenLines, 1);
+      QOR3DRep* const cuboid = QOR3DCuboidRep::CreateRep(QOR3DCuboidRep::AllSides);
+      cuboid->SetGraphicAttributeSet(FaceLook(Red));
+      cuboid->SetInheritanceMode(QORInheritColor);
+      const QORMathVectorf way(shift / Stage::PixelsPerUnit, 0, 0);
+      stage.Add(MakeBag(Scale(0.6, 0.6, 0.6) * Turn(0, turn, 0, way), cuboid));
+      stage.Draw();
+      for (const int x : {70, 130})
+        EXPECT_EQ(std::max({stage.At(x - 1, 75), stage.At(x, 75), stage.At(x + 1, 75)}), Red)
+            << x << " turned by " << turn << " and moved by " << shift;
+    }
+}
+
 // Its silhouettes are as wide as those of a plain one, and cover them.
 TEST(HiddenLines, NothingOfASelectedBodyKeepsItsColor) {
   constexpr int Steps = 48;

@@ -124,6 +124,7 @@ void QOROutlineBuilder::SetViewingParameters(const float eye[3], const float sig
   std::copy_n(eye, 3, _eye);
   std::copy_n(sight, 3, _sight);
   _isPerspective = perspective != 0;
+  _pixelSize = 0;
   // The faces of a view that never got its outlines.
   if (!_table.isBuilt) DropFacesFrom(0);
   _nextFace = 0;
@@ -133,8 +134,12 @@ void QOROutlineBuilder::SetView(QORRender& render, const QOR3DViewpoint& viewpoi
   float scale = 1;
   render.GetToleranceScale(scale);
   SetToleranceScale(scale);
-  SetViewingParameters(&viewpoint.GetOrigin().x, &viewpoint.GetSightDirection().x,
-                       viewpoint.GetProjectionType() == QORProjectionPerspective);
+  const bool isPerspective = viewpoint.GetProjectionType() == QORProjectionPerspective;
+  SetViewingParameters(&viewpoint.GetOrigin().x, &viewpoint.GetSightDirection().x, isPerspective);
+  const float distance = viewpoint.GetFocusDistance();
+  _pixelSize =
+      render.GetPixelFromModelRatio(viewpoint.GetOrigin() + viewpoint.GetSightDirection() * distance) /
+      (isPerspective ? distance : 1);
 }
 
 void QOROutlineBuilder::SightVector(const float point[3], float sight[3]) const {
@@ -402,10 +407,39 @@ void QOROutlineBuilder::FindSlivers() {
   }
 }
 
+void QOROutlineBuilder::FindCorners() {
+  constexpr double LeastAngle = 0.25;
+  const double most = std::cos(LeastAngle);
+  std::vector<Point> normals;
+  normals.reserve(_table.triangles.size());
+  for (const auto& [a, b, c] : _table.triangles) {
+    const Vector normal =
+        GetNormal(_table.points[a].data(), _table.points[b].data(), _table.points[c].data());
+    const double scale = 1 / std::max(std::sqrt(Dot(normal, normal)), std::numeric_limits<double>::min());
+    normals.push_back({static_cast<float>(normal.x * scale), static_cast<float>(normal.y * scale),
+                       static_cast<float>(normal.z * scale)});
+  }
+  _table.corners.clear();
+  for (size_t i = 0; i < _table.edges.size(); ++i) {
+    const auto [a, b] = _table.edges[i].triangles;
+    if (b == None) continue;
+    const Point &u = normals[a], &v = normals[b];
+    if (double{u[0]} * v[0] + double{u[1]} * v[1] + double{u[2]} * v[2] < most)
+      _table.corners.push_back({static_cast<int>(i), {{u[0], u[1], u[2]}, {v[0], v[1], v[2]}}});
+  }
+  _table.corners.shrink_to_fit();
+  for (int axis = 0; axis < 3 && !_table.points.empty(); ++axis) {
+    const auto [low, high] =
+        std::ranges::minmax(_table.points, {}, [axis](const Point& point) { return point[axis]; });
+    _table.size[axis] = high[axis] - low[axis];
+  }
+}
+
 void QOROutlineBuilder::BuildTable() {
   WeldPoints();
   FindEdges();
   FindSlivers();
+  FindCorners();
   _table.isBuilt = true;
 }
 
@@ -428,6 +462,32 @@ void QOROutlineBuilder::ComputeOutlines() {
     const auto [a, b] = triangles;
     if (b == None ? _showsBoundary : _table.isFront[a] != _table.isFront[b])
       AddSegment(_table.points[points[0]].data(), _table.points[points[1]].data(), GetTag(a), GetTag(b));
+  }
+  if (_pixelSize > 0) AddEndsBeforeNarrowFaces();
+}
+
+// A face that is seen so much from the side that it hardly covers a pixel may end far behind the one beside
+// it, whose end is then what shows.
+void QOROutlineBuilder::AddEndsBeforeNarrowFaces() {
+  constexpr double Narrowest = 0.05;
+  const Vector along{_sight[0], _sight[1], _sight[2]};
+  const double length = std::sqrt(Dot(along, along));
+  const double depth = (std::abs(along.x) * _table.size[0] + std::abs(along.y) * _table.size[1] +
+                        std::abs(along.z) * _table.size[2]) /
+                       length;
+  for (const auto& [edge, normals] : _table.corners) {
+    const auto& [triangles, points] = _table.edges[edge];
+    if (!_table.isFront[triangles[0]] || !_table.isFront[triangles[1]]) continue;
+    const Point &from = _table.points[points[0]], &to = _table.points[points[1]];
+    const Vector sight = _isPerspective ? Subtract(from.data(), _eye) : along;
+    const double distance = _isPerspective ? std::sqrt(Dot(sight, sight)) : length;
+    const double pixel = _isPerspective ? _pixelSize * Dot(sight, along) / length : _pixelSize;
+    const double narrow = std::min(pixel / depth, Narrowest) * distance;
+    const auto isNarrow = [&](const float* normal) {
+      return std::abs(Dot(sight, {normal[0], normal[1], normal[2]})) < narrow;
+    };
+    if (isNarrow(normals[0]) != isNarrow(normals[1]))
+      AddSegment(from.data(), to.data(), GetTag(triangles[0]), GetTag(triangles[1]));
   }
 }
 

@@ -27,7 +27,7 @@ class QOR_EXPORT QOROutlineBuilder {
 
   // In the frame of the vertices. The eye counts in perspective, the direction otherwise.
   void SetViewingParameters(const float eye[3], const float sight[3], int perspective);
-  // What the render looks through, and its scale of tolerances.
+  // What the render looks through, with its scale of tolerances and the size of its pixels.
   void SetView(QORRender& render, const QOR3DViewpoint& viewpoint);
   void SetToleranceScale(float scale) { _toleranceScale = scale; }
   void SetBoundaryBarMode(char on) { _showsBoundary = on != 0; }
@@ -78,6 +78,12 @@ class QOR_EXPORT QOROutlineBuilder {
     int points[2];
   };
 
+  // Where faces meet at an angle, with the directions that these face.
+  struct Corner {
+    int edge;
+    float normals[2][3];
+  };
+
   struct Table {
     std::vector<Face> faces;
     std::vector<Point> points;
@@ -85,6 +91,8 @@ class QOR_EXPORT QOROutlineBuilder {
     std::vector<uint8_t> isFront;               // for each triangle
     std::vector<Edge> edges;                    // once it is built
     std::vector<std::pair<int, int>> slivers;   // with the triangle that each follows
+    std::vector<Corner> corners;
+    float size[3] = {};
     bool isBuilt = false;
   };
 
@@ -100,6 +108,8 @@ class QOR_EXPORT QOROutlineBuilder {
   void WeldPoints();
   void FindEdges();
   void FindSlivers();
+  void FindCorners();
+  void AddEndsBeforeNarrowFaces();
   void BuildTable();
   const void* GetTag(int triangle) const;
   std::vector<QOR3DLineGP*> MakeChains() const;
@@ -109,6 +119,7 @@ class QOR_EXPORT QOROutlineBuilder {
   bool _isPerspective = false;
   bool _showsBoundary = true;
   float _toleranceScale = 1;
+  float _pixelSize = 0;  // in perspective at a distance of 1; 0 when nobody told
 
   Table _table;
   // Of a rep that is seen at several levels of detail; the last one used comes first.
