@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "graph/QORBackgroundLook.h"
 #include "graph/QORBagNesting.h"
 #include "graph/QORDrawOnPath.h"
 #include "graph/QORGraphRevision.h"
@@ -58,6 +59,7 @@ bool QORLodLevels::IsNextOn(const QORRepPath& path) const {
 
 void QORLodLevels::DrawPath(unsigned index, QORRender& render, int inside, QORRepPath& path) const {
   const QORInsideHidden marker(render, _holder.IsHidden() && !render.IsShowSpace());
+  const QORBackgroundLook background(render, _holder);
   Enter(GetRep(index), render, [&](QOR3DRep& level) {
     if (IsNextOn(path) && path.NextChildRep() == &level) return QORDrawOnPath(level, render, inside, path);
     QORRepPath whole = QORSelectAllHere(path);
