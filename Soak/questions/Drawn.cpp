@@ -67,8 +67,11 @@ const Question drawn("drawn", [](const Calls& calls) {
         part = std::max(scene.FindPart(faces[at]), scene.FindPart(faces[at + 1]));
       }
       const uint32_t line = lines[at];
-      // Where nobody gave lines a colour, they have none of a part.
-      if (scene.FindPart(line) && !IsNear(shaded, x, y, 3, [=](uint32_t color) { return color == line; }))
+      // Where nobody gave lines a colour, they have none of a part. Less than a pixel of what is hidden may
+      // show beside what hides it.
+      const auto isOther = [&](uint32_t color) { return color != faces[at]; };
+      if (scene.FindPart(line) && !IsNear(faces, x, y, 1, isOther) &&
+          !IsNear(shaded, x, y, 3, [=](uint32_t color) { return color == line; }))
         ++extra, part = scene.FindPart(line);
     }
   if (missing <= StrangeAtMost && extra <= StrangeAtMost) return Answer();

@@ -6,6 +6,7 @@
 #include "Question.h"
 #include "graph/QORRepPath.h"
 #include "reps/QORVizBasePathElementRep.h"
+#include "support/QORColorMap.h"
 
 namespace {
 
@@ -60,6 +61,9 @@ const Question marked("marked", [](const Calls& calls) {
   scene.marks.clear();
   Stage& stage = scene.stage;
   stage.GetViewpoint().SetMain3DViewpoint(1);
+  // No part has these colours.
+  stage.GetSupport().SetBackgroundColor(0.2f, 0, 0.3f);
+  stage.GetSupport().GetColorMap()->SetColor(QORColorHighlight, 0xC0, 0, 0xFF);
   for (const auto& [view, mode] : Views) {
     ShowAs(stage, mode);
     stage.Draw();
