@@ -480,11 +480,11 @@ void QOROutlineBuilder::AddEndsBeforeNarrowFaces() {
     if (!_table.isFront[triangles[0]] || !_table.isFront[triangles[1]]) continue;
     const Point &from = _table.points[points[0]], &to = _table.points[points[1]];
     const Vector sight = _isPerspective ? Subtract(from.data(), _eye) : along;
-    const double distance = _isPerspective ? std::sqrt(Dot(sight, sight)) : length;
     const double pixel = _isPerspective ? _pixelSize * Dot(sight, along) / length : _pixelSize;
-    const double narrow = std::min(pixel / depth, Narrowest) * distance;
+    const double narrow = std::min(pixel / depth, Narrowest), most = narrow * narrow * Dot(sight, sight);
     const auto isNarrow = [&](const float* normal) {
-      return std::abs(Dot(sight, {normal[0], normal[1], normal[2]})) < narrow;
+      const double facing = Dot(sight, {normal[0], normal[1], normal[2]});
+      return facing * facing < most;
     };
     if (isNarrow(normals[0]) != isNarrow(normals[1]))
       AddSegment(from.data(), to.data(), GetTag(triangles[0]), GetTag(triangles[1]));
