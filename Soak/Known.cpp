@@ -219,6 +219,8 @@ const std::vector<KnownDifference> knownDifferences = {
     {"marked", "part=dialog", "dialogs are never marked"},
     {"marked", "part=light", "it isn't seen itself"},
     {"marked", "sheet.scissor", "its outline is that of the bag"},
+    {"marked", "view=drawing built.unit=thousandth primitives",
+     "what is added to it is larger than the view, and drawings show only outlines"},
     {"near", "context.noFaces", "what can be picked of a part is a mode of its own"},
     {"near", "kind=ground", "from below one sees and clicks through it"},
     {"near", "kind=point", "points are picked in their middle"},
