@@ -15,6 +15,8 @@ const std::vector<KnownDifference> knownDifferences = {
     {"alone", "levelbag.coarse", "it stands for parts that the question hides"},
     {"alone", "light", "the question hides it, and what it shone on gets the usual light"},
     {"alone", "rebag class=group", "what gets a fixed size depends on all that is in it"},
+    {"alone", "select body", "a part whose edges lie behind others is marked by its polygons"},
+    {"alone", "select proxy", "a part whose edges lie behind others is marked by its polygons"},
     {"alone", "symbol clippingbox", "a symbol shows as long as some of it may lie in the box"},
     {"alone", "transparent batch", "clear parts are mixed in another order"},
     {"alone", "turning frame=far", "depths are coarse where a part may turn far away"},
