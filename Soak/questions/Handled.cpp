@@ -106,7 +106,11 @@ std::map<uint32_t, QORRep*> ClickEach(const Scene& scene, Stage& stage) {
     for (int x = 4; x < Stage::Width - 4; x += 5) {
       const uint32_t color = GetPlainColor(stage, x, y);
       if (scene.FindPart(color) && !clicked.contains(color))
-        if (QORRep* const rep = Click(stage, x, y, hasCaps)) clicked[color] = rep;
+        if (QORRep* const rep = Click(stage, x, y, hasCaps)) {
+          // Slivers that no pixel shows lie on one line.
+          if (rep == Click(stage, x + 1, y, hasCaps) && rep == Click(stage, x, y + 1, hasCaps))
+            clicked[color] = rep;
+        }
     }
   return clicked;
 }
