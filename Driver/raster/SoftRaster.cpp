@@ -1,6 +1,7 @@
 #include "SoftRaster.h"
 
 #include <algorithm>
+#include <atomic>
 #include <bit>
 #include <cmath>
 #include <span>
@@ -190,7 +191,7 @@ void SoftRaster::FindPlainState() {
 
 void SoftRaster::Clear(uint32_t color) {
   FinishWaiting();
-  _hasSurfaces = false;
+  ForgetSurfaces();
   const size_t count = static_cast<size_t>(_width) * _height;
   std::fill_n(_colors.get(), count, color);
   std::fill_n(_depths.get(), count, Nowhere);
@@ -201,7 +202,7 @@ void SoftRaster::Clear(uint32_t color) {
 
 void SoftRaster::ClearDepth(const Rectangle& area) {
   FinishWaiting();
-  _hasSurfaces = false;
+  ForgetSurfaces();
   for (std::vector<float>& depths : _outlines) depths.clear();
   const int left = std::clamp(area.left, 0, _width);
   const int right = std::clamp(area.right, left, _width);
@@ -889,17 +890,20 @@ static inline Floats FindSlope(const Floats (&depths)[5], Floats& usual) {
 }
 
 void SoftRaster::KeepSurfaces() {
-  if (!_isFollowing || std::exchange(_hasSurfaces, true)) return;
+  if (!_isFollowing || std::exchange(_knowsSurfaces, true)) return;
   const size_t count = static_cast<size_t>(_width) * _height, margin = GetSurfaceMargin();
   if (_surfaces.empty()) _surfaces.assign(count + 2 * margin, Nowhere);
+  std::atomic<bool> hasAny = false;
   QORParallelFor(_gaps.size(), [&](size_t band) {
     const size_t pixelCount = static_cast<size_t>(_width) * _bandHeight, first = band * pixelCount,
                  last = std::min(first + pixelCount, count);
     float* const surfaces = &_surfaces[margin];
     std::copy(_depths.get() + first, _depths.get() + last, surfaces + first);
+    if (std::any_of(surfaces + first, surfaces + last, [](float z) { return z != Nowhere; })) hasAny = true;
     if (_gaps[band].empty()) return;
     for (size_t place = first; place < last; ++place) surfaces[place] += GetGap(place);
   });
+  _hasSurfaces = hasAny;
 }
 
 // The depths of four pixels that lie so far beside the middle, which has those in `z`. Where the middle lies
@@ -909,6 +913,10 @@ void SoftRaster::KeepSurfaces() {
 Floats SoftRaster::FollowSurface(size_t place, Floats z, Floats toX, Floats toY, bool isNearer,
                                  Ints& isBehind) const {
   const float* const first = &_surfaces[place + GetSurfaceMargin()];
+  if (!IsAny(Load<Floats>(first) != Nowhere)) {
+    isBehind = Ints{};
+    return z;
+  }
   Floats along[5], across[5], step = {};
   for (int i = 0; i < 5; ++i) {
     along[i] = Load<Floats>(first + i - 2);
@@ -968,7 +976,9 @@ void SoftRaster::PutAround(const Middle& middle, int x, int y, Ints covered, uin
   Store(&_colors[place], passes ? Ints{} + static_cast<int32_t>(color) : Load<Ints>(&_colors[place]));
 }
 
-void SoftRaster::RunAround(const Middle& middle, int y, int left, int right, uint32_t color) {
+// Apart, so that runs that follow no surface don't pay for it.
+[[gnu::noinline]] void SoftRaster::RunAround(const Middle& middle, int y, int left, int right,
+                                             uint32_t color) {
   const int lastBlock = std::max(_width - Lanes, 0);
   for (int from = left; from < right; from += Lanes) {
     const int x = std::min(from, lastBlock);
@@ -977,6 +987,7 @@ void SoftRaster::RunAround(const Middle& middle, int y, int left, int right, uin
 }
 
 void SoftRaster::RunAround(const Vertex& place, int x, int y, int count, uint32_t color, Rows rows) {
+  if (!_hasSurfaces) return Run(x, y, count, place.z, color, rows);
   if (y >= std::max(rows.top, _clip.top) && y < std::min(rows.bottom, _clip.bottom))
     RunAround(Middle(place, 0), y, std::max(x, _clip.left), std::min(x + count, _clip.right),
               GetFlatColor(color));

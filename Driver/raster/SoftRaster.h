@@ -232,7 +232,7 @@ class SoftRaster {
     if (isOn == _isFollowing) return;
     FinishWaiting();
     _isFollowing = isOn;
-    _hasSurfaces = false;
+    ForgetSurfaces();
   }
 
   // While on, which takes the plain state, triangles may come in any order: of those at one depth the one
@@ -321,6 +321,7 @@ class SoftRaster {
   bool IsNearestOutline(size_t place, float z);
   void KeepGap(size_t place, float z, float missing);
   float GetGap(size_t place) const;
+  void ForgetSurfaces() { _knowsSurfaces = _hasSurfaces = false; }
   size_t GetSurfaceMargin() const { return 2 * static_cast<size_t>(_width) + SoftLanes::Lanes; }
   // A line or point that is wider than the gap between faces and what lies on them.
   struct Middle {
@@ -360,7 +361,8 @@ class SoftRaster {
   std::unique_ptr<uint32_t[]> _colors;
   std::unique_ptr<float[]> _depths;
   std::vector<float> _surfaces;  // the depths before there were lines, with two more rows at both ends
-  bool _isFollowing = false, _hasSurfaces = false;
+  // Of an empty picture it knows that there are none.
+  bool _isFollowing = false, _knowsSurfaces = false, _hasSurfaces = false;
   uint32_t _leastAlpha = 0xFF000000;  // in its place
   Rectangle _clip = {};
   Masks _masks;

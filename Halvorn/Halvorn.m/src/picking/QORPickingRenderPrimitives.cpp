@@ -150,7 +150,8 @@ void QORPickingRender::PickFace(const Mesh& mesh) {
   const auto& [view, vertices, count, normals, tree] = mesh;
   _vertexNormals = normals;
   bool hit = false;
-  const auto test = [&](size_t a, size_t b, size_t c, int element) {
+  // A first pick asks it for each triangle.
+  const auto test = [&](size_t a, size_t b, size_t c, int element) __attribute__((always_inline)) {
     if (std::max({a, b, c}) > count - 3) return true;
     _corners[0] = a, _corners[1] = b, _corners[2] = c;
     if (!PickTriangle3D(vertices + a, vertices + b, vertices + c, nullptr, element)) return true;
