@@ -310,6 +310,12 @@ TEST(ClassesInFiles, WhatOlderVersionsLoseIsTold) {
          lattice->SetInheritanceMode(QORInheritColor);
          return lattice;
        }},
+      {"lattice that is filtered",
+       [] {
+         QOR3DRep* const lattice = HelperReps::MakeLattice();
+         lattice->SetFiltered(1);
+         return lattice;
+       }},
       {"plane that spares lines",
        [&] {
          const float origin[3] = {}, normal[] = {1, 0, 0};

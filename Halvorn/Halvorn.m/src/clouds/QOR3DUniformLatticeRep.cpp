@@ -23,6 +23,7 @@
 #include "render/QORShowMaterials.h"
 #include "reps/QOR3DCustomRep.h"
 #include "reps/QOR3DLeafRep.h"
+#include "reps/QOR3DRepStream.h"
 #include "reps/QORRepGeometry.h"
 #include "reps/VisPrimitiveGroupBuilder.h"
 #include "stream/QORStreamer.h"
@@ -42,15 +43,6 @@ constexpr uint64_t CellInMemory = 32;
 // First versions with the part of all 3D reps, and with lattices that aren't instanced.
 constexpr int SettingsVersion = 210042540;
 constexpr int InstancingVersion = 210042550;
-
-bool HasSettings(QOR3DRep& rep) {
-  QOR3DRep* const plain = QOR3DRep::CreateRep();
-  const bool differs = rep.GetRepGAS() != plain->GetRepGAS() || rep.GetZRWId() != plain->GetZRWId() ||
-                       rep.GetLayerNumber() != plain->GetLayerNumber() ||
-                       rep.GetInheritanceMode() != plain->GetInheritanceMode() || rep.HasOwnLook();
-  plain->Destroy();
-  return differs;
-}
 
 void SetLook(QOR3DRep& motif, QORGraphicMaterial* material) {
   motif.SetGraphicMaterial(material);
@@ -378,7 +370,7 @@ unsigned QOR3DUniformLatticeRep::GetSizeInBytes(int mode) {
 void QOR3DUniformLatticeRep::Stream(QORStreamer& streamer, int) {
   if (streamer.GetCurrentVersion() >= SettingsVersion)
     QOR3DRep::Stream(streamer, 0);
-  else if (HasSettings(*this))
+  else if (QORHasStreamedSettings(*this))
     streamer.ReportLoss("Only files of newer versions hold lattices with their settings");
   const bool isInstanced = !_motif || _instancedMotif;
   if (streamer.GetCurrentVersion() >= InstancingVersion)

@@ -1,4 +1,5 @@
-// The part of every 3D rep in streams.
+#include "reps/QOR3DRepStream.h"
+
 #include <mutex>
 #include <optional>
 #include <vector>
@@ -138,10 +139,13 @@ void ReadMaterials(QORStreamer& streamer, QOR3DRep& rep) {
 // A bit for each flag that differs from that of a new rep, behind two for the look.
 enum Flags : unsigned char { Filtered = 4, Sprite = 8, NotWorldScalable = 16, NotIn3DBackground = 32 };
 
+int GetFlags(const QORRep& rep) {
+  return rep.GetDefaultLookIdx() | (rep.IsFiltered() ? Filtered : 0) | (rep.IsASprite() ? Sprite : 0) |
+         (rep.IsWorldScalable() ? 0 : NotWorldScalable) | (rep.IsIn3DBackground() ? 0 : NotIn3DBackground);
+}
+
 void WriteFlags(QORStreamer& streamer, const QORRep& rep) {
-  const int flags = rep.GetDefaultLookIdx() | (rep.IsFiltered() ? Filtered : 0) |
-                    (rep.IsASprite() ? Sprite : 0) | (rep.IsWorldScalable() ? 0 : NotWorldScalable) |
-                    (rep.IsIn3DBackground() ? 0 : NotIn3DBackground);
+  const int flags = GetFlags(rep);
   if (streamer.GetCurrentVersion() >= FlagsVersion)
     streamer.WriteUChar(static_cast<unsigned char>(flags));
   else if (flags != 0)
@@ -205,6 +209,16 @@ void UnStreamRing(QOR3DRep& rep, QORStreamer& streamer) {
 }
 
 }  // namespace
+
+bool QORHasStreamedSettings(QOR3DRep& rep) {
+  QOR3DRep* const plain = QOR3DRep::CreateRep();
+  const bool differs = rep.GetRepGAS() != plain->GetRepGAS() || rep.GetZRWId() != plain->GetZRWId() ||
+                       rep.GetLayerNumber() != plain->GetLayerNumber() ||
+                       rep.GetInheritanceMode() != plain->GetInheritanceMode() ||
+                       GetFlags(rep) != GetFlags(*plain) || rep.HasOwnLook();
+  plain->Destroy();
+  return differs;
+}
 
 void QOR3DRep::Stream(QORStreamer& streamer, int) {
   const int version = streamer.GetCurrentVersion();
