@@ -1,6 +1,7 @@
 #include <cmath>
 #include <filesystem>
 
+#include "Image/QORPixelImage.h"
 #include "Observed.h"
 #include "System/QORHolder.h"
 #include "base/QORVisualizationScheduler.h"
@@ -12,6 +13,7 @@
 #include "materials/QORDecalProjector.h"
 #include "materials/QORGraphicMaterial.h"
 #include "materials/QORMaterialApplicationOperations.h"
+#include "materials/VisMaterialApplication.h"
 #include "occurrence/VisSGBBoxPP.h"
 #include "occurrence/VisSGClippingStores.h"
 #include "occurrence/VisSGGeometryFeature.h"
@@ -40,6 +42,7 @@
 #include "support/TemporaryDirectory.h"
 #include "support/l_QORSupport.h"
 #include "surfacic/QORSurfacicRep.h"
+#include "textures/VisTextureFactory.h"
 
 namespace {
 
@@ -434,6 +437,25 @@ TEST(Observer, ForcesTooManyReferencePlanesToWireframe) {
   root->AddChild(planes[100]), root->AddChild(planes[101]);
   const Observed observed(*root, {.plainStatus = false});
   EXPECT_EQ(countForced(), 102);
+  root->Destroy();
+}
+
+TEST(Observer, KnowsHowALightMapIsShownBelowAMaterial) {
+  QOR3DBagRep* const root = QOR3DBagRep::CreateRep();
+  QORSurfacicRep* const body = MakeBody();
+  root->AddChild(*body);
+  const Held<QORPixelImage> image(new QORPixelImage(4, 2, RGBA));
+  QORMaterialApplication lit(nullptr, 1, 1);
+  lit.GetVisuImpl()->SetLightMapTexture(VisTextureFactory::CreateTexture(image.get(), false, true));
+  lit.GetVisuImpl()->SetLightMapMode(VisMaterialEnum::eLightMapModeOn);
+  body->AddMaterialApplication(lit);
+  body->AddMaterialApplication({Held<QORGraphicMaterial>(new QORGraphicMaterial).get(), 1, 0});
+  {
+    const Observed observed(*root, {.plainStatus = false});
+    ASSERT_EQ(observed.entries.size(), 1u);
+    Node* const node = observed.entries.begin()->second.node;
+    EXPECT_TRUE(Node::Nearest<VisSGRenderPropFeature>(node)->lightMapIlluminanceMode());
+  }
   root->Destroy();
 }
 

@@ -49,7 +49,7 @@ void Own::Extract(QORRep& rep) {
     Set(NotRaytraceable, !VisRaytraceabilityStatusHandler::IsFilterRaytraceable(bag));
   }
   _decalCount = VisSGDecalHelpers::GetDecalCount(rep);
-  const VisMaterialApplication* const application = VisSGMaterialHandler::FindApplication(rep);
+  const VisMaterialApplication* application = VisSGMaterialHandler::FindApplication(rep);
   IVisTexturePtr lightMap;
   if (repClass.registeredType == VisSGOccurrenceNode::RegisteredTypes::Actor) {
     const auto& actor = static_cast<QORVisActor&>(rep);
@@ -63,8 +63,10 @@ void Own::Extract(QORRep& rep) {
     lightMap = actor.GetMap(QORVisActor::eLightMap);
   } else if (application) {
     _ibl = application->GetIBLParameters();
-    if (const auto* const lit = VisMaterialApplication::FindLightMap(rep.GetListOfMaterialApplication()))
+    if (const auto* const lit = VisMaterialApplication::FindLightMap(rep.GetListOfMaterialApplication())) {
+      application = lit;  // which also says how its map is shown
       lightMap = lit->GetLightMapTexture();
+    }
   }
   if (_ibl) _iblRevision = _ibl->GetRevision();
   if (lightMap != nullptr) {
