@@ -25,6 +25,20 @@ int CountChanges(const Picture& a, const Picture& b) {
   return count;
 }
 
+constexpr uint32_t Background = 0x33004DFF;
+
+// How much a part shows itself. Without it others may also be seen behind it, and change their places by a
+// rounding.
+int CountSeen(const Picture& with, const Picture& without) {
+  int count = 0;
+  for (int y = 0; y < Stage::Height; ++y)
+    for (int x = 0; x < Stage::Width; ++x) {
+      const uint32_t color = with[y * Stage::Width + x];
+      count += color != Background && !ShowsNear(without, x, y, color);
+    }
+  return count;
+}
+
 // Each draws a frame with the part marked, and takes the mark off again.
 using Mark = void (*)(Scene& scene, const Scene::Node& part);
 struct Way {
@@ -74,7 +88,8 @@ const Question marked("marked", [](const Calls& calls) {
       part.holder->SetShowMode(1, 0);
       stage.Draw();
       part.holder->SetShowMode(0, 0);
-      const int seen = CountChanges(before, stage.GetPixels());
+      const Picture without = stage.GetPixels();
+      const int seen = CountSeen(before, without);
       if (seen < Few) continue;
       const std::string kind = GetKind(calls, place);
       for (const Way& way : ways) {
@@ -87,7 +102,7 @@ const Question marked("marked", [](const Calls& calls) {
           return Answer{std::string("a ") + way.name + " changes " + std::to_string(changed) + " of " +
                             std::to_string(seen) + " pixels of part " + std::to_string(place) +
                             " in the view mode \"" + view + '"',
-                        {{"before", before}, {"marked", stage.GetPixels()}}};
+                        {{"before", before}, {"marked", stage.GetPixels()}, {"without", without}}};
       }
     }
   }

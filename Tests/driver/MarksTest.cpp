@@ -7,11 +7,14 @@
 
 #include "composites/QORSGCompositeRingOVL.h"
 #include "drawinfo/vImplDrawableUtils.h"
+#include "filters/QORVisClippingSphereFilter.h"
 #include "graph/QORRepPath.h"
 #include "graph/QORSupportTypes.h"
 #include "materials/QORGraphicMaterial.h"
 #include "materials/QORMaterialApplication.h"
+#include "reps/QOR3DAxisSystemRep.h"
 #include "reps/QOR3DBagRep.h"
+#include "reps/QOR3DFilterBagRep.h"
 #include "reps/QORVizBasePathElementRep.h"
 #include "reps/VisPrimitiveGroupRep.h"
 #include "shapes/QOR3DCylinderRep.h"
@@ -71,6 +74,16 @@ QOR3DRep* MakeBox(bool isPacked) {
   rep->AddGeomFace(face, QORAllocateAttributes(FaceLook(Blue)));
   rep->AddGeomEdge(new QOR3DEdgeGP(face, nullptr, edge, 3));
   return rep;
+}
+
+QOR3DRep* MakeSheet() {
+  const float area[] = {-0.5f, -0.5f, 0.5f, -0.5f, 0, 0.5f};
+  QOR2DCustomRep* const drawing =
+      QOR2DCustomRep::CreateRep(new QOR2DPolygonGP(area, 3, 1, 1, nullptr, nullptr, nullptr), FaceLook(Blue));
+  drawing->SetBoundingElement(QOR2DBoundingBox(-0.5f, 0.5f, -0.5f, 0.5f));
+  QOR2DBagRep* const sheet = QOR2DBagRep::CreateRep();
+  sheet->AddChild(drawing);
+  return QOR2DTo3DRep::CreateRep(sheet, {}, {1, 0, 0}, {0, 1, 0}, 1);
 }
 
 // Marks what a path leads to while it lives.
@@ -152,16 +165,10 @@ TEST(Marks, LookAlikeBesideMaterials) {
   material->SetMaterialPropertiesActivation(1);
   for (const bool isDressed : {false, true}) {
     SCOPED_TRACE(isDressed);
-    const float area[] = {-0.5f, -0.5f, 0.5f, -0.5f, 0, 0.5f};
-    QOR2DCustomRep* const drawing = QOR2DCustomRep::CreateRep(
-        new QOR2DPolygonGP(area, 3, 1, 1, nullptr, nullptr, nullptr), FaceLook(Blue));
-    drawing->SetBoundingElement(QOR2DBoundingBox(-0.5f, 0.5f, -0.5f, 0.5f));
-    QOR2DBagRep* const sheet = QOR2DBagRep::CreateRep();
-    sheet->AddChild(drawing);
     QOR3DRep* const part = MakeSquare(-1.5f, 0, 0, 0.2f, Blue);
     if (isDressed) part->AddMaterialApplication(QORMaterialApplication(material.get(), 1, 1));
     QOR3DBagRep* const bag = MakeBag(QOR4x4Matrix(), part);
-    bag->AddChild(*QOR2DTo3DRep::CreateRep(sheet, {}, {1, 0, 0}, {0, 1, 0}, 1));
+    bag->AddChild(*MakeSheet());
     Stage stage;
     stage.Add(bag);
     stage.Add(MakeSquare(0, 0, 1, 1, White));
@@ -169,6 +176,39 @@ TEST(Marks, LookAlikeBesideMaterials) {
     EXPECT_EQ(stage.At(Stage::Width / 2, Stage::Height / 2), White);
     const Mark mark(stage, {bag});
     EXPECT_EQ(stage.At(Stage::Width / 2, Stage::Height / 2), 0xFF7600FF);
+  }
+}
+
+TEST(Marks, OfADrawingEndWhereItIsCut) {
+  const Held<QORVisClippingSphereFilter> sphere(QORVisClippingSphereFilter::Create(0));
+  sphere->AddClippingSphere({-0.5f, 0, 0}, 0.6f);
+  QOR3DFilterBagRep* const bag = QOR3DFilterBagRep::CreateRep();
+  bag->AddFilter(sphere.get());
+  bag->AddChild(*MakeSheet());
+  Stage stage;
+  stage.Add(bag);
+  ShowAs(stage, QORViewFaces);
+  const int seen = Count(stage, Blue);
+  EXPECT_GT(seen, 100);
+  const Mark mark(stage, {bag});
+  EXPECT_EQ(Count(stage, Blue), 0);
+  EXPECT_EQ(Stage::Width * Stage::Height - Count(stage, Black), seen);
+}
+
+// A host may add one; lines and arrows are all that its classes bring along.
+TEST(Marks, CoverTheFaceOfASymbolInAllViews) {
+  Stage stage;
+  QOR3DAxisSystemRep* const symbol = QOR3DAxisSystemRep::CreateRep({}, {1, 0, 0}, {0, 1, 0});
+  const float corners[] = {0, 0, 0, 0.5f, 0, 0, 0, 0.5f, 0}, normal[] = {0, 0, 1};
+  symbol->Modify(Held<QORGraphicPrimitive>(symbol->GetGP(0)).get(), MakeFlatFace(corners, normal), nullptr);
+  stage.Add(symbol);
+  for (const int mode : {QORViewFaces, QORViewOutlines}) {
+    ShowAs(stage, mode);
+    const std::vector<uint32_t> before = stage.GetPixels();
+    const int seen = Stage::Width * Stage::Height - Count(stage, Black);
+    EXPECT_GT(seen, 100);
+    const Mark mark(stage, {symbol});
+    EXPECT_GE(CountDifferences(before, stage.GetPixels()), seen);
   }
 }
 

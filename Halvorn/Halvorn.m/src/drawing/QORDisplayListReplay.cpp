@@ -144,22 +144,33 @@ void QORDrawRender::DrawDL(QORDisplayList& displayList, QORVizElementType type) 
   if (!_support) return;
   _elementType = type;
   if ((_hasTypeFilter && _typeFilter[type] == 1) || !displayList.ContainsGeometry(type)) return;
-  _normalColumn = nullptr;
-  _alphaTransparency = false;
-  ForgetToldLook();  // colours go by the type
-  // Another list ended with what its last element wanted.
-  ActivateRefinement(0);
-  SetShownOnPath(QORNotOnPath);
-  const int viewMode = _viewMode;
-  QORDisplayListReplay(*this, type).Run(displayList);
-  if (type == QORVizHighlightedEdges || type == QORVizEdges)
-    SetMarkStep(QORMarkEnds);  // also when the draw was out of time
-  _viewMode = viewMode;
-  SetImposedLook({});
+  const auto replay = [&](std::set<int>& cutFaces) {
+    _normalColumn = nullptr;
+    _alphaTransparency = false;
+    ForgetToldLook();  // colours go by the type
+    // Another list ended with what its last element wanted.
+    ActivateRefinement(0);
+    SetShownOnPath(QORNotOnPath);
+    const int viewMode = _viewMode;
+    QORDisplayListReplay(*this, type, cutFaces).Run(displayList);
+    if (type == QORVizHighlightedEdges || type == QORVizEdges)
+      SetMarkStep(QORMarkEnds);  // also when the draw was out of time
+    _viewMode = viewMode;
+    SetImposedLook({});
+  };
+  std::set<int> cutFaces;
+  replay(cutFaces);
+  if (!cutFaces.empty()) replay(cutFaces);
 }
 
-QORDisplayListReplay::QORDisplayListReplay(QORDrawRender& render, QORVizElementType type)
-    : _render(render), _type(type), _viewMode(render._viewMode), renderStack{{&render}} {}
+QORDisplayListReplay::QORDisplayListReplay(QORDrawRender& render, QORVizElementType type,
+                                           std::set<int>& cutFaces)
+    : _render(render),
+      _type(type),
+      _viewMode(render._viewMode),
+      renderStack{{&render}},
+      _cutFaces(cutFaces),
+      _drawsCutFaces(!cutFaces.empty()) {}
 
 void QORDisplayListReplay::Run(QORDisplayList& displayList) {
   const QORSupport& support = *_render._support;
@@ -184,11 +195,18 @@ void QORDisplayListReplay::Run(QORDisplayList& displayList) {
     const int traits = Traits[opcode];
     if (traits & GetCircumstances()) continue;
     if (traits & UpdatesPass) FxUpdatePass(true);
-    if (traits & IsPrimitive)
-      ReplayPrimitive(_type < QORVizLightSources ? WithoutTexture(opcode) : opcode, *_values);
-    else
+    if (!(traits & IsPrimitive))
       ReplayState(opcode, *_values);
+    else if ((_sparingCuts == 0 && !_drawsCutFaces) || !IsOfOtherWalk())
+      ReplayPrimitive(_type < QORVizLightSources ? WithoutTexture(opcode) : opcode, *_values);
   }
+}
+
+bool QORDisplayListReplay::IsOfOtherWalk() {
+  if (_drawsCutFaces) return !_cutFaces.contains(_index);
+  if (_render._toldAttribute.GetType() == QORTypeOverlay) return false;
+  _cutFaces.insert(_index);
+  return true;
 }
 
 int QORDisplayListReplay::GetCircumstances() const {
@@ -627,9 +645,20 @@ void QORDisplayListReplay::FilterRayTracing(int mode) {
 
 // Clipping. Faces are always clipped, what is painted over them as the filter's flags say.
 
+bool QORDisplayListReplay::IsSpared(int opcode, void* value) {
+  const QORVizElementType type = GetTypeForCuts(_type);
+  if (type < QORViz2DModeElements || _drawsCutFaces) return false;
+  const bool isFurtive = Current()._furtive == ClippingFurtive;
+  const bool arePlanes = opcode == Opcode::ClippingPlanes || opcode == Opcode::EndClippingPlanes;
+  if (arePlanes ? QORDrawRender::IsClippingPlanesAllowed(type, To<VisClipPlaneDesc>(value), isFurtive)
+                : QORDrawRender::IsClippingAllowed(type, GetClippingFlags(opcode, value), isFurtive))
+    return false;
+  if (_type == QORVizHighlightedElements) _sparingCuts += opcode < Opcode::Scissor ? -1 : 1;
+  return true;
+}
+
 void QORDisplayListReplay::ReplayClipping(int opcode, void* value) {
   QORDrawRender& render = Current();
-  const QORVizElementType type = GetTypeForCuts(_type);
   switch (opcode) {
     case Opcode::Scissor:
       return render.DrawScissor(To<float>(value), render.GetCurrentAttribute());
@@ -639,19 +668,13 @@ void QORDisplayListReplay::ReplayClipping(int opcode, void* value) {
       return render.SetScissor(As<QORScissorStruct>(value));
     case Opcode::UnsetScissor:
       return render.UnsetScissor();
-    case Opcode::ClippingPlanes:
-    case Opcode::EndClippingPlanes:
-      if (type >= QORViz2DModeElements &&
-          !QORDrawRender::IsClippingPlanesAllowed(type, To<VisClipPlaneDesc>(value),
-                                                  render._furtive == ClippingFurtive))
-        return;
-      return opcode == Opcode::ClippingPlanes ? render.DrawClippingPlanes(To<float>(value))
-                                              : EndPlanes(To<float>(value));
   }
-  if (type >= QORViz2DModeElements && !QORDrawRender::IsClippingAllowed(type, GetClippingFlags(opcode, value),
-                                                                        render._furtive == ClippingFurtive))
-    return;
+  if (IsSpared(opcode, value)) return;
   switch (opcode) {
+    case Opcode::ClippingPlanes:
+      return render.DrawClippingPlanes(To<float>(value));
+    case Opcode::EndClippingPlanes:
+      return EndPlanes(To<float>(value));
     case Opcode::ClippingSections:
       return BeginSections(To<l_QORVisClippingSectionsFilter>(value));
     case Opcode::EndClippingSections:

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <set>
 #include <vector>
 
 #include "drawing/QORDrawRender.h"
@@ -11,7 +12,10 @@ class QORDisplayList;
 // stack that matrices push to and pop from.
 class QORDisplayListReplay {
  public:
-  QORDisplayListReplay(QORDrawRender& render, QORVizElementType type);
+  // Marks of faces share a list with those of what is painted over faces, which cuts may spare. The first
+  // walk leaves such faces out, and adds their places to the set; one that begins with some draws nothing
+  // else.
+  QORDisplayListReplay(QORDrawRender& render, QORVizElementType type, std::set<int>& cutFaces);
   void Run(QORDisplayList& displayList);
 
  private:
@@ -27,6 +31,8 @@ class QORDisplayListReplay {
   void ReplayMaterialState(int opcode, void* value);
   void ReplayBatchState(int opcode, void* value);
   void ReplayClipping(int opcode, void* value);
+  bool IsSpared(int opcode, void* value);
+  [[gnu::noinline]] bool IsOfOtherWalk();
 
   void PushMatrix(int opcode, void* value);
   void PopMatrix();
@@ -60,6 +66,9 @@ class QORDisplayListReplay {
   const QORVizElementType _type;
   const int _viewMode;
   std::vector<Level> renderStack;
+  std::set<int>& _cutFaces;
+  const bool _drawsCutFaces;
+  int _sparingCuts = 0;                   // that are in force for faces only
   std::vector<char> isPushedMatrixStack;  // whether each matrix added a level
 
   // The pointers stand at the record with the index.

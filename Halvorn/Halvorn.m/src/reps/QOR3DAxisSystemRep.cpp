@@ -322,7 +322,9 @@ void System::InternalDrawShading(QORRender& render, int inside) {
 }
 
 void System::DrawPath(QORRender& render, int inside, QORRepPath& path) {
-  if (!render.ViewMode(QORViewWithoutAxes)) QOR3DCustomRep::DrawPath(render, inside, path);
+  if (render.ViewMode(QORViewWithoutAxes)) return;
+  const QORViewModeScope elements(render, QORViewOutlines, false);  // which show in views of outlines, too
+  QOR3DCustomRep::DrawPath(render, inside, path);
 }
 
 void System::Stream(QORStreamer& streamer, int writeTag) {

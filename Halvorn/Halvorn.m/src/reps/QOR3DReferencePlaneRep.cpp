@@ -185,10 +185,6 @@ void Rep::DrawShading(QORRender& render, int inside) {
   drawWithout(QORViewOutlines);
 }
 
-void Rep::DrawPath(QORRender& render, int inside, QORRepPath& path) {
-  if (!render.ViewMode(QORViewWithoutAxes)) QOR3DRep::DrawPath(render, inside, path);
-}
-
 // The record of the primitive lacks the factor.
 void Rep::Stream(QORStreamer& streamer, int writeTag) {
   QOR3DLeafRep::Stream(streamer, writeTag);

@@ -37,7 +37,7 @@ class QOR_EXPORT QOR3DReferencePlaneRep : public QOR3DLeafRep {
   QOR3DRep* GetFallbackRep() const;
 
   void DrawShading(QORRender& render, int inside) override;
-  void DrawPath(QORRender& render, int inside, QORRepPath& path) override;
+  using QOR3DRep::DrawPath;
   // A rectangle; symbols have no size.
   void ListGeometry(QORRepGeometry& geometry) override;
   vDrawInformation* GetDrawInformation() override;
