@@ -195,6 +195,23 @@ TEST(Marks, OfADrawingEndWhereItIsCut) {
   EXPECT_EQ(Stage::Width * Stage::Height - Count(stage, Black), seen);
 }
 
+TEST(Marks, OfWhatTheBackgroundModeHidesAreHidden) {
+  constexpr int HideBackground = 0x6, HideOthers = 0x26;
+  for (const int mode : {HideBackground, HideOthers})
+    for (const bool isInBackground : {false, true}) {
+      Stage stage;
+      stage.GetViewpoint().SetMain3DViewpoint(1);
+      stage.GetSupport().SetBackground3DViewMode(mode);
+      QOR3DRep* const part = MakeSquare(0, 0, 0, 0.5f, Blue);
+      part->SetIn3DBackground(isInBackground);
+      stage.Add(part);
+      ShowAs(stage, QORViewFaces);
+      const std::vector<uint32_t> before = stage.GetPixels();
+      const Mark mark(stage, {part});
+      EXPECT_EQ(CountDifferences(before, stage.GetPixels()) == 0, isInBackground == (mode == HideBackground));
+    }
+}
+
 // A host may add one; lines and arrows are all that its classes bring along.
 TEST(Marks, CoverTheFaceOfASymbolInAllViews) {
   Stage stage;

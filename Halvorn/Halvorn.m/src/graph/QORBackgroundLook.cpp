@@ -4,8 +4,13 @@
 #include "render/QORRender.h"
 #include "support/QORSupport.h"
 
-// Flags of QORRender::InheritAttributes.
-static constexpr int OverBackground = 512, EndOverBackground = 256;
+// Flags of QORRender::InheritAttributes. Where the background mode holds for all but the background, what
+// lies over it enters what it otherwise leaves.
+static int GetFlag(const QORRender& render, bool isEnd) {
+  constexpr int Enter = 256, Leave = 512, Inverted = 32;
+  const bool isInverted = render.GetSupport()->GetBackground3DViewMode() & Inverted;
+  return isInverted == isEnd ? Leave : Enter;
+}
 
 static bool IsOverBackground(const QORRender& render, const QORRep& rep) {
   const QORSupport* const support = render.GetSupport();
@@ -15,10 +20,10 @@ static bool IsOverBackground(const QORRender& render, const QORRep& rep) {
 QORBackgroundLook::QORBackgroundLook(QORRender& render, const QORRep& rep)
     : _render(IsOverBackground(render, rep) ? &render : nullptr) {
   const QORGraphicAttributeSet defaults;
-  if (_render) _render->InheritAttributes(&defaults, OverBackground);
+  if (_render) _render->InheritAttributes(&defaults, GetFlag(*_render, false));
 }
 
 QORBackgroundLook::~QORBackgroundLook() {
   const QORGraphicAttributeSet defaults;
-  if (_render) _render->InheritAttributes(&defaults, EndOverBackground);
+  if (_render) _render->InheritAttributes(&defaults, GetFlag(*_render, true));
 }
