@@ -323,7 +323,9 @@ void System::InternalDrawShading(QORRender& render, int inside) {
 
 void System::DrawPath(QORRender& render, int inside, QORRepPath& path) {
   if (render.ViewMode(QORViewWithoutAxes)) return;
-  const QORViewModeScope elements(render, QORViewOutlines, false);  // which show in views of outlines, too
+  // As in any frame, elements also show in views of outlines.
+  if (render.ViewMode(QORViewOutlines)) QOR3DCustomRep::DrawPath(render, inside, path);
+  const QORViewModeScope elements(render, QORViewOutlines, false);
   QOR3DCustomRep::DrawPath(render, inside, path);
 }
 
