@@ -122,6 +122,7 @@ TEST(QORSupport, SettingsRaiseTheFlagsThatTheNextFrameReads) {
   support->SetSeeThruMode(1);
   EXPECT_EQ(support->GetViewMode(), 11);
   EXPECT_EQ(support->ViewMode(4), 0);
+  EXPECT_TRUE(support->GetLetter().GetDefaultMaterialApplication());  // as where materials are shown
 
   float red = 1, green = 1, blue = 1;
   support->SetAmbientActivation(0);

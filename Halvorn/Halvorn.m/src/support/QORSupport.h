@@ -249,7 +249,7 @@ class QOR_EXPORT QORSupport : public QORCallbackManager {
   void SetBoxPointAndNormal(int count, const float* points, const float* normals);
   int GetBoxNbPlane() const { return _settings.box.count; }
   void GetBoxPointAndNormal(QORMathPointf** points, QORMathDirectionf** normals) const;
-  void SetSeeThruMode(unsigned mode) { _seeThruMode = mode & 1; }
+  void SetSeeThruMode(unsigned mode);
   int GetSeeThruMode() const { return _seeThruMode; }
   void SetSeeThruPlane(QORMathPlane* plane);
   QORMathPlane* GetSeeThruPlane() const { return _seeThruPlane.get(); }

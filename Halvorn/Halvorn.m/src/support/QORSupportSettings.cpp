@@ -455,6 +455,12 @@ static void Store(std::unique_ptr<QORMathPlane>& held, const QORMathPlane& plane
     held = std::make_unique<QORMathPlane>(plane);
 }
 
+// It has a view mode of its own.
+void QORSupport::SetSeeThruMode(unsigned mode) {
+  _seeThruMode = mode & 1;
+  _letter->UpdateDefaultMaterialApplication();
+}
+
 void QORSupport::SetSeeThruPlane(QORMathPlane* plane) {
   if (plane) Store(_seeThruPlane, *plane);
 }
