@@ -8,19 +8,27 @@
 #include "reps/QOR3DBagRep.h"
 #include "support/Roads.h"
 
-bool ShowsNear(const Picture& picture, int x, int y, uint32_t color) {
+bool ShowsNear(const Picture& picture, int x, int y, uint32_t color, int levels) {
   for (int j = std::max(y - 1, 0); j <= std::min(y + 1, Stage::Height - 1); ++j)
     for (int i = std::max(x - 1, 0); i <= std::min(x + 1, Stage::Width - 1); ++i)
-      if (LooksAs(color, picture[j * Stage::Width + i])) return true;
+      if (LooksAs(color, picture[j * Stage::Width + i], levels)) return true;
   return false;
 }
 
 namespace {
 
+// Where two faces meet, either may show. Their shades change on the way to the next pixel of each.
+bool IsOtherSide(const Picture& a, const Picture& b, int x, int y) {
+  constexpr int Shades = 20;
+  const int pixel = y * Stage::Width + x;
+  return !LooksAs(a[pixel], b[pixel], 2 * Shades) && ShowsNear(a, x, y, b[pixel], Shades) &&
+         ShowsNear(b, x, y, a[pixel], Shades);
+}
+
 int CountStrangeIn(const Picture& a, const Picture& b, int width) {
   const auto isStrange = [&](int x, int y) {
     const int pixel = y * Stage::Width + x;
-    return a[pixel] != b[pixel] && !ShowsNear(b, x, y, a[pixel]);
+    return a[pixel] != b[pixel] && !ShowsNear(b, x, y, a[pixel]) && !IsOtherSide(a, b, x, y);
   };
   int count = 0;
   for (int y = 0; y + width <= Stage::Height; ++y)

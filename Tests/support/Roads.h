@@ -20,8 +20,10 @@ inline void Take(Stage& stage, Road road) {
 }
 
 // Within what the roads round differently.
-inline bool LooksAs(uint32_t a, uint32_t b) {
-  const auto isOff = [&](int shift) { return std::abs(int(a >> shift & 255) - int(b >> shift & 255)) > 2; };
+inline bool LooksAs(uint32_t a, uint32_t b, int levels = 2) {
+  const auto isOff = [&](int shift) {
+    return std::abs(int(a >> shift & 255) - int(b >> shift & 255)) > levels;
+  };
   return !isOff(8) && !isOff(16) && !isOff(24);
 }
 
