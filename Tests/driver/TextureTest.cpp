@@ -14,6 +14,7 @@
 #include "raster/SoftMapping.h"
 #include "raster/SoftTexture.h"
 #include "reps/QOR3DBagRep.h"
+#include "reps/QOR3DLodRep.h"
 #include "shapes/QOR3DCurvedPipeGP.h"
 #include "shapes/QOR3DCylinderGP.h"
 #include "support/Stage.h"
@@ -403,21 +404,30 @@ TEST(Texture, AnOperatorTouchesNoOtherPartAndHoldsForNewFaces) {
   }
 
   // Of a part in two places, the plain one is drawn first.
-  MaterialStage stage;
-  const float corners[] = {-1, -1, 0, 1, -1, 0, 1, 1, 0, -1, 1, 0}, normal[] = {0, 0, 1};
-  QOR3DCustomRep* const part = MakeSquare(0, 0, 0, 1, Black);
-  stage.Add(MakeBag(QOR4x4Matrix(QORMathVectorf(0, 0, -5)), part));
-  QOR3DBagRep* const dressed = MakeBag(QOR4x4Matrix(), part);
-  dressed->AddMaterialApplication(QORMaterialApplication(computed.get(), 1, 1));
-  stage.Add(dressed);
-  EXPECT_EQ(stage.DrawQuarters(), turned);
-  const QORHolder<QORGraphicPrimitive> former(part->GetGP(0));
-  part->Modify(former.get(), MakeFlatFace(corners, normal));
-  EXPECT_EQ(stage.DrawQuarters(), turned);
-  dressed->RemoveChild(*part);
-  stage.Draw();
-  dressed->AddChild(*part);
-  EXPECT_EQ(stage.DrawQuarters(), turned) << "it was in the plain place only";
+  for (const bool isLevel : {false, true}) {
+    SCOPED_TRACE(isLevel);
+    MaterialStage stage;
+    const float corners[] = {-1, -1, 0, 1, -1, 0, 1, 1, 0, -1, 1, 0}, normal[] = {0, 0, 1};
+    QOR3DCustomRep* const part = MakeSquare(0, 0, 0, 1, Black);
+    QOR3DRep* shown = part;
+    if (isLevel) {
+      QOR3DLodRep* const lod = QOR3DLodRep::CreateRep();
+      lod->AddLod(part, 0);
+      shown = lod;
+    }
+    stage.Add(MakeBag(QOR4x4Matrix(QORMathVectorf(0, 0, -5)), shown));
+    QOR3DBagRep* const dressed = MakeBag(QOR4x4Matrix(), shown);
+    dressed->AddMaterialApplication(QORMaterialApplication(computed.get(), 1, 1));
+    stage.Add(dressed);
+    EXPECT_EQ(stage.DrawQuarters(), turned);
+    const QORHolder<QORGraphicPrimitive> former(part->GetGP(0));
+    part->Modify(former.get(), MakeFlatFace(corners, normal));
+    EXPECT_EQ(stage.DrawQuarters(), turned);
+    dressed->RemoveChild(*shown);
+    stage.Draw();
+    dressed->AddChild(*shown);
+    EXPECT_EQ(stage.DrawQuarters(), turned) << "it was in the plain place only";
+  }
 }
 
 // A small triangle at (-2, 0, 1), facing away from the axis, where the angle jumps between its two pixels.

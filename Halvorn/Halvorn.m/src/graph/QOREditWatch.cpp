@@ -3,6 +3,7 @@
 #include <unordered_set>
 #include <vector>
 
+#include "graph/QORBagNesting.h"
 #include "graph/QORParentsLock.h"
 #include "graph/QORRep.h"
 
@@ -14,24 +15,24 @@ void QOREditWatch::Climb(const QORRep& rep) {
   };
   const QORParentsLock lock;  // frames tell of the texture coordinates that they compute
   const QORRep* node = &rep;
-  while (node->GetNbParents() == 1) {
-    QORRep* const parent = node->GetRepParents(0);
-    if (!parent) return;
-    if (parent->GetNbParents() == 0) return tell(*parent);
-    node = parent;
+  for (int depth = 0; depth < QORBagNesting::MaxDepth && !node->GetRepAbove(1); ++depth) {
+    QORRep* const above = node->GetRepAbove(0);
+    if (!above) return;
+    if (!above->GetRepAbove(0)) return tell(*above);
+    node = above;
   }
-  // Above here the graph branches.
+  // Above here the graph branches, or a level of detail holds itself.
   std::vector<const QORRep*> pending{node};
   std::unordered_set<const QORRep*> seen{node};
   while (!pending.empty() && s_listeners.load(std::memory_order_relaxed) > 0) {
     node = pending.back();
     pending.pop_back();
-    for (int i = 0; QORRep* const parent = node->GetRepParents(i); ++i) {
-      if (!seen.insert(parent).second) continue;
-      if (parent->GetNbParents() == 0)
-        tell(*parent);
+    for (int i = 0; QORRep* const above = node->GetRepAbove(i); ++i) {
+      if (!seen.insert(above).second) continue;
+      if (!above->GetRepAbove(0))
+        tell(*above);
       else
-        pending.push_back(parent);
+        pending.push_back(above);
     }
   }
 }

@@ -368,6 +368,12 @@ QORRep* QORRep::GetRepParents(int index) const {
   return (*GetParentList())[index];
 }
 
+QORRep* QORRep::GetRepAbove(int index) const {
+  if (QORRep* const parent = GetRepParents(index)) return parent;
+  const Attachments* const attachments = GetAttachments();
+  return attachments && attachments->holder && index == GetNbParents() ? attachments->holder : nullptr;
+}
+
 list<QORRep>* QORRep::GetParents() {
   const QORParentsLock lock;
   return &ParentsAsList();
@@ -573,9 +579,7 @@ void QORRep::SetHolder(QORRep* holder) {
 }
 
 void QORRep::InvalidateHolders() {
-  for (int i = 0; QORRep* const parent = GetRepParents(i); ++i) parent->SetInvalid();
-  const Attachments* const attachments = GetAttachments();
-  if (attachments && attachments->holder) attachments->holder->SetInvalid();
+  for (int i = 0; QORRep* const above = GetRepAbove(i); ++i) above->SetInvalid();
 }
 
 int QORRep::IsA3DRep() {

@@ -99,6 +99,8 @@ class QOR_EXPORT QORRep : public QORBaseUnknown {
   virtual int GetNbParents() const;
   // Null beyond the last parent.
   virtual QORRep* GetRepParents(int index) const;
+  // Whatever draws the rep: its parents, and then the holder of a level of detail. Null beyond the last.
+  QORRep* GetRepAbove(int index) const;
   // The rep's own list, which it keeps from then on, and a copy for the caller; the copy is null without
   // parents.
   virtual list<QORRep>* GetParents();
@@ -181,7 +183,7 @@ class QOR_EXPORT QORRep : public QORBaseUnknown {
   void ComputeIfInvalid();
   // Whether something in the rep is hidden. Only then it has other bounds for each content.
   bool HasHiddenContent() const { return Has(HiddenContent) != 0; }
-  // Whose bounds change with those of the rep, besides its parents: it draws the rep without being one.
+  // Who draws the rep without being its parent. Its bounds change with those of the rep.
   void SetHolder(QORRep* holder);
   // Null for a rep that is neither 2D nor 3D.
   virtual QORBoundingElement* GetBoundingCube();

@@ -323,11 +323,12 @@ void QOR3DBagRep::UpdateBoundingElement(const QOR3DBoundingSphere& sphere) {
   QOR3DBoundingSphere moved = sphere;
   if (_matrix) moved *= *_matrix;
   AddBoundingElement(moved);
-  for (int i = 0; QORRep* const parent = GetRepParents(i); ++i) {
-    if (parent->GetMetaObject()->IsAKindOf(QOR3DBagRep::MetaObject())) {
-      static_cast<QOR3DBagRep*>(parent)->UpdateBoundingElement(GetSphere());
+  const int parents = GetNbParents();
+  for (int i = 0; QORRep* const above = GetRepAbove(i); ++i) {
+    if (i < parents && above->GetMetaObject()->IsAKindOf(QOR3DBagRep::MetaObject())) {
+      static_cast<QOR3DBagRep*>(above)->UpdateBoundingElement(GetSphere());
     } else {
-      parent->SetInvalid();
+      above->SetInvalid();
     }
   }
 }

@@ -13,6 +13,7 @@
 #include "base/QORSizeInBytes.h"
 #include "drawinfo/vImplDrawableUtils.h"
 #include "geometry/QOR4x4Matrix.h"
+#include "graph/QORBagNesting.h"
 #include "graph/QORGraphRevision.h"
 #include "graph/QORParentsLock.h"
 #include "graph/QORRepChange.h"
@@ -93,8 +94,11 @@ uint32_t GetMappingState(const QORMappingOperator& mapping, const QORUnicodeStri
 bool HasSeveralPlaces(const QORRep& rep) {
   const QORParentsLock lock;
   const QORRep* each = &rep;
-  while (each && !each->GetRepParents(1)) each = each->GetRepParents(0);
-  return each;
+  for (int depth = 0; each && depth < QORBagNesting::MaxDepth; ++depth) {
+    if (each->GetRepAbove(1)) return true;
+    each = each->GetRepAbove(0);
+  }
+  return false;
 }
 
 // Looks through the places of a rep for what computes its texture coordinates: that of this state, or else
@@ -112,11 +116,11 @@ class MappingSearch {
   bool Climb(const QORRep& rep) {
     _path.push_back(&rep);
     bool isEnd = false, isTop = true;
-    for (int i = 0; !isEnd && _placesLeft > 0; ++i) {
-      const QORRep* const parent = rep.GetRepParents(i);
-      if (!parent) break;
+    for (int i = 0; !isEnd && _placesLeft > 0 && std::ssize(_path) < QORBagNesting::MaxDepth; ++i) {
+      const QORRep* const above = rep.GetRepAbove(i);
+      if (!above) break;
       isTop = false;
-      isEnd = Climb(*parent);
+      isEnd = Climb(*above);
     }
     if (isTop && _placesLeft-- > 0) isEnd = Look();
     _path.pop_back();
