@@ -467,6 +467,21 @@ bool SoftRaster::MayShow(const Vertex& a, const Vertex& b, const Vertex& c) cons
   return SetUp(a, b, c, {0, _height}, s) && MayShow(s, a, b, c);
 }
 
+template <class Shade>
+void SoftRaster::FillAsPainter(const Setup& s, const Shade& shade) {
+  struct ShadePainter final : Painter {
+    ShadePainter(const Setup& setup, const Shade& from) : s(setup), shade(from) {}
+    void GetColors(int x, int y, int count, uint32_t* colors) override {
+      const float light = s.light + s.lightY * static_cast<float>(y - s.top);
+      for (int i = 0; i < count; ++i)
+        colors[i] = shade.At(light + s.lightX * static_cast<float>(x + i - s.left)) | Opaque;
+    }
+    const Setup& s;
+    const Shade& shade;
+  } painter(s, shade);
+  Fill(s, static_cast<Painter*>(&painter));
+}
+
 void SoftRaster::Triangle(const Vertex& a, const Vertex& b, const Vertex& c, const Paint& paint, Rows rows,
                           int faceOffset) {
   Setup s;
@@ -509,8 +524,12 @@ void SoftRaster::Triangle(const Vertex& a, const Vertex& b, const Vertex& c, con
     if (faceOffset > 0) s.BoundPush(faceOffset, paint.nearer);
     return Fill(s, paint.painter);
   }
+  // A mark lies before its part also where that one is painted, and so pushed less.
+  const bool isMark = paint.nearer != 0 && faceOffset > 0 && !_drawsMask;
+  if (isMark) s.BoundPush(faceOffset, paint.nearer);
   if (!paint.shades) {
     const FlatShade shade{GetFlatColor(paint.color)};
+    if (isMark) return FillAsPainter(s, shade);
     s.isSmall ? FillSmall(s, shade) : Fill(s, shade);
     return;
   }
@@ -519,6 +538,7 @@ void SoftRaster::Triangle(const Vertex& a, const Vertex& b, const Vertex& c, con
   s.light = static_cast<float>(a.light + lightX * fromX + lightY * fromY);
   s.lightX = static_cast<float>(lightX);
   s.lightY = static_cast<float>(lightY);
+  if (isMark) return FillAsPainter(s, TableShade{paint.shades->GetAll()});
   if (!s.isSmall) return Fill(s, TableShade{paint.shades->GetAll()});
   if (const uint32_t* const shades = paint.shades->GetFor((s.right - s.left) * (s.lastRow - s.firstRow)))
     FillSmall(s, TableShade{shades});

@@ -299,6 +299,8 @@ class SoftRaster {
 
   template <class Shade>
   void Fill(const Setup& setup, const Shade& shade);
+  template <class Shade>
+  void FillAsPainter(const Setup& setup, const Shade& shade);
   void FillInPlane(const Setup& setup, const Paint& paint, int faceOffset);
   void PlaneRun(Setup& run, int y, int left, int right, const Plane& plane, uint32_t color, Painter* painter);
   template <class Shade>

@@ -17,6 +17,7 @@
 #include "reps/QOR3DFilterBagRep.h"
 #include "reps/QORVizBasePathElementRep.h"
 #include "reps/VisPrimitiveGroupRep.h"
+#include "shapes/QOR3DCanonicalShapes.h"
 #include "shapes/QOR3DCylinderRep.h"
 #include "support/BoxBodies.h"
 #include "support/EnginePrimitives.h"
@@ -177,6 +178,22 @@ TEST(Marks, LookAlikeBesideMaterials) {
     const Mark mark(stage, {bag});
     EXPECT_EQ(stage.At(Stage::Width / 2, Stage::Height / 2), 0xFF7600FF);
   }
+}
+
+TEST(Marks, CoverSmallFacesWithMaterials) {
+  const Held<QORGraphicMaterial> material(new QORGraphicMaterial);
+  material->SetMaterialPropertiesActivation(1);
+  QOR3DCanonicalRep* const ball = QOR3DCanonicalSphereRep::CreateRep({}, 0.15f);
+  ball->SetGeomSag(0.0005f);
+  ball->AddMaterialApplication(QORMaterialApplication(material.get(), 1, 1));
+  Stage stage;
+  stage.Add(ball);
+  ShowAs(stage, QORViewFaces | QORViewMaterials);
+  const std::vector<uint32_t> before = stage.GetPixels();
+  const int seen = Stage::Width * Stage::Height - Count(stage, Black);
+  EXPECT_GT(seen, 100);
+  const Mark mark(stage, {ball});
+  EXPECT_GE(CountDifferences(before, stage.GetPixels()), seen * 9 / 10);
 }
 
 TEST(Marks, OfADrawingEndWhereItIsCut) {
