@@ -18,6 +18,7 @@
 #include "picking/QORPickPathList.h"
 #include "picking/QORPickingRender.h"
 #include "reps/QOR3DFilterBagRep.h"
+#include "reps/QOR3DLodRep.h"
 #include "support/Held.h"
 #include "support/Stage.h"
 
@@ -398,6 +399,19 @@ TEST_F(Paths, APathMayLeaveRepsOutButNeverMeansAnotherOccurrence) {
   annotation.AddPath(Path({rows[0], places[0]}), Colored(Green));
   annotation.AddPath(Path({rows[1], square}), Colored(Blue));
   EXPECT_EQ("GRRBBB", See());
+}
+
+TEST_F(Paths, ReachIntoALevelOfDetail) {
+  QOR3DLodRep* const lod = QOR3DLodRep::CreateRep();
+  QOR3DRep* const part = MakeSquare(0, 0, 0.5f, 0.2f, Red);
+  QOR3DBagRep* const level = MakeBag(QOR4x4Matrix(), part);
+  lod->AddLod(level, 0);
+  rows[0]->AddChild(*lod);
+  for (const Reps& reps : {Reps{rows[0], lod, level, part}, Reps{rows[0], lod, level}, Reps{rows[0], part}}) {
+    bag->EmptyFilters();
+    Annotate().AddPath(Path(reps), Colored(Green));
+    EXPECT_EQ("RGRRRR", See()) << reps.size();
+  }
 }
 
 TEST_F(Paths, FollowTheDeathAndTheMoveOfTheirReps) {

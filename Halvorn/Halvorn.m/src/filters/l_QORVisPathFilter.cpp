@@ -9,17 +9,25 @@
 #include "filters/QORVisPublisher.h"
 #include "filters/QORVisVisitorQueries.h"
 #include "graph/QORBagChildren.h"
+#include "graph/QORBagNesting.h"
 #include "graph/QORParentsLock.h"
 #include "graph/QORRepPath.h"
 #include "render/QORRender.h"
 
 namespace {
 
+// As a child, or as a level of detail.
+bool IsRightBelow(const QORRep& rep, QORRep& above) {
+  return QORBagChildren::IsChildOf(rep, above) || rep.GetRepAbove(rep.GetNbParents()) == &above;
+}
+
 // Without looking above the end.
 bool IsBelow(const QORRep& rep, const QORRep& bag, const QORRep* end) {
   const QORParentsLock lock;
-  for (int i = 0; const QORRep* const parent = rep.GetRepParents(i); ++i) {
-    if (parent == &bag || (parent != end && IsBelow(*parent, bag, end))) return true;
+  const QORBagNesting nesting;
+  if (nesting.IsTooDeep()) return false;
+  for (int i = 0; const QORRep* const above = rep.GetRepAbove(i); ++i) {
+    if (above == &bag || (above != end && IsBelow(*above, bag, end))) return true;
   }
   return false;
 }
@@ -27,10 +35,10 @@ bool IsBelow(const QORRep& rep, const QORRep& bag, const QORRep* end) {
 // A path may leave reps out. But one that names a child of its last rep means that child, not the same rep
 // further down, behind a detour through one of its siblings.
 bool IsOtherOccurrence(const QORRep& rep, const QORVisPathDataNode& above, const QORRep& detour) {
-  if (QORRep* const parent = above.rep.GiveRep()) return QORBagChildren::IsChildOf(rep, *parent);
+  if (QORRep* const parent = above.rep.GiveRep()) return IsRightBelow(rep, *parent);
   const QORParentsLock lock;
-  for (int i = 0; QORRep* const parent = detour.GetRepParents(i); ++i) {
-    if (QORBagChildren::IsChildOf(rep, *parent)) return true;
+  for (int i = 0; QORRep* const above = detour.GetRepAbove(i); ++i) {
+    if (IsRightBelow(rep, *above)) return true;
   }
   return false;
 }
@@ -52,7 +60,7 @@ QORVisPathDataNode::Validity QORVisPathDataNode::GetValidity() const {
   if (!own) return RepIsGone;
   if (!GetParent()->GetParent()) return Valid;
   QORRep* const parent = GetParent()->rep.GiveRep();
-  return parent && QORBagChildren::IsChildOf(*own, *parent) ? Valid : RepHasMoved;
+  return parent && IsRightBelow(*own, *parent) ? Valid : RepHasMoved;
 }
 
 class l_QORVisPathFilter::Hook : public QORVisBeforeDrawData {
@@ -249,7 +257,7 @@ l_QORVisPathFilter::Place l_QORVisPathFilter::Walk::Meet(QORRep& rep, bool picks
   _candidate = nullptr;
   const Step& step = _steps.back();
   if (!step.node) return BelowPaths;
-  if (rep.GetNbParents() == 0) return Root;
+  if (!rep.GetRepAbove(0)) return Root;
   const QORVisPathDataNode* const node = step.node->FindChild(&rep);
   if (!node || node->rep.GiveRep() != &rep ||
       (step.detour && IsOtherOccurrence(rep, *step.node, *step.detour)))
@@ -279,7 +287,7 @@ const QORVisPathDataNode* l_QORVisPathFilter::Walk::Descend(QORRep& rep) {
     step.node = step.entered->GetFirstChild() ? step.entered : nullptr;
     step.detour = nullptr;
     step.isBelowChosen |= step.entered->entry != nullptr;
-  } else if (step.node && rep.GetNbParents() == 0) {
+  } else if (step.node && !rep.GetRepAbove(0)) {
     step.node = nullptr;
   } else if (!step.detour) {
     step.detour = &rep;
