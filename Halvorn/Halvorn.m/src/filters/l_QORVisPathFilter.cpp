@@ -37,8 +37,8 @@ bool IsBelow(const QORRep& rep, const QORRep& bag, const QORRep* end) {
 bool IsOtherOccurrence(const QORRep& rep, const QORVisPathDataNode& above, const QORRep& detour) {
   if (QORRep* const parent = above.rep.GiveRep()) return IsRightBelow(rep, *parent);
   const QORParentsLock lock;
-  for (int i = 0; QORRep* const above = detour.GetRepAbove(i); ++i) {
-    if (IsRightBelow(rep, *above)) return true;
+  for (int i = 0; QORRep* const parent = detour.GetRepAbove(i); ++i) {
+    if (IsRightBelow(rep, *parent)) return true;
   }
   return false;
 }
