@@ -198,6 +198,8 @@ const std::vector<KnownDifference> knownDifferences = {
     {"handled", "by=dressed raised", "a material with a layer outweighs others"},
     {"handled", "by=dressed seethrough", "parts show by their lines"},
     {"handled", "by=dressed share.mapped", "the first of two strong materials outweighs the other"},
+    {"handled", "by=moved built.unit=thousandth primitives",
+     "what is added in thousandths is larger than the way that the question moves it"},
     {"handled", "clear", "one sees through it"},
     {"handled", "fixedsize", "its size depends on all that is in it"},
     {"handled", "hiddenspace", "the question hides parts"},
