@@ -16,6 +16,7 @@ const std::vector<KnownDifference> knownDifferences = {
     {"alone", "light", "the question hides it, and what it shone on gets the usual light"},
     {"alone", "rebag class=group", "what gets a fixed size depends on all that is in it"},
     {"alone", "select body", "a part whose edges lie behind others is marked by its polygons"},
+    {"alone", "select built", "a part whose edges lie behind others is marked by its polygons"},
     {"alone", "select proxy", "a part whose edges lie behind others is marked by its polygons"},
     {"alone", "symbol clippingbox", "a symbol shows as long as some of it may lie in the box"},
     {"alone", "transparent batch", "clear parts are mixed in another order"},
