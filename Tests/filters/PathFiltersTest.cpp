@@ -19,6 +19,7 @@
 #include "picking/QORPickingRender.h"
 #include "reps/QOR3DFilterBagRep.h"
 #include "reps/QOR3DLodRep.h"
+#include "reps/QORVizBasePathElementRep.h"
 #include "support/Held.h"
 #include "support/Stage.h"
 
@@ -412,6 +413,20 @@ TEST_F(Paths, ReachIntoALevelOfDetail) {
     Annotate().AddPath(Path(reps), Colored(Green));
     EXPECT_EQ("RGRRRR", See()) << reps.size();
   }
+
+  // Its mark shows wherever it does.
+  bag->EmptyFilters();
+  AddContext(1).AddPath(Path({rows[0], lod}), {});
+  EXPECT_EQ(".R....", See());
+  const std::vector<uint32_t> plain = stage.GetPixels();
+  QORRepPath selected;
+  for (QORRep* const rep : Reps{bag, rows[0], lod}) selected.AddRep(*rep, 1);
+  auto* const mark = new QORVizBasePathElementRep(&selected, 1);
+  mark->SetHighlightMode(1, 0);
+  stage.GetViewpoint().AddRepForHighlight(mark);
+  stage.Draw();
+  EXPECT_NE(stage.GetPixels(), plain);
+  mark->Destroy();
 }
 
 TEST_F(Paths, FollowTheDeathAndTheMoveOfTheirReps) {

@@ -59,12 +59,15 @@ bool QORLodLevels::IsNextOn(const QORRepPath& path) const {
 
 void QORLodLevels::DrawPath(unsigned index, QORRender& render, int inside, QORRepPath& path) const {
   const QORInsideHidden marker(render, _holder.IsHidden() && !render.IsShowSpace());
+  // Filters know the levels of what they have let pass.
+  if (render.FilterRepresentation(_holder)) return;
   const QORBackgroundLook background(render, _holder);
   Enter(GetRep(index), render, [&](QOR3DRep& level) {
     if (IsNextOn(path) && path.NextChildRep() == &level) return QORDrawOnPath(level, render, inside, path);
     QORRepPath whole = QORSelectAllHere(path);
     QORDrawOnPath(level, render, inside, whole);
   });
+  render.EndFilterRepresentation(_holder);
 }
 
 void QORLodLevels::CheckTextureCoordinates() const {
