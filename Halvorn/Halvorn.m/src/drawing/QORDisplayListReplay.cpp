@@ -650,11 +650,8 @@ bool QORDisplayListReplay::IsSpared(int opcode, void* value) {
   if (type < QORViz2DModeElements || _drawsCutFaces) return false;
   const bool isFurtive = Current()._furtive == ClippingFurtive;
   const bool arePlanes = opcode == Opcode::ClippingPlanes || opcode == Opcode::EndClippingPlanes;
-  if (arePlanes ? QORDrawRender::IsClippingPlanesAllowed(type, To<VisClipPlaneDesc>(value), isFurtive)
-                : QORDrawRender::IsClippingAllowed(type, GetClippingFlags(opcode, value), isFurtive))
-    return false;
-  if (_type == QORVizHighlightedElements) _sparingCuts += opcode < Opcode::Scissor ? -1 : 1;
-  return true;
+  return arePlanes ? !QORDrawRender::IsClippingPlanesAllowed(type, To<VisClipPlaneDesc>(value), isFurtive)
+                   : !QORDrawRender::IsClippingAllowed(type, GetClippingFlags(opcode, value), isFurtive);
 }
 
 void QORDisplayListReplay::ReplayClipping(int opcode, void* value) {
@@ -669,7 +666,11 @@ void QORDisplayListReplay::ReplayClipping(int opcode, void* value) {
     case Opcode::UnsetScissor:
       return render.UnsetScissor();
   }
-  if (IsSpared(opcode, value)) return;
+  if (IsSpared(opcode, value)) {
+    const bool isEnd = opcode < Opcode::Scissor;  // the first that begins one
+    if (_type == QORVizHighlightedElements) _sparingCuts += isEnd ? -1 : 1;
+    return;
+  }
   switch (opcode) {
     case Opcode::ClippingPlanes:
       return render.DrawClippingPlanes(To<float>(value));
