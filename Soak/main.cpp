@@ -11,6 +11,7 @@
 #include <cstdlib>
 #include <cstring>
 #include <filesystem>
+#include <fstream>
 #include <functional>
 #include <iostream>
 #include <set>
@@ -66,11 +67,10 @@ Child Start(const std::function<void(Page&)>& work) {
   return {process, page};
 }
 
-// Silent about what packages leave out, and about fatal errors, which Tell meets again.
-Child StartQuietly(const std::function<void(Page&)>& work) {
+// Silent about what packages leave out, and about fatal errors unless they are to be kept.
+Child StartQuietly(const std::function<void(Page&)>& work, const char* errors = "/dev/null") {
   return Start([&](Page& page) {
-    for (std::FILE* const output : {stdout, stderr})
-      if (!std::freopen("/dev/null", "w", output)) _exit(2);
+    if (!std::freopen("/dev/null", "w", stdout) || !std::freopen(errors, "a", stderr)) _exit(2);
     work(page);
   });
 }
@@ -226,23 +226,33 @@ void AskScenes(const Task& task, uint64_t first, Page& page) {
     for (const std::string& question : task.questions) {
       std::strncpy(page.question, question.c_str(), sizeof page.question - 1);
       alarm(LongestQuestion);
-      const Calls calls = LeaveOutKnown(question, MakeCalls(page.number));
-      if (!Ask(question, calls).difference.empty()) _exit(Different);
+      if (ftruncate(STDERR_FILENO, 0) != 0) _exit(2);
+      const Answer answer = Ask(question, LeaveOutKnown(question, MakeCalls(page.number)));
+      std::strncpy(page.text, answer.difference.c_str(), sizeof page.text - 1);
+      if (!answer.difference.empty()) _exit(Different);
     }
     ++page.scenes;
   }
 }
 
+// What was first seen, for what doesn't come again.
+std::string TellFirst(const Page& page, const std::string& errors) {
+  std::ostringstream text;
+  text << page.text << '\n' << std::ifstream(errors).rdbuf();
+  return text.str();
+}
+
 // Tells each kind of difference once.
 class Reports {
  public:
-  void Add(const std::string& question, uint64_t number, int status) {
+  void Add(const std::string& question, uint64_t number, int status, const std::string& first) {
     ++_count;
     if (_kinds.size() == MostReports) return;
     const Calls calls = Reduce(question, MakeCalls(number), status);
     if (!_kinds.insert(GetKind(question, calls)).second) return;
     std::cout << "\nscene " << number << '\n';
-    if (Tell(question, calls, std::to_string(number)) == 0) std::cout << "It doesn't happen each time.\n";
+    if (Tell(question, calls, std::to_string(number)) == 0)
+      std::cout << "It doesn't happen each time. First it was: " << first << '\n';
   }
   int GetCount() const { return _count; }
 
@@ -253,8 +263,12 @@ class Reports {
 
 int Run(const Task& task) {
   std::vector<Child> workers;
+  const auto getErrors = [&](uint64_t number) {
+    return "soak/errors-" + std::to_string(number % task.jobs) + ".txt";
+  };
   const auto start = [&](uint64_t first) {
-    workers.push_back(StartQuietly([&](Page& page) { AskScenes(task, first, page); }));
+    workers.push_back(
+        StartQuietly([&](Page& page) { AskScenes(task, first, page); }, getErrors(first).c_str()));
   };
   for (uint64_t i = 0; i < task.jobs; ++i) start(task.first + i);
   uint64_t scenes = 0;
@@ -267,8 +281,9 @@ int Run(const Task& task) {
     workers.erase(worker);
     scenes += page.scenes;
     if (status == 0) continue;
+    const std::string first = TellFirst(page, getErrors(page.number));
     start(page.number + task.jobs);
-    reports.Add(page.question, page.number, status);
+    reports.Add(page.question, page.number, status, first);
   }
   std::cout << scenes << " scenes from " << task.first << " on, " << reports.GetCount() << " differences\n";
   return reports.GetCount() != 0;
