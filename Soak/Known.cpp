@@ -155,6 +155,8 @@ const std::vector<KnownDifference> knownDifferences = {
     {"followed", "by=takeOut context", "the path leads to whichever part stood first"},
     {"followed", "by=takeOut environment", "bounds depend on the order of parts, and the ground on them"},
     {"followed", "by=takeOut fixedsize", "its size depends on its bounds, and these on the order of parts"},
+    {"followed", "by=takeOut light actor",
+     "a light shines from the first of its places, and comes back last"},
     {"framed", "environment", "it fills the window"},
     {"framed", "fixedsize", "it has another size in each view"},
     {"framed", "inset", "it stands at the rim"},
