@@ -63,22 +63,32 @@ struct LooseShade {
   }
 };
 
-// Along the axis on which a line is longer it has one pixel a step.
+// Along the axis on which a line is longer it has one pixel a step. They start at its lower end there,
+// whichever comes first: so an edge has the same pixels and depths as the outline on which it lies.
 struct Steps {
   Steps(const SoftRaster::Vertex& a, const SoftRaster::Vertex& b)
       : isSteep(std::abs(int64_t{b.y} - a.y) > std::abs(int64_t{b.x} - a.x)),
-        from(isSteep ? a.y : a.x),
-        to(isSteep ? b.y : b.x),
-        first(from >> 8),
-        count(std::abs((to >> 8) - first) + 1) {}
+        isReversed(std::pair(Get(b), b.z) < std::pair(Get(a), a.z)),
+        tail(isReversed ? b : a),
+        head(isReversed ? a : b),
+        first(Get(tail) >> 8),
+        count((Get(head) >> 8) - first + 1) {}
 
-  bool isSteep;
-  int32_t from, to;
-  int first, count;
+  int32_t Get(const SoftRaster::Vertex& end) const { return isSteep ? end.y : end.x; }
+
+  const bool isSteep, isReversed;
+  const SoftRaster::Vertex &tail, &head;
+  const int first, count;
 };
 
 float GetPush(const SoftRaster::Plane& plane, float steps) {
   return static_cast<float>(steps * (std::max(std::fabs(plane.zX), std::fabs(plane.zY)) + LeastPush));
+}
+
+// The ends of lines are rounded. So one that lies on another may come out this much farther, and shows all
+// the same.
+float GetRounding(float slope) {
+  return static_cast<float>(LeastPush) / 4 + std::abs(slope) * 2 / SoftRaster::Subpixels;
 }
 
 double GetLength(const SoftRaster::Vertex& a, const SoftRaster::Vertex& b) {
@@ -759,28 +769,26 @@ inline float SoftRaster::LookAround(const float* depths, int x, int y, float z, 
 
 void SoftRaster::Line(const Vertex& a, const Vertex& b, uint32_t color, const LineStyle& style, Rows rows) {
   if (a.x == b.x && a.y == b.y && a.z == b.z) return;
-  if (style.IsWide()) return WideLine(a, b, color, style, rows);
   const Steps steps(a, b);
-  const bool isSteep = steps.isSteep;
-  const int32_t fromMain = steps.from, toMain = steps.to;
-  const int32_t fromSide = isSteep ? a.x : a.y, toSide = isSteep ? b.x : b.y;
+  const Vertex &tail = steps.tail, &head = steps.head;
+  const bool isSteep = steps.isSteep, isSolid = style.IsSolid();
+  if (style.IsWide()) return WideLine(isSolid ? tail : a, isSolid ? head : b, color, style, rows);
+  const int32_t fromMain = steps.Get(tail), toMain = steps.Get(head);
+  const int32_t fromSide = isSteep ? tail.x : tail.y, toSide = isSteep ? head.x : head.y;
   const int first = steps.first;
-  const int step = toMain < fromMain ? -1 : 1;
-  const bool isSolid = style.IsSolid();
   const int ratio = std::max<int>(style.ratio, 1), phase = static_cast<int>(style.phase);
 
   // What is stepped from counts from the clip, whatever the rows are.
   const int mainLow = isSteep ? _clip.top : _clip.left, mainHigh = isSteep ? _clip.bottom : _clip.right;
-  const int start = std::max(0, step > 0 ? mainLow - first : first - mainHigh + 1);
-  const int end = std::min(steps.count, step > 0 ? mainHigh - first : first - mainLow + 1);
+  const int start = std::max(0, mainLow - first), end = std::min(steps.count, mainHigh - first);
   if (start >= end) return;
   rows = {std::max(rows.top, _clip.top), std::min(rows.bottom, _clip.bottom)};
 
-  const double length = static_cast<double>(std::abs(int64_t{toMain} - fromMain)) / Subpixels;
+  const double length = static_cast<double>(int64_t{toMain} - fromMain) / Subpixels;
   const double perPixel = length > 0 ? 1 / length : 0;
   const double slope = static_cast<double>(int64_t{toSide} - fromSide) / Subpixels * perPixel;
   // How far the centre of the first pixel lies on the line.
-  const double offset = (first + 0.5 - static_cast<double>(fromMain) / Subpixels) * step + start;
+  const double offset = first + 0.5 - static_cast<double>(fromMain) / Subpixels + start;
   const int width = std::max<int>(style.width, 1);
 
   // The position across, with 32 bits behind the point.
@@ -789,20 +797,24 @@ void SoftRaster::Line(const Vertex& a, const Vertex& b, uint32_t color, const Li
   const double side = static_cast<double>(fromSide) / Subpixels + slope * offset - (width - 1) * 0.5;
   const int64_t firstAcross = static_cast<int64_t>((side + Above) * One) - (Above << 32);
   const int64_t acrossStep = static_cast<int64_t>(slope * One);
-  const float depthStep = static_cast<float>((static_cast<double>(b.z) - a.z) * perPixel);
-  const float depth = a.z + depthStep * static_cast<float>(offset);
+  const float depthStep = static_cast<float>((static_cast<double>(head.z) - tail.z) * perPixel);
+  const float depth = tail.z + depthStep * static_cast<float>(offset);
   const float nearest = std::min(a.z, b.z), farthest = std::max(a.z, b.z), pull = GetPull(a, b, style);
   const float* const surfaces = style.looksAround              ? _depths.get()
                                 : _hasSurfaces && TestsDepth() ? &_surfaces[GetSurfaceMargin()]
                                                                : nullptr;
+  const float rounding = GetRounding(depthStep);
+  const auto isLine = [&](ptrdiff_t place) {  // whatever came after the faces
+    return _isFollowing && (!surfaces || _depths[place] < surfaces[place]);
+  };
   const bool looksAlong = steps.count > 2;  // beyond the ends, too
   const ptrdiff_t mainStride = isSteep ? _width : 1, sideStride = isSteep ? 1 : _width;
 
   // The steps that lie in the rows; of a flat line also a few beside them.
   int from = start, to = end;
   if (isSteep) {
-    from = std::max(from, step > 0 ? rows.top - first : first - rows.bottom + 1);
-    to = std::min(to, step > 0 ? rows.bottom - first : first - rows.top + 1);
+    from = std::max(from, rows.top - first);
+    to = std::min(to, rows.bottom - first);
   } else if (acrossStep != 0) {
     const auto getStep = [&](int row) {
       return start + (row - static_cast<double>(firstAcross) / One) * One / static_cast<double>(acrossStep);
@@ -813,9 +825,10 @@ void SoftRaster::Line(const Vertex& a, const Vertex& b, uint32_t color, const Li
   }
   const int sideLow = isSteep ? _clip.left : rows.top, sideHigh = isSteep ? _clip.right : rows.bottom;
   int64_t across = firstAcross + acrossStep * (from - start);
-  ptrdiff_t main = (first + ptrdiff_t{from} * step) * mainStride;
-  for (int i = from; i < to; ++i, across += acrossStep, main += step * mainStride) {
-    if (!isSolid && !(style.pattern >> ((phase + i) / ratio & 15) & 1)) continue;
+  ptrdiff_t main = (ptrdiff_t{first} + from) * mainStride;
+  for (int i = from; i < to; ++i, across += acrossStep, main += mainStride) {
+    const int dashed = phase + (steps.isReversed ? steps.count - 1 - i : i);
+    if (!isSolid && !(style.pattern >> (dashed / ratio & 15) & 1)) continue;
     // The centres of the first and the last pixel may lie beyond the ends.
     const float along = depth + depthStep * static_cast<float>(i - start);
     const float within = std::clamp(along, nearest, farthest) - pull,
@@ -824,11 +837,12 @@ void SoftRaster::Line(const Vertex& a, const Vertex& b, uint32_t color, const Li
     for (int j = std::max(low, sideLow); j < std::min(low + width, sideHigh); ++j) {
       const ptrdiff_t place = main + j * sideStride;
       const float face = _depths[place];
-      float compared = z > face && z <= face + GetGap(place) ? face : z;
+      const bool isOn = z > face && (z <= face + GetGap(place) || (z <= face + rounding && isLine(place)));
+      float compared = isOn ? face : z;
       const bool isHidden = compared > face && _test == DepthTest::Nearer;
       if (surfaces && (!isHidden || style.isOutline)) {
         const float toLine = static_cast<float>(static_cast<double>(across) / One + width * 0.5 - 1 - j);
-        const int at = first + i * step;
+        const int at = first + i;
         const float found = LookAround(surfaces + place, isSteep ? j : at, isSteep ? at : j, looked,
                                        isSteep ? toLine : 0, isSteep ? 0 : toLine, style.isOutline);
         if (found != looked) compared = found;
@@ -972,23 +986,24 @@ void SoftRaster::PutAround(const Middle& middle, int x, int y, Ints covered, uin
   const Floats toX = __builtin_convertvector(Lane, Floats) + static_cast<float>(x - middle.x),
                along = toX * middle.alongX + toY * middle.alongY, own = middle.z + middle.slope * along;
   const size_t place = static_cast<size_t>(y) * _width + x;
+  const Floats depths = Load<Floats>(&_depths[place]), farthest = depths + middle.rounding;
   Floats z = own;
   if (_hasSurfaces && _test != DepthTest::None) {
     Ints isBehind;
     z = FollowSurface(place, own, toX - along * middle.alongX, toY - along * middle.alongY, middle.pull > 0,
                       isBehind);
-    isBehind &= covered & (z <= Load<Floats>(&_depths[place]));
+    isBehind &= covered & (z <= farthest);
     if (IsAny(isBehind)) [[unlikely]]
       for (int i = 0; i < Lanes; ++i)
         if (isBehind[i] && IsMiddleHidden(middle, along[i])) covered[i] = 0;
   }
   if (!_isPlain) {
+    z = z <= farthest ? Min(z, depths) : z;
     for (int i = 0; i < Lanes; ++i)
       if (covered[i]) Write(place + i, z[i], color, z[i] - own[i] - middle.pull);
     return;
   }
-  const Floats depths = Load<Floats>(&_depths[place]);
-  Ints passes = covered & (z <= depths);
+  Ints passes = covered & (z <= farthest);
   if (!IsAny(passes)) return;
   if (_cutter) [[unlikely]]
     passes = Keeps(*_cutter, x, y, passes, own, -middle.pull);
@@ -1034,7 +1049,8 @@ void SoftRaster::WideLine(const Vertex& a, const Vertex& b, uint32_t color, cons
       Triangle(corners[0], corners[2], corners[3], paint, rows, 0);
       return;
     }
-    const Middle middle(a, b, GetPull(a, b, style));
+    Middle middle(a, b, GetPull(a, b, style));
+    if (_isFollowing) middle.rounding = GetRounding(middle.slope);
     for (const int last : {2, 3}) {
       Setup s;
       if (!SetUp(corners[0], corners[last - 1], corners[last], rows, s)) continue;

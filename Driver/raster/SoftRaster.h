@@ -331,7 +331,7 @@ class SoftRaster {
     Middle(const Vertex& a, const Vertex& b, float pull);
 
     double x, y;  // where the centres of pixels are whole
-    float z, pull, alongX = 0, alongY = 0, slope = 0;
+    float z, pull, alongX = 0, alongY = 0, slope = 0, rounding = 0;
   };
   void PutAround(const Middle& middle, int x, int y, SoftLanes::Ints covered, uint32_t color);
   void RunAround(const Middle& middle, int y, int left, int right, uint32_t color);

@@ -197,3 +197,53 @@ TEST(SoftRaster, RunsThePatternOnAlongALine) {
   raster.Line(At(9.5, 1.5), At(39.5, 1.5), White, dashes);
   for (int x = 0; x < 40; ++x) EXPECT_EQ(Get(raster, x, 1), x % 8 < 4 ? White : Black) << x;
 }
+
+// As an edge covers the outline on which it lies.
+TEST(SoftRaster, DrawsLinesAlikeBothWays) {
+  constexpr int Size = 32;
+  std::mt19937 random(1);
+  for (const uint16_t width : {1, 2, 3}) {
+    SoftRaster raster(Size, Size);
+    SoftRaster::LineStyle style{.width = width};
+    int rest = 0;
+    for (int i = 0; i < 1000; ++i) {
+      Vertex ends[2];
+      for (Vertex& end : ends)
+        end = At(random() % (4 * Size) / 4.0, random() % (4 * Size) / 4.0,
+                 static_cast<float>(random() % 1000) / 1000);
+      raster.Clear(Black);
+      raster.Line(ends[0], ends[1], White, style);
+      raster.Line(ends[1], ends[0], Red, style);
+      rest += static_cast<int>(std::count(raster.GetColors(), raster.GetColors() + Size * Size, White));
+    }
+    EXPECT_EQ(rest, 0) << width;
+  }
+}
+
+// A mark may follow a line of a grid, and none is drawn exactly along the other.
+TEST(SoftRaster, ShowsLinesOnLongerOnes) {
+  constexpr int Size = 32;
+  for (const uint16_t width : {1, 3}) {
+    for (const bool hasFace : {false, true}) {
+      std::mt19937 random(1);
+      SoftRaster raster(Size, Size);
+      SoftRaster::LineStyle style{.width = width};
+      int rest = 0;
+      for (int i = 0; i < 1000; ++i) {
+        const auto place = [&] { return static_cast<float>(random() % 1000) / 1000; };
+        const float from = place(), to = place(), along[] = {place(), place()};
+        const auto at = [&](float along) { return At(along * Size, Size / 2, std::lerp(from, to, along)); };
+        raster.Clear(Black);
+        if (hasFace) DrawSquare(raster, 0, 0, Size, 1, Green);
+        raster.SetFollowing(true);
+        raster.Line(at(0), at(1), White, style);
+        raster.Line(at(along[0]), at(along[1]), Red, style);
+        raster.SetFollowing(false);
+        const auto [low, high] = std::minmax(along[0], along[1]);
+        for (int x = static_cast<int>(low * Size) + 1; x < static_cast<int>(high * Size); ++x)
+          rest += Get(raster, x, Size / 2) != Red;
+      }
+      EXPECT_EQ(rest, 0) << width << (hasFace ? " on a face" : "");
+    }
+  }
+}

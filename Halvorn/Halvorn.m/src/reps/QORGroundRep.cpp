@@ -34,16 +34,12 @@ QORGraphicAttributeSet GetGridLook(int type, int family) {
   return {look.GetFirstWord(), GridColors[type - 1][family]};
 }
 
-// Both reach from the middle to an edge.
-QORGraphicPrimitive* CreateGrid(const QORMathPointf& origin, const QORMathVectorf& along,
-                                const QORMathVectorf& across) {
+// Lines from one side to the other, whose ends the function gives by their places from -1 to 1.
+QORGraphicPrimitive* CreateGrid(auto getEnd) {
   constexpr int EachSide = 5;
   QORMathPointf points[2 * (2 * EachSide + 1)], *next = points;
-  for (int i = -EachSide; i <= EachSide; ++i) {
-    const QORMathPointf middle = origin + across * (static_cast<float>(i) / EachSide);
-    *next++ = middle - along;
-    *next++ = middle + along;
-  }
+  for (int i = -EachSide; i <= EachSide; ++i)
+    for (const float along : {-1.f, 1.f}) *next++ = getEnd(along, static_cast<float>(i) / EachSide);
   return new QOR3DLineGP(&points[0].x, std::ssize(points), QORCopyPoints, QORLineSegments);
 }
 
@@ -120,18 +116,18 @@ void QORGroundRep::Build() {
   QORMathVectorf side = vertical ^ QORMathDirectionf(1, 1, 1);
   if (side.SquareNorm() < 1e-8f) side = vertical ^ QORMathVectorf(1, 0, 0);
   const QORMathDirectionf u(side ^ vertical), w(vertical ^ u), a(u - w), b(u + w);
-  const QORMathVectorf x = a * size, y = b * size;
-  const QORMathPointf corners[] = {origin - x - y, origin - x + y, origin + x + y, origin + x - y};
+  // One rounding for all, so that the outermost lines lie on the rim of the face.
+  const auto at = [&](float alongA, float alongB) { return origin + a * alongA + b * alongB; };
+  const QORMathPointf corners[] = {at(-size, -size), at(-size, size), at(size, size), at(size, -size)};
   const int fan[] = {0, 3, 6, 9}, length = 4;
   _gps[Face] = new QOR3DPlanarFaceGP(&corners[0].x, 12, &vertical.x, nullptr, 0, nullptr, 0, nullptr, fan, 1,
                                      &length, nullptr, 3, QORCopyArrays, nullptr, nullptr);
-  _gps[FirstGrid] = CreateGrid(origin, x, y);
-  _gps[SecondGrid] = CreateGrid(origin, y, x);
+  _gps[FirstGrid] = CreateGrid([&](float along, float across) { return at(size * along, size * across); });
+  _gps[SecondGrid] = CreateGrid([&](float along, float across) { return at(size * across, size * along); });
   if (!_shape.showsOriginMark) return;
 
   const float s = (_shape.modelOrigin - origin) * a, t = (_shape.modelOrigin - origin) * b,
               stroke = 0.6f * size;
-  const auto at = [&](float alongA, float alongB) { return origin + a * alongA + b * alongB; };
   const QORMathPointf mark[] = {at(s, t), at(std::min(size, s + stroke), t), at(s, t),
                                 at(s, std::min(size, t + stroke))};
   _gps[OriginMark] = new QOR3DLineGP(&mark[0].x, 4, QORCopyPoints, QORLineSegments);
