@@ -62,7 +62,7 @@ bool OnlyMoves(const QOR4x4Matrix& matrix) {
 }
 
 // Turns a box into the one around it.
-void MoveBox(const QOR4x4Matrix& matrix, QORMathPoint& min, QORMathPoint& max) {
+void TurnBox(const QOR4x4Matrix& matrix, QORMathPoint& min, QORMathPoint& max) {
   const QORMathVector half = (max - min) * 0.5;
   const QORMathPoint middle = matrix * (min + half);
   const double* const m = matrix.GetElements();
@@ -148,66 +148,63 @@ void QOR3DBoundingSphere::SetBoxAround(const float* points, int count) {
   SetBox(QORMathPoint(min), QORMathPoint(max));
 }
 
-QOR3DBoundingSphere& QOR3DBoundingSphere::operator+=(const QOR3DBoundingSphere& other) {
-  if (!other.HasVolume() || !HasVolume()) {
-    if (other.HasVolume())
-      _centre = other._centre, _radius = other._radius, _radiusMM = other._radiusMM, _reach = other._reach;
-    QORBoundingElement::operator+=(other);
-  } else if (!HasBox() && !other.HasBox()) {
-    AddBall(other);
-  } else {
-    QORMathPoint min, max, otherMin, otherMax;
+void QOR3DBoundingSphere::AddVolume(const QOR3DBoundingSphere& other) {
+  const bool hasBox = HasBox() || other.HasBox();
+  QORMathPoint min, max;
+  if (hasBox) {
+    QORMathPoint otherMin, otherMax;
     GetBox(min, max);
     other.GetBox(otherMin, otherMax);
-    AddBall(other);
-    SetBox({std::min(min.x, otherMin.x), std::min(min.y, otherMin.y), std::min(min.z, otherMin.z)},
-           {std::max(max.x, otherMax.x), std::max(max.y, otherMax.y), std::max(max.z, otherMax.z)});
+    for (int axis = 0; axis < 3; ++axis)
+      min[axis] = std::min(min[axis], otherMin[axis]), max[axis] = std::max(max[axis], otherMax[axis]);
   }
-  return *this;
+  AddBall(other._centre, other._radius);
+  AddKind(other);
+  if (hasBox) SetBox(min, max);
 }
 
-void QOR3DBoundingSphere::AddBall(const QOR3DBoundingSphere& other) {
-  const QORMathPoint from(_centre), to(other._centre);
-  const double square = from.SquareDistanceTo(to), difference = double{other._radius} - _radius;
-  if (difference * difference < square) {
-    const double distance = std::sqrt(square);
-    const QORMathPoint middle = from + (to - from) * (0.5 + difference / distance * 0.5);
-    _centre = QORMathPointf(middle);
-    // Far from the origin, a rounded centre lies beside the middle.
-    const double error = middle.DistanceTo(QORMathPoint(_centre));
-    _radius = RoundUp((double{_radius} + distance + other._radius) * 0.5 + error);
-  } else if (difference > 0) {
-    _centre = other._centre, _radius = other._radius;
-  }
-  _radiusMM = std::max(_radiusMM, other._radiusMM);
-  QORBoundingElement::operator+=(other);
+void QOR3DBoundingSphere::GrowAround(const QORMathPointf& centre, float radius, double squareDistance) {
+  const QORMathPoint from(_centre), to(centre);
+  const double distance = std::sqrt(squareDistance), difference = double{radius} - _radius;
+  const QORMathPoint middle = from + (to - from) * (0.5 + difference / distance * 0.5);
+  _centre = QORMathPointf(middle);
+  // Far from the origin, a rounded centre lies beside the middle.
+  const double error = middle.DistanceTo(QORMathPoint(_centre));
+  _radius = RoundUp((double{_radius} + distance + radius) * 0.5 + error);
 }
 
 QOR3DBoundingSphere& QOR3DBoundingSphere::operator*=(const QOR4x4Matrix& matrix) {
-  if (!HasVolume()) return *this;
+  if (HasVolume()) HasBox() ? MoveWithBox(matrix) : static_cast<void>(MoveBall(matrix));
+  return *this;
+}
+
+double QOR3DBoundingSphere::MoveBall(const QOR4x4Matrix& matrix) {
   const QORMathPoint centre = matrix * QORMathPoint(_centre);
-  const QORMathPointf rounded(centre);
-  const double error = centre.DistanceTo(QORMathPoint(rounded));
-  // A box that is only moved keeps its shape.
-  constexpr double Negligible = 1e-6;
-  if (HasBox() && (error > Negligible * _radius || !OnlyMoves(matrix))) {
-    QORMathPoint min, max;
-    GetBox(min, max);
-    MoveBox(matrix, min, max);
-    _reach = NoBox;
-    *this *= matrix;
-    SetBox(min, max);
-    return *this;
-  }
-  _centre = rounded;
+  _centre = QORMathPointf(centre);
   const float scale = static_cast<float>(matrix.GetScaling());
   if (scale < 0.999f || scale > 1) _radius *= scale;
-  // The sphere must still hold everything after its centre was rounded.
+  // The sphere must still hold everything after its centre was rounded. Most are moved by round numbers, and
+  // don't wait for a root.
+  const double square = centre.SquareDistanceTo(QORMathPoint(_centre));
+  double error = 0;
+  if (square != 0) [[unlikely]]
+    error = std::sqrt(square);
   if (!RoundsRadiusUp())
     _radius = static_cast<float>(_radius + error);
   else if (_radius != 0)
     _radius = GetNext(static_cast<float>(_radius + error));
-  return *this;
+  return error;
+}
+
+void QOR3DBoundingSphere::MoveWithBox(const QOR4x4Matrix& matrix) {
+  QORMathPoint min, max;
+  GetBox(min, max);
+  constexpr double Negligible = 1e-6;
+  const double mayBeBeside = Negligible * _radius;
+  // A box that is only moved keeps its shape.
+  if (MoveBall(matrix) <= mayBeBeside && OnlyMoves(matrix)) return;
+  TurnBox(matrix, min, max);
+  SetBox(min, max);
 }
 
 void QOR3DBoundingSphere::GetClippedBoundingSphere(QOR3DBoundingSphere& clipped, const float* planePoints,

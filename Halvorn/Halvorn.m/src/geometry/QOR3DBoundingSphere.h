@@ -1,7 +1,9 @@
 #pragma once
 
+#include <algorithm>
 #include <array>
 #include <cstdint>
+#include <cstring>
 
 #include "Math/QORMathPoint.h"
 #include "geometry/QORBoundingElement.h"
@@ -48,7 +50,17 @@ class QOR_EXPORT QOR3DBoundingSphere : public QORBoundingElement {
     return a._centre == b._centre && a._radius == b._radius;
   }
 
-  QOR3DBoundingSphere& operator+=(const QOR3DBoundingSphere& other);
+  QOR3DBoundingSphere& operator+=(const QOR3DBoundingSphere& other) {
+    if (!other.HasVolume()) {
+      QORBoundingElement::operator+=(other);
+    } else if (HasVolume()) {
+      AddVolume(other);
+    } else {
+      _centre = other._centre, _radius = other._radius, _radiusMM = other._radiusMM, _reach = other._reach;
+      QORBoundingElement::operator+=(other);
+    }
+    return *this;
+  }
   QOR3DBoundingSphere& operator*=(const QOR4x4Matrix& matrix);
 
   // A smaller sphere around what the planes keep, the side their normals point to. Only planes along at most
@@ -62,17 +74,38 @@ class QOR_EXPORT QOR3DBoundingSphere : public QORBoundingElement {
  private:
   friend class QORSphereAroundAll;
 
-  // The union without boxes, of two with a volume.
-  void AddBall(const QOR3DBoundingSphere& other);
+  void AddVolume(const QOR3DBoundingSphere& other);
+  // The extent becomes that of the union with a ball, whatever the boxes are.
+  void AddBall(const QORMathPointf& centre, float radius) {
+    const double square = QORMathPoint(_centre).SquareDistanceTo(QORMathPoint(centre)),
+                 difference = double{radius} - _radius;
+    if (difference * difference < square)
+      GrowAround(centre, radius, square);
+    else if (difference > 0)
+      _centre = centre, _radius = radius;
+  }
+  void GrowAround(const QORMathPointf& centre, float radius, double squareDistance);
+  // All but extent and box.
+  void AddKind(const QOR3DBoundingSphere& other) {
+    _radiusMM = std::max(_radiusMM, other._radiusMM);
+    QORBoundingElement::operator+=(other);
+  }
+
+  // Whatever its box is; answers how far the centre lies from where it belongs.
+  double MoveBall(const QOR4x4Matrix& matrix);
+  void MoveWithBox(const QOR4x4Matrix& matrix);
 
   // How far the box reaches from the centre down and up each axis, in parts of the radius. Six bytes
   // are free in each of millions of spheres.
   using Reach = std::array<uint8_t, 6>;
   static constexpr uint8_t Whole = 255;
   static constexpr Reach NoBox = {Whole, Whole, Whole, Whole, Whole, Whole};
-  bool HasBox() const {
-    return (_reach[0] & _reach[1] & _reach[2] & _reach[3] & _reach[4] & _reach[5]) != Whole;
+  static bool IsBox(const Reach& reach) {
+    uint16_t pairs[3];
+    std::memcpy(pairs, reach.data(), sizeof pairs);
+    return (pairs[0] & pairs[1] & pairs[2]) != 0xFFFF;
   }
+  bool HasBox() const { return IsBox(_reach); }
 
   Reach _reach = NoBox;
   QORMathPointf _centre;

@@ -4,17 +4,21 @@
 
 QORImplementClass(QORBoundingElement, QORVizBaseIUnknown);
 
+// Both have a sign in files.
+static int ExtendSign(int value, int sign) {
+  return (value ^ sign) - sign;
+}
+
 void QORBoundingElement::Stream(QORStreamer& streamer, int) {
-  constexpr int Sign = 2;  // two bits with a sign
   streamer.WriteInt(_kind);
-  streamer.WriteInt((GetValidity() ^ Sign) - Sign);
+  streamer.WriteInt(ExtendSign(GetValidity(), 2));
 }
 
 void QORBoundingElement::UnStream(QORStreamer& streamer) {
   int kind, validity;
   streamer.ReadInt(kind);
   streamer.ReadInt(validity);
-  _kind = kind & 7;
+  _kind = ExtendSign(kind & 7, 4);
   SetValidity(validity & Validity);
 }
 

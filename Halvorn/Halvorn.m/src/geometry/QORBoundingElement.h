@@ -39,7 +39,8 @@ class QOR_EXPORT QORBoundingElement : public QORVizBaseIUnknown {
     return *this;
   }
   QORBoundingElement& operator+=(const QORBoundingElement& other) {
-    _kind |= other._kind, SetValidity(GetValidity() | other.GetValidity());
+    const uint8_t own = _validity.load(std::memory_order_relaxed);
+    _kind |= other._kind, _validity.store(own | other.GetValidity(), std::memory_order_release);
     return *this;
   }
 
@@ -54,7 +55,7 @@ class QOR_EXPORT QORBoundingElement : public QORVizBaseIUnknown {
     _validity.store((old & BeingComputed) | validity, std::memory_order_release);
   }
 
-  int8_t _kind : 3;  // signed: streams keep the sign
+  int8_t _kind;  // three bits with a sign, which streams keep
   std::atomic<uint8_t> _validity = 0;
 };
 

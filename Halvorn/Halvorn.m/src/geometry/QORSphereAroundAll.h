@@ -10,31 +10,37 @@
 class QOR_EXPORT QORSphereAroundAll {
  public:
   void Add(const QOR3DBoundingSphere& sphere) {
-    if (sphere.HasVolume() && _union.HasVolume())
-      AddAnother(sphere);
-    else
-      _union += sphere;
+    if (!_all.HasVolume() || !sphere.HasVolume()) {
+      _all += sphere;
+      return;
+    }
+    if (_balls.empty()) NoteFirst();
+    Note(sphere);
+    _all.AddKind(sphere);
   }
   // Lasts as long as this object.
   const QOR3DBoundingSphere& Get() {
-    if (!_balls.empty()) Tighten();
-    return _union;
+    if (!_balls.empty()) Measure();
+    return _all;
   }
 
  private:
   struct Ball {
+    bool HasBox() const { return QOR3DBoundingSphere::IsBox(reach); }
+
     QORMathPointf centre;
     float radius;
     QOR3DBoundingSphere::Reach reach;
   };
 
-  void AddAnother(const QOR3DBoundingSphere& sphere);
-  void Note(const QOR3DBoundingSphere& sphere);
-  static double GetSquareReach(const Ball& ball, const QORMathPoint& middle);
-  void Tighten();
+  void NoteFirst();
+  void Note(const QOR3DBoundingSphere& sphere) {
+    _balls.emplace_back(sphere._centre, sphere._radius, sphere._reach);
+  }
+  static double GetReach(const Ball& ball, const QORMathPoint& middle, double squareDistance);
+  void Measure();
 
-  QOR3DBoundingSphere _union;
-  // Of two or more.
+  // Of several, only the extent and the box are still to come.
+  QOR3DBoundingSphere _all;
   std::vector<Ball> _balls;
-  QORMathPoint _min, _max;
 };

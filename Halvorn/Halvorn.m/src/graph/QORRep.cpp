@@ -534,8 +534,7 @@ int QORRep::IsInvalid() {
 }
 void QORRep::SetInvalid() {}
 void QORRep::ComputeBoundingElement(int) {}
-void QORRep::ComputeIfInvalid() {
-  if (!IsInvalid()) return;
+void QORRep::ComputeInvalid() {
   const int show = !IsHidden();
   QORBoundingElement* const bounds = GetBoundingCube();
   if (!bounds) return ComputeBoundingElement(show);

@@ -180,7 +180,9 @@ class QOR_EXPORT QORRep : public QORBaseUnknown {
   virtual void SetInvalid();
   virtual void ComputeBoundingElement(int show);
   // The same when they are out of date, and for any number of threads at once.
-  void ComputeIfInvalid();
+  void ComputeIfInvalid() {
+    if (IsInvalid()) ComputeInvalid();
+  }
   // Whether something in the rep is hidden. Only then it has other bounds for each content.
   bool HasHiddenContent() const { return Has(HiddenContent) != 0; }
   // Who draws the rep without being its parent. Its bounds change with those of the rep.
@@ -336,6 +338,7 @@ class QOR_EXPORT QORRep : public QORBaseUnknown {
   uint32_t GetFlags() const { return _flags.load(std::memory_order_relaxed); }
   int Has(Flag flag) const { return (GetFlags() & flag) != 0; }
   bool SetFlag(Flag flag, bool on);
+  void ComputeInvalid();
   void NotifyIf(bool attributesChanged);
   void VisibilityChanged();
   void StoreBounds(QORBoundingElement* shown, QORBoundingElement* whole);

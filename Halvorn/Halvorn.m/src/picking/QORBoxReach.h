@@ -48,6 +48,15 @@ class QORWindowReach {
     _beyond = nullptr;
     return false;
   }
+  // The same for a triangle.
+  bool IsOutside(const float* a, const float* b, const float* c) {
+    for (int i = 0; i < Count; ++i) {
+      const Plane& plane = _planes[_last];
+      if (plane.GetDistance(a) > 0 && plane.GetDistance(b) > 0 && plane.GetDistance(c) > 0) return true;
+      _last = _last + 1 < Count ? _last + 1 : 0;
+    }
+    return false;
+  }
 
  private:
   static constexpr int Count = 6;

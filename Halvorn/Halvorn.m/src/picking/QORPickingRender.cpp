@@ -480,17 +480,15 @@ void QORPickingRender::MoveLine() const {
     if (top) _trap.flattening = _outerFlattening ? *top * *_outerFlattening : *top;
     top = nullptr;
   }
-  QOR4x4Matrix toElement;
-  if (onlyMoves && top) {
-    QORMathVector translation;
+  std::optional<QOR4x4Matrix> toElement;
+  QORMathVector translation;
+  if (onlyMoves && top)
     top->GetTranslation(translation);
-    toElement.SetTranslation(-translation);
-  } else if (top) {
-    top->GetInvertedMatrix(toElement);
-  }
-  const auto place = [&toElement](const Ray& ray, QORMathPoint& origin, QORMathVector& direction) {
-    origin = toElement * ray.begin;
-    direction = toElement * ray.end - origin;
+  else if (top)
+    top->GetInvertedMatrix(toElement.emplace());
+  const auto place = [&](const Ray& ray, QORMathPoint& origin, QORMathVector& direction) {
+    origin = toElement ? *toElement * ray.begin : ray.begin - translation;
+    direction = (toElement ? *toElement * ray.end : ray.end - translation) - origin;
   };
   place(_ray, _trap._pickOrigin, _trap._pickRay);
   _trap._pickFarPoint = _trap._pickOrigin + _trap._pickRay;

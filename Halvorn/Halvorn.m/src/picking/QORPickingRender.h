@@ -538,7 +538,7 @@ class QOR_EXPORT QORPickingRender : public QORCutReceiver<QORPickingRender, QORR
   void PickElements(int count, bool recordsEach, auto pick, auto record);
   template <class GetPoint>
   void PickLines(int count, int kind, GetPoint getPoint);
-  std::optional<QORWindowReach> GetSegmentReach() const;
+  std::optional<QORWindowReach> GetReach() const;
   template <class GetPoint>
   void PickPolyline(int count, bool closed, GetPoint getPoint);
   template <class Primitive>

@@ -150,9 +150,11 @@ void QORPickingRender::PickFace(const Mesh& mesh) {
   const auto& [view, vertices, count, normals, tree] = mesh;
   _vertexNormals = normals;
   bool hit = false;
+  std::optional<QORWindowReach> window;
   // A first pick asks it for each triangle.
   const auto test = [&](size_t a, size_t b, size_t c, int element) __attribute__((always_inline)) {
     if (std::max({a, b, c}) > count - 3) return true;
+    if (window && window->IsOutside(vertices + a, vertices + b, vertices + c)) return true;
     _corners[0] = a, _corners[1] = b, _corners[2] = c;
     if (!PickTriangle3D(vertices + a, vertices + b, vertices + c, nullptr, element)) return true;
     hit = true;
@@ -164,10 +166,12 @@ void QORPickingRender::PickFace(const Mesh& mesh) {
     hit = false;
   };
   std::vector<unsigned> found;
-  if (tree && FindTriangles(mesh, found))
+  if (tree && FindTriangles(mesh, found)) {
     ForEachFound(view, *tree, found, test, endElement);
-  else
+  } else {
+    if (QORVizFaceTree::IsWorthwhile(view)) window = GetReach();
     ForEachTriangle(view, test, endElement);
+  }
   _vertexNormals = nullptr;
   if (hit) AddPickPath();
 }
@@ -218,8 +222,8 @@ void QORPickingRender::PickElements(int count, bool recordsEach, auto pick, auto
   LookForFront(false);
 }
 
-// Most segments need no test of their own.
-std::optional<QORWindowReach> QORPickingRender::GetSegmentReach() const {
+// Most segments and triangles need no test of their own.
+std::optional<QORWindowReach> QORPickingRender::GetReach() const {
   if (IsOnSheet() || LooksBeyondWindow() || JudgesWholeElements()) return {};
   const Trap& trap = GetTrap();
   if (trap.flattening || trap.window.GetNbPlanes() < 6) return {};
@@ -233,7 +237,7 @@ void QORPickingRender::PickPolyline(int count, bool closed, GetPoint getPoint) {
     if (closed) return getPoint((i + count) % count);
     return i >= 0 && i < count ? getPoint(i) : nullptr;
   };
-  std::optional<QORWindowReach> window = GetSegmentReach();
+  std::optional<QORWindowReach> window = GetReach();
   const auto pick = [&](int i) {
     const float *const a = getPoint(i), *const b = neighbour(i + 1);
     return a && b && !(window && window->IsOutside(a, b)) && PickLine3D(a, b, 1, nullptr, 0);
@@ -282,7 +286,7 @@ template <class GetPoint>
 void QORPickingRender::PickLines(int count, int kind, GetPoint getPoint) {
   if (_skipDepth || count < 2) return;
   if (kind != 0) return PickPolyline(count, kind >= 2, getPoint);
-  std::optional<QORWindowReach> window = GetSegmentReach();
+  std::optional<QORWindowReach> window = GetReach();
   const auto pick = [&](int i) {
     const float *const a = getPoint(2 * i), *const b = getPoint(2 * i + 1);
     return a && b && !(window && window->IsOutside(a, b)) && PickLine3D(a, b, 1, nullptr, i + 1);

@@ -62,10 +62,10 @@ int QORPickingSelectionRender::EndDrawRepresentation(QORRep& rep, void*& data) {
 void QORPickingSelectionRender::Record(QORRep& rep) {
   QORPickPath& path = GetCurrentPath();
   path.Load(-1);
-  const QOR3DBoundingSphere bounds =
-      rep.IsA3DRep() ? static_cast<QOR3DRep&>(rep).GetBoundingElement()
-                     : QOR3DBoundingSphere(static_cast<QOR2DRep&>(rep).GetBoundingElement());
-  const QORMathPoint middle = GetRay().Place(QORMathPoint(bounds.GetCenter()));
+  const QORMathPointf centre =
+      rep.IsA3DRep() ? static_cast<QOR3DRep&>(rep).GetBoundingElement().GetCenter()
+                     : QOR3DBoundingSphere(static_cast<QOR2DRep&>(rep).GetBoundingElement()).GetCenter();
+  const QORMathPoint middle = GetRay().Place(QORMathPoint(centre));
   float depth = 0;
   if (!IsOnSheet()) GetDepth(middle, depth);
   SetPickPath(middle, QORMathDirectionf(QORMathVectorf(middle - GetRay()._pickOrigin)), depth, 0, 0);

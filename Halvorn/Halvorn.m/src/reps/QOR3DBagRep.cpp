@@ -293,7 +293,7 @@ void QOR3DBagRep::ComputeBoundingElement(int show) {
 }
 
 bool QOR3DBagRep::MeasureContent(QORContent content) {
-  ResetBoundingElement();
+  GetSphere().SetEmpty();
   QOR3DRep::ComputeBoundingElement(1);
   const QORBagNesting nesting;
   QORSphereAroundAll all;

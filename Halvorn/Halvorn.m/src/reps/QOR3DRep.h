@@ -144,9 +144,10 @@ class QOR_EXPORT QOR3DRep : public QORRep {
   // there.
   static bool AddBoundsOf(QOR3DRep& child, QORContent content, QORSphereAroundAll& all) {
     child.ComputeIfInvalid();
-    const bool hidden = child.IsHidden();
-    if (!hidden || content == QORContent::Whole) all.Add(child.GetBoundsOf(content));
-    return hidden || child.HasHiddenContent();
+    const bool hidden = child.IsHidden(), hasHidden = child.HasHiddenContent();
+    if (!hidden || content == QORContent::Whole)
+      all.Add(hasHidden ? child.GetKeptSphere(content) : child._sphere);
+    return hidden || hasHidden;
   }
 
  private:
