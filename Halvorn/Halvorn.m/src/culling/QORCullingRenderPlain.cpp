@@ -33,6 +33,7 @@
 #include "surfacic/QORServesAnyThread.h"
 #include "surfacic/QORSurfacicRep.h"
 #include "threading/QORParallelFor.h"
+#include "viewpoint/QOR3DViewpoint.h"
 
 namespace {
 
@@ -304,6 +305,9 @@ void QORCullingRender::ShareReps(const list<QORRep>& reps, int first, int end, i
     ranges[i].end = first + static_cast<int>(int64_t{count} * (i + 1) / rangeCount);
   }
 
+  // Helpers copy the view, which would only now work out its scale.
+  if (const QORViewpoint* const view = GetUnmovedViewpoint(); view && view->Is3D())
+    static_cast<const QOR3DViewpoint*>(view)->GetInverseMatrix().GetScaling();
   const size_t helperCount = std::min(rangeCount, GetProcessorCount());
   while (_helpers.size() < helperCount) _helpers.push_back(MakeHelper());
   std::atomic<int> next = 0, visited = 0;
