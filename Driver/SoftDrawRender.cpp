@@ -330,6 +330,7 @@ void SoftDrawRender::DrawDLL(const list<QORPooledDisplayList>& displayLists, QOR
   size_t recordCount = 0;
   for (int i = 0; QORPooledDisplayList* const displayList = displayLists[i]; ++i)
     if (displayList->ContainsGeometry(type)) recordCount += displayList->GetNbElem(type);
+  if (type == QORVizSparseElements && recordCount != 0) _raster.ForgetSurfaces();
   _takesRecords = recordCount >= LeastRecords &&
                   (type == QORVizVolumes || type == QORVizSkins || SoftPartLook::IsOfLines(type)) &&
                   !_isExact && !_drawsUntraced && !_rayTracingFilter && !_dialogFilter &&

@@ -36,10 +36,13 @@ PixelState GetPixelState(int type) {
   }
 }
 
-// Outlines lie where these end.
-bool HasLinesOnFaces(int type) {
+// Outlines lie where faces end. After them there are hardly any faces.
+SoftRaster::Lines GetLines(int type) {
+  if (type == QORVizOutlines || type == QORVizSparseElements) return SoftRaster::Lines::Free;
   return (type >= QORVizEdges && type <= QORVizSmoothEdges) || type == QORVizHighlightedEdges ||
-         type == QORVizFurtiveEdges;
+                 type == QORVizFurtiveEdges
+             ? SoftRaster::Lines::Following
+             : SoftRaster::Lines::None;
 }
 
 bool HasPushedFaces(int type) {
@@ -69,7 +72,7 @@ void SoftState::SetPixelState() {
                        state.writesDepth && !HasLookingLines());
   _raster.SetBlend(state.blends || _isDialog);
   _raster.SetFaceOffset(HasPushedFaces(_type) ? 1 + _faceSteps : _faceSteps);
-  _raster.SetFollowing(HasLinesOnFaces(_type));
+  _raster.SetLines(GetLines(_type));
 }
 
 void SoftState::SetDialog(bool on) {

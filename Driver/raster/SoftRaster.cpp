@@ -85,10 +85,10 @@ float GetPush(const SoftRaster::Plane& plane, float steps) {
   return static_cast<float>(steps * (std::max(std::fabs(plane.zX), std::fabs(plane.zY)) + LeastPush));
 }
 
-// The ends of lines are rounded. So one that lies on another may come out this much farther, and shows all
-// the same.
-float GetRounding(float slope) {
-  return static_cast<float>(LeastPush) / 4 + std::abs(slope) * 2 / SoftRaster::Subpixels;
+// Lines keep no places between pixels. So one that lies on another may come out this much farther, and shows
+// all the same.
+float GetRounding(float slope, float pixels) {
+  return static_cast<float>(LeastPush) / 4 + std::abs(slope) * pixels;
 }
 
 double GetLength(const SoftRaster::Vertex& a, const SoftRaster::Vertex& b) {
@@ -800,13 +800,11 @@ void SoftRaster::Line(const Vertex& a, const Vertex& b, uint32_t color, const Li
   const float depthStep = static_cast<float>((static_cast<double>(head.z) - tail.z) * perPixel);
   const float depth = tail.z + depthStep * static_cast<float>(offset);
   const float nearest = std::min(a.z, b.z), farthest = std::max(a.z, b.z), pull = GetPull(a, b, style);
-  const float* const surfaces = style.looksAround              ? _depths.get()
-                                : _hasSurfaces && TestsDepth() ? &_surfaces[GetSurfaceMargin()]
-                                                               : nullptr;
-  const float rounding = GetRounding(depthStep);
-  const auto isLine = [&](ptrdiff_t place) {  // whatever came after the faces
-    return _isFollowing && (!surfaces || _depths[place] < surfaces[place]);
-  };
+  const float* const surfaces = style.looksAround                   ? _depths.get()
+                                : FollowsSurfaces() && TestsDepth() ? &_surfaces[GetSurfaceMargin()]
+                                                                    : nullptr;
+  const float rounding =
+      _lines == Lines::Following && !style.looksAround ? GetRounding(depthStep, 2.f / Subpixels) : 0;
   const bool looksAlong = steps.count > 2;  // beyond the ends, too
   const ptrdiff_t mainStride = isSteep ? _width : 1, sideStride = isSteep ? 1 : _width;
 
@@ -837,15 +835,20 @@ void SoftRaster::Line(const Vertex& a, const Vertex& b, uint32_t color, const Li
     for (int j = std::max(low, sideLow); j < std::min(low + width, sideHigh); ++j) {
       const ptrdiff_t place = main + j * sideStride;
       const float face = _depths[place];
-      const bool isOn = z > face && (z <= face + GetGap(place) || (z <= face + rounding && isLine(place)));
-      float compared = isOn ? face : z;
+      float compared = z, own = looked;
+      if (z > face) {
+        if (z <= face + rounding)
+          compared = face, own = std::min(looked, face);
+        else if (z <= face + GetGap(place))
+          compared = face;
+      }
       const bool isHidden = compared > face && _test == DepthTest::Nearer;
       if (surfaces && (!isHidden || style.isOutline)) {
         const float toLine = static_cast<float>(static_cast<double>(across) / One + width * 0.5 - 1 - j);
         const int at = first + i;
-        const float found = LookAround(surfaces + place, isSteep ? j : at, isSteep ? at : j, looked,
+        const float found = LookAround(surfaces + place, isSteep ? j : at, isSteep ? at : j, own,
                                        isSteep ? toLine : 0, isSteep ? 0 : toLine, style.isOutline);
-        if (found != looked) compared = found;
+        if (found != own) compared = found;
       }
       if (style.isOutline && compared <= face && !IsNearestOutline(place, looked)) continue;
       Write(place, compared, color, -pull);
@@ -924,7 +927,7 @@ static inline Floats FindSlope(const Floats (&depths)[5], Floats& usual) {
 }
 
 void SoftRaster::KeepSurfaces() {
-  if (!_isFollowing || std::exchange(_knowsSurfaces, true)) return;
+  if (_lines == Lines::None || std::exchange(_knowsSurfaces, true)) return;
   const size_t count = static_cast<size_t>(_width) * _height, margin = GetSurfaceMargin();
   if (_surfaces.empty()) _surfaces.assign(count + 2 * margin, Nowhere);
   std::atomic<bool> hasAny = false;
@@ -959,10 +962,11 @@ Floats SoftRaster::FollowSurface(size_t place, Floats z, Floats toX, Floats toY,
   const Floats slopeX = FindSlope(along, step), slopeY = FindSlope(across, step);
   step += static_cast<float>(LeastPush);
   constexpr float Tolerance = 0.25f, Steeper = 2.5f;  // for surfaces that are curved
+  constexpr float ThinLine = 0.5f;                    // each pixel of one has the depth of its middle
   const Floats surface = along[2], depths = Load<Floats>(&_depths[place]),
-               there = z + slopeX * toX + slopeY * toY, nearest = there - Tolerance * step;
-  const Ints isOn = (Max(GetSize(slopeX), GetSize(slopeY)) <= Steeper * step) & (nearest <= surface) &
-                    (there >= surface - (2 + Tolerance) * step);
+               there = z + slopeX * toX + slopeY * toY, nearest = there - ThinLine * step;
+  const Ints isOn = (Max(GetSize(slopeX), GetSize(slopeY)) <= Steeper * step) &
+                    (there - Tolerance * step <= surface) & (there >= surface - (2 + Tolerance) * step);
   // Others may have come before it meanwhile.
   const Floats own = isNearer ? Min(there, depths) : depths;
   isBehind = there > surface - (1 - FlatTolerance) * step;
@@ -988,7 +992,7 @@ void SoftRaster::PutAround(const Middle& middle, int x, int y, Ints covered, uin
   const size_t place = static_cast<size_t>(y) * _width + x;
   const Floats depths = Load<Floats>(&_depths[place]), farthest = depths + middle.rounding;
   Floats z = own;
-  if (_hasSurfaces && _test != DepthTest::None) {
+  if (FollowsSurfaces() && _test != DepthTest::None) {
     Ints isBehind;
     z = FollowSurface(place, own, toX - along * middle.alongX, toY - along * middle.alongY, middle.pull > 0,
                       isBehind);
@@ -1022,7 +1026,7 @@ void SoftRaster::PutAround(const Middle& middle, int x, int y, Ints covered, uin
 }
 
 void SoftRaster::RunAround(const Vertex& place, int x, int y, int count, uint32_t color, Rows rows) {
-  if (!_hasSurfaces) return Run(x, y, count, place.z, color, rows);
+  if (!FollowsSurfaces()) return Run(x, y, count, place.z, color, rows);
   if (y >= std::max(rows.top, _clip.top) && y < std::min(rows.bottom, _clip.bottom))
     RunAround(Middle(place, 0), y, std::max(x, _clip.left), std::min(x + count, _clip.right),
               GetFlatColor(color));
@@ -1050,7 +1054,7 @@ void SoftRaster::WideLine(const Vertex& a, const Vertex& b, uint32_t color, cons
       return;
     }
     Middle middle(a, b, GetPull(a, b, style));
-    if (_isFollowing) middle.rounding = GetRounding(middle.slope);
+    if (_lines == Lines::Following) middle.rounding = GetRounding(middle.slope, 0.5f);
     for (const int last : {2, 3}) {
       Setup s;
       if (!SetUp(corners[0], corners[last - 1], corners[last], rows, s)) continue;

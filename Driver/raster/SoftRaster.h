@@ -226,14 +226,17 @@ class SoftRaster {
     FinishWaiting();
     _faceOffset = steps;
   }
-  // While on, no faces come. Wide lines and symbols follow the surfaces that are there, and thin lines that
-  // lie close behind these are hidden.
-  void SetFollowing(bool isOn) {
-    if (isOn == _isFollowing) return;
+  // Between faces come free lines, and then those that follow the surfaces of all faces before: wide ones and
+  // symbols lie on them, and thin ones that lie close behind them are hidden.
+  enum class Lines : uint8_t { None, Free, Following };
+  void SetLines(Lines lines) {
+    if (lines == _lines) return;
     FinishWaiting();
-    _isFollowing = isOn;
-    ForgetSurfaces();
+    _lines = lines;
+    if (lines == Lines::None) ForgetSurfaces();
   }
+  // Before a face that comes nevertheless.
+  void ForgetSurfaces() { _knowsSurfaces = _hasSurfaces = false; }
 
   // While on, which takes the plain state, triangles may come in any order: of those at one depth the one
   // with the highest number is seen, as if they came in the order of their numbers. These start at 1.
@@ -323,7 +326,7 @@ class SoftRaster {
   bool IsNearestOutline(size_t place, float z);
   void KeepGap(size_t place, float z, float missing);
   float GetGap(size_t place) const;
-  void ForgetSurfaces() { _knowsSurfaces = _hasSurfaces = false; }
+  bool FollowsSurfaces() const { return _hasSurfaces && _lines == Lines::Following; }
   size_t GetSurfaceMargin() const { return 2 * static_cast<size_t>(_width) + SoftLanes::Lanes; }
   // A line or point that is wider than the gap between faces and what lies on them.
   struct Middle {
@@ -364,7 +367,8 @@ class SoftRaster {
   std::unique_ptr<float[]> _depths;
   std::vector<float> _surfaces;  // the depths before there were lines, with two more rows at both ends
   // Of an empty picture it knows that there are none.
-  bool _isFollowing = false, _knowsSurfaces = false, _hasSurfaces = false;
+  Lines _lines = Lines::None;
+  bool _knowsSurfaces = false, _hasSurfaces = false;
   uint32_t _leastAlpha = 0xFF000000;  // in its place
   Rectangle _clip = {};
   Masks _masks;

@@ -142,6 +142,28 @@ TEST(Look, WideLinesAndSymbolsLieWholeOnFacesThatSlant) {
     }
 }
 
+// These end at each corner of a triangle, and an edge may go on.
+TEST(Look, EdgesCoverOutlines) {
+  const float corners[] = {-1, -0.5f, 0, 0.1f,  -0.5f, 0, 1,  -0.5f, 0,
+                           1,  0.5f,  0, -0.2f, 0.5f,  0, -1, 0.5f,  0},
+              sides[] = {-1, -0.5f, 0, 1, -0.5f, 0, 1, 0.5f, 0, -1, 0.5f, 0};
+  for (const int thickness : {1, 4})
+    for (const QORMathVectorf& turn :
+         {QORMathVectorf(1.1f, 0.3f, 0.2f), QORMathVectorf(-0.4f, 1.2f, 0), QORMathVectorf(0.8f, -0.9f, 1)}) {
+      QORGraphicAttributeSet look = LineLook(Yellow);
+      look.SetThickness(thickness);
+      QOR3DCustomRep* const rep = MakeRep(MakeFlatFace(corners, nullptr), FaceLook(Red));
+      rep->AddGP(new QOR3DLineGP(sides, 4, QORCopyPoints, QORLineClosed), look);
+      Stage stage;
+      stage.Add(MakeBag(QOR4x4Matrix(QORMathVectorf(), turn, QORMathPointf()), rep));
+      stage.Draw();
+      const auto alone = std::ranges::count(stage.GetPixels(), Yellow);
+      stage.GetSupport().SetViewMode(QORViewOutlines, 1);
+      stage.Draw();
+      EXPECT_GE(std::ranges::count(stage.GetPixels(), Yellow), alone - 3) << thickness;
+    }
+}
+
 // Though a part of a pixel behind it lies before where the face is by the next pixel.
 TEST(Look, ThinSheetsHideLinesBelow) {
   for (const auto& [pixels, width] : {std::pair(0.5f, 1), {0.5f, 5}, {0.1f, 1}, {0.1f, 5}})

@@ -235,10 +235,10 @@ TEST(SoftRaster, ShowsLinesOnLongerOnes) {
         const auto at = [&](float along) { return At(along * Size, Size / 2, std::lerp(from, to, along)); };
         raster.Clear(Black);
         if (hasFace) DrawSquare(raster, 0, 0, Size, 1, Green);
-        raster.SetFollowing(true);
+        raster.SetLines(SoftRaster::Lines::Following);
         raster.Line(at(0), at(1), White, style);
         raster.Line(at(along[0]), at(along[1]), Red, style);
-        raster.SetFollowing(false);
+        raster.SetLines(SoftRaster::Lines::None);
         const auto [low, high] = std::minmax(along[0], along[1]);
         for (int x = static_cast<int>(low * Size) + 1; x < static_cast<int>(high * Size); ++x)
           rest += Get(raster, x, Size / 2) != Red;
