@@ -163,8 +163,9 @@ bool QOROutlineBuilder::IsFront(const float point[3], const float normal[3]) con
 // Faces.
 
 // Nearly all triangles are decided in single precision.
-inline QOROutlineBuilder::Facing QOROutlineBuilder::GetFacing(const float a[3], const float b[3],
-                                                              const float c[3]) const {
+[[gnu::always_inline]] inline QOROutlineBuilder::Facing QOROutlineBuilder::GetFacing(const float a[3],
+                                                                                     const float b[3],
+                                                                                     const float c[3]) const {
   struct Vector {
     float x, y, z;
     float GetSize() const { return std::abs(x) + std::abs(y) + std::abs(z); }
