@@ -1,6 +1,5 @@
 #pragma once
 
-#include <array>
 #include <bit>
 #include <cmath>
 #include <cstdint>
@@ -26,9 +25,13 @@ void Store(void* to, Vector vector) {
   std::memcpy(to, &vector, sizeof vector);
 }
 
+// For what comparisons give.
 inline bool IsAny(Ints mask) {
-  const auto halves = std::bit_cast<std::array<uint64_t, 2>>(mask);
-  return (halves[0] | halves[1]) != 0;
+#ifdef __SSE2__
+  return __builtin_ia32_movmskps(std::bit_cast<Floats>(mask)) != 0;
+#else
+  return (mask[0] | mask[1] | mask[2] | mask[3]) != 0;
+#endif
 }
 
 // Of vectors in the first three lanes.

@@ -556,26 +556,59 @@ void SoftRaster::Triangle(const Vertex& a, const Vertex& b, const Vertex& c, con
     FillSmall(s, LooseShade{*paint.shades});
 }
 
-// In the plain state: the covered ones of four pixels, from this one on.
-template <class Mask, class Shade>
-inline void SoftRaster::Put(int x, int y, Mask covered, const Setup& s, const Shade& shade) {
-  const size_t place = static_cast<size_t>(y) * _width + x;
-  const Floats fromX = __builtin_convertvector(Lane + (x - s.left), Floats);
-  const float fromY = static_cast<float>(y - s.top);
-  const Floats z = s.z + s.zY * fromY + s.zX * fromX, depths = Load<Floats>(&_depths[place]);
-  Ints passes = covered & (z <= depths);
-  if (!IsAny(passes)) return;
-  if (_cutter) [[unlikely]]
-    passes = Keeps(*_cutter, x, y, passes, z, s.pushed);
-  if (!_numbers.empty()) {
-    const Ints numbers = Load<Ints>(&_numbers[place]);
-    passes &= (z < depths) | (numbers <= s.number);
-    Store(&_numbers[place], passes ? Ints{} + s.number : numbers);
+// Draws in the plain state, four pixels at a time. It has copies of what it reads, for the compiler can't
+// tell that no pixel lies over the raster.
+template <class Shade>
+class SoftRaster::Brush {
+ public:
+  Brush(SoftRaster& raster, const Setup& s, const Shade& shade)
+      : _depths(raster._depths.get()),
+        _colors(raster._colors.get()),
+        _numbers(raster._numbers.empty() ? nullptr : raster._numbers.data()),
+        _cutter(raster._cutter),
+        _width(raster._width),
+        _left(s.left),
+        _top(s.top),
+        _number(s.number),
+        _z(s.z),
+        _zX(s.zX),
+        _zY(s.zY),
+        _pushed(s.pushed),
+        _light(s.light),
+        _lightX(s.lightX),
+        _lightY(s.lightY),
+        _shade(shade) {}
+
+  // The covered ones, from this one on.
+  void Put(int x, int y, Ints covered) const {
+    const size_t place = static_cast<size_t>(y) * _width + x;
+    const Floats fromX = __builtin_convertvector(Lane + (x - _left), Floats);
+    const float fromY = static_cast<float>(y - _top);
+    const Floats z = _z + _zY * fromY + _zX * fromX, depths = Load<Floats>(_depths + place);
+    Ints passes = covered & (z <= depths);
+    if (!IsAny(passes)) return;
+    if (_cutter) [[unlikely]]
+      passes = Keeps(*_cutter, x, y, passes, z, _pushed);
+    if (_numbers) {
+      const Ints numbers = Load<Ints>(_numbers + place);
+      passes &= (z < depths) | (numbers <= _number);
+      Store(_numbers + place, passes ? Ints{} + _number : numbers);
+    }
+    Store(_depths + place, passes ? z : depths);
+    const Ints colors = _shade.At(_light + _lightY * fromY + _lightX * fromX);
+    Store(_colors + place, passes ? colors : Load<Ints>(_colors + place));
   }
-  Store(&_depths[place], passes ? z : depths);
-  const Ints colors = shade.At(s.light + s.lightY * fromY + s.lightX * fromX);
-  Store(&_colors[place], passes ? colors : Load<Ints>(&_colors[place]));
-}
+
+ private:
+  float* const _depths;
+  uint32_t* const _colors;
+  int32_t* const _numbers;
+  const SoftCutter* const _cutter;
+  const int _width, _left, _top;
+  const int32_t _number;
+  const float _z, _zX, _zY, _pushed, _light, _lightX, _lightY;
+  const Shade _shade;
+};
 
 // For a small triangle: calls `visit` with each row, the first of four columns in it, and those that it
 // covers there from x on.
@@ -586,14 +619,14 @@ inline void SoftRaster::Setup::ForEachRow(int from, Visit visit) const {
   const auto start = [&](int i) {
     const int32_t step = static_cast<int32_t>(edgeX[i]);
     const auto first = static_cast<int32_t>(edge[i] + edgeY[i] * (firstRow - top));
-    return first + step * (x - left) + Ints{0, step, 2 * step, 3 * step};
+    return first + step * (x - left) + Lane * step;
   };
+  const auto getStep = [&](int i) { return Ints{} + static_cast<int32_t>(edgeY[i]); };
+  const Ints stepA = getStep(0), stepB = getStep(1), stepC = getStep(2);
   Ints a = start(0), b = start(1), c = start(2);
   for (int y = firstRow; y < lastRow; ++y) {
-    visit(x, y, isInBox & ((a | b | c) >= 0));
-    a += static_cast<int32_t>(edgeY[0]);
-    b += static_cast<int32_t>(edgeY[1]);
-    c += static_cast<int32_t>(edgeY[2]);
+    visit(x, y, isInBox & ~((a | b | c) >> 31));
+    a += stepA, b += stepB, c += stepC;
   }
 }
 
@@ -609,8 +642,9 @@ inline bool SoftRaster::MayShow(const Setup& s, const Find& findDepths) const {
 // Looks at every pixel of the box: cheaper than divisions as long as there are few.
 template <class Shade>
 void SoftRaster::FillSmall(const Setup& s, const Shade& shade) {
+  const Brush brush(*this, s, shade);
   for (int from = s.left; from < s.right; from += Lanes)
-    s.ForEachRow(from, [&](int x, int y, Ints covered) { Put(x, y, covered, s, shade); });
+    s.ForEachRow(from, [&](int x, int y, Ints covered) { brush.Put(x, y, covered); });
 }
 
 template <class Visit>
@@ -652,9 +686,10 @@ void SoftRaster::FillInPlane(const Setup& s, const Paint& paint, int faceOffset)
 template <class Shade>
 inline void SoftRaster::Span(int y, int left, int right, const Setup& s, const Shade& shade) {
   if (_isPlain) {
+    const Brush brush(*this, s, shade);
     for (int from = left; from < right; from += Lanes) {
       const int x = std::min(from, s.lastBlock);
-      Put(x, y, (Lane + x < right) & (Lane + x >= from), s, shade);
+      brush.Put(x, y, (Lane + x < right) & (Lane + x >= from));
     }
     return;
   }
@@ -724,8 +759,8 @@ void SoftRaster::LineStyle::Follow(const Vertex& a, const Vertex& b) {
 
 // The depth at which a line is to be compared with a pixel, from whose centre it lies so far. Faces are
 // pushed back by a step. Where one goes on evenly, lines within that gap are behind it all the same.
-inline float SoftRaster::LookAround(const float* depths, int x, int y, float z, float toX, float toY,
-                                    bool isOutline) const {
+[[gnu::always_inline]] inline float SoftRaster::LookAround(const float* depths, int x, int y, float z,
+                                                           float toX, float toY, bool isOutline) const {
   constexpr float Noise = 2e-7f;
   constexpr int FlatLength = 8;  // over which only flat surfaces go on evenly
   const bool isBehind = z > *depths;
@@ -783,6 +818,7 @@ void SoftRaster::Line(const Vertex& a, const Vertex& b, uint32_t color, const Li
   const int start = std::max(0, mainLow - first), end = std::min(steps.count, mainHigh - first);
   if (start >= end) return;
   rows = {std::max(rows.top, _clip.top), std::min(rows.bottom, _clip.bottom)};
+  if (rows.top >= rows.bottom) return;
 
   const double length = static_cast<double>(int64_t{toMain} - fromMain) / Subpixels;
   const double perPixel = length > 0 ? 1 / length : 0;
@@ -806,6 +842,7 @@ void SoftRaster::Line(const Vertex& a, const Vertex& b, uint32_t color, const Li
   const float rounding =
       _lines == Lines::Following && !style.looksAround ? GetRounding(depthStep, 2.f / Subpixels) : 0;
   const bool looksAlong = steps.count > 2;  // beyond the ends, too
+  const bool isOutline = style.isOutline, looksAround = style.looksAround, mayHaveGaps = MayHaveGaps(rows);
   const ptrdiff_t mainStride = isSteep ? _width : 1, sideStride = isSteep ? 1 : _width;
 
   // The steps that lie in the rows; of a flat line also a few beside them.
@@ -822,6 +859,7 @@ void SoftRaster::Line(const Vertex& a, const Vertex& b, uint32_t color, const Li
     to = SoftFirstPixel(leave, start, end, -1);
   }
   const int sideLow = isSteep ? _clip.left : rows.top, sideHigh = isSteep ? _clip.right : rows.bottom;
+  const bool skipsHidden = _test == DepthTest::Nearer && !_drawsMask && !isOutline;
   int64_t across = firstAcross + acrossStep * (from - start);
   ptrdiff_t main = (ptrdiff_t{first} + from) * mainStride;
   for (int i = from; i < to; ++i, across += acrossStep, main += mainStride) {
@@ -830,7 +868,7 @@ void SoftRaster::Line(const Vertex& a, const Vertex& b, uint32_t color, const Li
     // The centres of the first and the last pixel may lie beyond the ends.
     const float along = depth + depthStep * static_cast<float>(i - start);
     const float within = std::clamp(along, nearest, farthest) - pull,
-                looked = looksAlong ? along - pull : within, z = style.looksAround ? looked : within;
+                looked = looksAlong ? along - pull : within, z = looksAround ? looked : within;
     const int low = static_cast<int>(across >> 32);
     for (int j = std::max(low, sideLow); j < std::min(low + width, sideHigh); ++j) {
       const ptrdiff_t place = main + j * sideStride;
@@ -839,18 +877,19 @@ void SoftRaster::Line(const Vertex& a, const Vertex& b, uint32_t color, const Li
       if (z > face) {
         if (z <= face + rounding)
           compared = face, own = std::min(looked, face);
-        else if (z <= face + GetGap(place))
+        else if (mayHaveGaps && z <= face + GetGap(place))
           compared = face;
+        else if (skipsHidden)
+          continue;
       }
-      const bool isHidden = compared > face && _test == DepthTest::Nearer;
-      if (surfaces && (!isHidden || style.isOutline)) {
+      if (surfaces) {
         const float toLine = static_cast<float>(static_cast<double>(across) / One + width * 0.5 - 1 - j);
         const int at = first + i;
         const float found = LookAround(surfaces + place, isSteep ? j : at, isSteep ? at : j, own,
-                                       isSteep ? toLine : 0, isSteep ? 0 : toLine, style.isOutline);
+                                       isSteep ? toLine : 0, isSteep ? 0 : toLine, isOutline);
         if (found != own) compared = found;
       }
-      if (style.isOutline && compared <= face && !IsNearestOutline(place, looked)) continue;
+      if (isOutline && compared <= face && !IsNearestOutline(place, looked)) continue;
       Write(place, compared, color, -pull);
     }
   }
@@ -875,6 +914,12 @@ void SoftRaster::KeepGap(size_t place, float z, float missing) {
   if (gaps.empty()) gaps.resize(pixelCount);
   gaps[place - band * pixelCount] = {static_cast<uint16_t>(std::bit_cast<uint32_t>(z)),
                                      static_cast<uint16_t>(std::bit_cast<uint32_t>(missing) >> 16)};
+}
+
+// Lines are drawn band by band.
+bool SoftRaster::MayHaveGaps(Rows rows) const {
+  const int band = rows.top / _bandHeight;
+  return rows.bottom > (band + 1) * _bandHeight || !_gaps[band].empty();
 }
 
 // None where something else has come before the face.

@@ -299,6 +299,8 @@ class SoftRaster {
 
  private:
   struct Setup;
+  template <class Shade>
+  class Brush;
 
   template <class Shade>
   void Fill(const Setup& setup, const Shade& shade);
@@ -311,8 +313,6 @@ class SoftRaster {
   template <class Shade>
   void Span(int y, int left, int right, const Setup& setup, const Shade& shade);
   void Span(int y, int left, int right, const Setup& setup, Painter* painter);
-  template <class Mask, class Shade>
-  void Put(int x, int y, Mask covered, const Setup& setup, const Shade& shade);
   template <class Find>
   bool MayShow(const Setup& setup, const Find& findDepths) const;
   bool MayShow(const Setup& setup, const Vertex& a, const Vertex& b, const Vertex& c) const;
@@ -325,6 +325,7 @@ class SoftRaster {
   float LookAround(const float* depths, int x, int y, float z, float toX, float toY, bool isOutline) const;
   bool IsNearestOutline(size_t place, float z);
   void KeepGap(size_t place, float z, float missing);
+  bool MayHaveGaps(Rows rows) const;
   float GetGap(size_t place) const;
   bool FollowsSurfaces() const { return _hasSurfaces && _lines == Lines::Following; }
   size_t GetSurfaceMargin() const { return 2 * static_cast<size_t>(_width) + SoftLanes::Lanes; }
