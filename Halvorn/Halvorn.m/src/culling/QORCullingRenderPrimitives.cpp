@@ -67,7 +67,8 @@ const float* QORCullingRender::RecordNormalColumn() {
   return _normalColumn = column;
 }
 
-void QORCullingRender::RecordFace(const void* gp, int opcode, const float* center) {
+[[gnu::always_inline]] inline void QORCullingRender::RecordFace(const void* gp, int opcode,
+                                                                const float* center) {
   if (!_outlineMode) return Record(gp, opcode, center);
   if (!Records() || IsCutAway()) return;
   RecordNormalColumn();

@@ -174,8 +174,8 @@ class QOR_EXPORT QORDisplayList {
     bool _viewModeRecorded = false;
 
     // What was recorded last, and what waits for geometry.
-    Level* _level = nullptr;
     unsigned _stamp = 0;
+    Level* _level = nullptr;
     QORGraphicAttributeSet _attribute;
     QORGraphicAttributeSet _pendingAttribute;
     int _reference = 0;
@@ -183,12 +183,13 @@ class QOR_EXPORT QORDisplayList {
     unsigned _impositions = 0;  // the state of the impositions that the list knows
     QORImposedLook _imposed;
 
+    unsigned _lastAttributeImpositions = 0;
+    QORGraphicAttributeSet _lastAttribute;
     QORGraphicMaterial* _material = nullptr;
     VisMaterial* _visMaterial = nullptr;
     const vIVertexAssembly* _vertexAssembly = nullptr;
-    QORGraphicAttributeSet _lastAttribute;
-    unsigned _lastAttributeImpositions = 0;
   };
+  static_assert(sizeof(List) == 128);  // each record looks for its list
 
   struct Chunk {
     std::unique_ptr<char[]> data;
@@ -199,9 +200,11 @@ class QOR_EXPORT QORDisplayList {
   static bool Grow(List& list, int count);
   static bool Append(List& list, void* value, int opcode) {
     if (list._count == list._capacity && !Grow(list, 1)) return false;
-    // Long lists have left the caches since the last frame.
-    __builtin_prefetch(list._values + std::min(list._count + 64, list._capacity), 1);
-    __builtin_prefetch(list._opcodes + std::min(list._count + 64, list._capacity), 1);
+    // Long lists have left the caches since the last frame. A line of these holds eight values.
+    if (list._count % 8 == 0) {
+      __builtin_prefetch(list._values + std::min(list._count + 64, list._capacity), 1);
+      __builtin_prefetch(list._opcodes + std::min(list._count + 64, list._capacity), 1);
+    }
     list._values[list._count] = value;
     list._opcodes[list._count++] = opcode;
     return true;

@@ -187,9 +187,11 @@ void QORDisplayListReplay::Run(QORDisplayList& displayList) {
   _opcodes = displayList.GetTypes(_type, 0);
   _values = displayList.GetList(_type, 0);
   for (_index = 0; _index < _count; MoveTo(_index + 1)) {
-    const int ahead = std::min(_count - _index, 128);
-    __builtin_prefetch(_opcodes + ahead);
-    __builtin_prefetch(_values + ahead);
+    if (_index % 8 == 0) {  // as many values as a cache line holds
+      const int ahead = std::min(_count - _index, 128);
+      __builtin_prefetch(_opcodes + ahead);
+      __builtin_prefetch(_values + ahead);
+    }
     const int opcode = *_opcodes;
     if (static_cast<size_t>(opcode) >= Traits.size() || IsHidden(opcode, *_values)) continue;
     const int traits = Traits[opcode];

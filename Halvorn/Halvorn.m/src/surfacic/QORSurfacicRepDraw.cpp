@@ -235,8 +235,10 @@ void QORSurfacicRep::Painter::DrawFullFaces() const {
   const bool showsKinds = QORVisBaseEnv::IsDebugLightSceneGraph();
   for (int i = _near.From(0); i < count; i = _near.From(i + 1)) {
     constexpr int Ahead = 8;
-    __builtin_prefetch(faces.GetGP(i + Ahead));
-    __builtin_prefetch(faces.QORGeomGPSetPerGAS::GetGAS(i + Ahead));
+    if (i + Ahead < count) {
+      __builtin_prefetch(faces.GetGP(i + Ahead));
+      __builtin_prefetch(faces.QORGeomGPSetPerGAS::GetGAS(i + Ahead));
+    }
     auto& face = *static_cast<QOR3DFaceGP*>(faces.GetGP(i));
     const Attributes attributes = solid.GetLook(getOwnLook(i));
     if (!_render.IsDrawable(showsKinds ? MarkFace(attributes, face) : attributes, i, 0)) continue;
