@@ -6,6 +6,10 @@
 #include "exchange/RoundTrip.h"
 #include "geometry/QOR4x4Matrix.h"
 #include "graph/QORSupportTypes.h"
+#include "materialmodels/QORIPhysicalMaterial.h"
+#include "materials/QORMaterialApplication.h"
+#include "materials/QORPhysicalMaterialHolder.h"
+#include "materials/VisMaterialApplication.h"
 #include "picking/PickSupport.h"
 #include "reps/QOR3DAxisRep.h"
 #include "reps/QOR3DAxisSystemRep.h"
@@ -22,9 +26,11 @@
 #include "shapes/QOR3DSimpleShapeReps.h"
 #include "support/BoxBodies.h"
 #include "support/EnginePrimitives.h"
+#include "support/Roads.h"
 #include "support/TemporaryDirectory.h"
 #include "surfacic/QORMonoWireRep.h"
 #include "surfacic/QORVizSurfacicRepProxy.h"
+#include "textures/QORTexturePixelImage.h"
 
 namespace {
 
@@ -84,8 +90,8 @@ QOR3DRep* MakeSkin() {
 }
 
 // One that is drawn as a batch wherever it stands.
-QOR3DRep* MakeCompiledBag() {
-  QOR3DBagRep* const bag = MakeBag({}, BoxBodies::MakeSurfacicBody());
+QOR3DRep* MakeCompiledBag(QOR3DRep* content) {
+  QOR3DBagRep* const bag = MakeBag({}, content);
   QORSGGetRenderRing(bag, true)->AddComposite(
       QORSGCompositeRing::CompositePtr(new QORCompDrawInformationsImpl), QORRingAnnounce);
   return bag;
@@ -160,7 +166,7 @@ const Kind kinds[] = {
        return static_cast<QOR3DRep*>(QOR3DCanonicalTorusRep::CreateRep({}, {0, 0, 1}, 0.5, 1));
      },
      2 * Pi* Pi, Pi* Pi / 2, 0, 0.3},
-    {"compiled bag", MakeCompiledBag, 22, 6, edgeAndWire},
+    {"compiled bag", [] { return MakeCompiledBag(BoxBodies::MakeSurfacicBody()); }, 22, 6, edgeAndWire},
 };
 
 Scene Send(QORRep* root, const QORStrovExportSettings& settings, int form) {
@@ -245,6 +251,39 @@ TEST(StrovClasses, EachLooksTheSameAndIsHitAtTheSamePoints) {
     const auto wanted = PickAll(before), found = PickAll(after);
     for (size_t i = 0; i < wanted.size(); ++i) missed += !((wanted[i] - found[i]).Norm() < 0.03f);
     EXPECT_LE(missed, 1);
+  }
+}
+
+TEST(StrovClasses, ABatchGetsAProjectedTextureInOneOfItsPlaces) {
+  constexpr auto Diffuse = KLT::ParameterFloat3::eDiffuse;
+  unsigned char texels[] = {255, 0, 0, 0, 255, 0, 0, 0, 255, 255, 255, 255};
+  const QORHolder<QORPhysicalMaterialHolder> material(new QORPhysicalMaterialHolder);
+  material->SetMaterialPropertiesActivation(1);
+  material->GetMaterial()->SetParameter(KLT::ParameterFloat::eOpacity, 1);
+  material->GetMaterial()->SetParameter(
+      Diffuse, Held<QORTexturePixelImage>(new QORTexturePixelImage(2, 2, RGB, texels)).get());
+  material->GetMaterial()->SetParameterMode(Diffuse, KLT::ParameterMode::eTexture);
+  material->GetMaterial()->SetMappingOperator(KLT::MappingOperator::ePlanar);
+  QOR3DRep* const batch =
+      MakeCompiledBag(MakeBag(QOR4x4Matrix(QORMathVectorf(0.25f, -0.75f, 0)), BoxBodies::MakeSurfacicBody()));
+  QOR3DBagRep* const scene = MakeBag(QOR4x4Matrix(QORMathVectorf(-1, 0, 0)), batch);
+  QOR3DBagRep* const dressed = MakeBag(QOR4x4Matrix(QORMathVectorf(1.5f, 0, 0)), batch);
+  dressed->AddMaterialApplication(QORMaterialApplication(material.get(), 2, VisMaterialApplication::NoLayer));
+  scene->AddChild(*dressed);
+  const auto show = [](Stage& stage, QOR3DRep* shown) {
+    stage.Add(shown);
+    stage.GetSupport().SetViewMode(QORViewMaterials, 1);
+    stage.Draw();
+  };
+  Stage before;
+  show(before, scene);
+  // All but the marks of points.
+  for (const bool isMerged : {false, true}) {
+    QORStrovExportSettings settings;
+    settings.visuBatch = isMerged;
+    Stage after;
+    show(after, static_cast<QOR3DRep*>(FromStream(ToStream(scene, settings)).release()));
+    EXPECT_LE(CountDifferences(before.GetPixels(), after.GetPixels()), 100) << isMerged;
   }
 }
 

@@ -232,9 +232,10 @@ int SceneWriter::ExportNode(QOR3DRep& rep, Inherited inherited) {
   // What is merged has moved, and would get another part of a projected texture.
   const bool isProjected = inherited.material && inherited.material->IsProjected();
   inherited.batch = inherited.batch && !isProjected;
+  const bool isOpened = bag && isProjected;  // also where it was written as a whole in another place
   std::vector<StrovPiece> once;
-  auto& pieces = _sharedAbove ? _pieces[{&rep, inherited.batch, set.ConvertToChar()}] : once;
-  if (pieces.empty() && !(bag && isProjected)) {
+  auto& pieces = _sharedAbove && !isOpened ? _pieces[{&rep, inherited.batch, set.ConvertToChar()}] : once;
+  if (pieces.empty() && !isOpened) {
     bool isWhole = true;
     pieces = _geometry.Write(rep, inherited.batch, set, isWhole);
     if (!isWhole && !pieces.empty()) _cut[rep.GetMetaObject()->GetMetaName()].insert(&rep);
