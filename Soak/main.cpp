@@ -173,6 +173,11 @@ void Save(const Picture& picture, const std::string& path) {
   image->Release();
 }
 
+// Of a process that gave no answer.
+std::string TellEnd(int status) {
+  return std::string("it ended with ") + (WIFSIGNALED(status) ? strsignal(WTERMSIG(status)) : "an error");
+}
+
 // Tells the scene and what the question says of it; 0 when all is right.
 int Tell(const std::string& question, const Calls& given, const std::string& name) {
   const Child child = Start([&](Page&) {
@@ -191,9 +196,7 @@ int Tell(const std::string& question, const Calls& given, const std::string& nam
     if (!answer.difference.empty()) _exit(Different);
   });
   const int status = Await(child);
-  if (status != 0 && !IsDifference(status))
-    std::cout << question << ": it ended with "
-              << (WIFSIGNALED(status) ? strsignal(WTERMSIG(status)) : "an error") << '\n';
+  if (status != 0 && !IsDifference(status)) std::cout << question << ": " << TellEnd(status) << '\n';
   return status;
 }
 
@@ -236,9 +239,9 @@ void AskScenes(const Task& task, uint64_t first, Page& page) {
 }
 
 // What was first seen, for what doesn't come again.
-std::string TellFirst(const Page& page, const std::string& errors) {
+std::string TellFirst(int status, const Page& page, const std::string& errors) {
   std::ostringstream text;
-  text << page.text << '\n' << std::ifstream(errors).rdbuf();
+  text << (IsDifference(status) ? page.text : TellEnd(status)) << '\n' << std::ifstream(errors).rdbuf();
   return text.str();
 }
 
@@ -281,7 +284,7 @@ int Run(const Task& task) {
     workers.erase(worker);
     scenes += page.scenes;
     if (status == 0) continue;
-    const std::string first = TellFirst(page, getErrors(page.number));
+    const std::string first = TellFirst(status, page, getErrors(page.number));
     start(page.number + task.jobs);
     reports.Add(page.question, page.number, status, first);
   }
