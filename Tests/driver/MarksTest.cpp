@@ -15,9 +15,12 @@
 #include "reps/QOR3DAxisSystemRep.h"
 #include "reps/QOR3DBagRep.h"
 #include "reps/QOR3DFilterBagRep.h"
+#include "reps/QOR3DLodBagRep.h"
+#include "reps/QOR3DLodRep.h"
 #include "reps/QORVizBasePathElementRep.h"
 #include "reps/VisPrimitiveGroupRep.h"
 #include "shapes/QOR3DCanonicalShapes.h"
+#include "shapes/QOR3DCuboidRep.h"
 #include "shapes/QOR3DCylinderRep.h"
 #include "support/BoxBodies.h"
 #include "support/EnginePrimitives.h"
@@ -157,6 +160,44 @@ TEST(Marks, ShowWhereNoEdgeIsInSight) {
       ShowAs(stage, QORViewEdges);
       EXPECT_EQ(Count(stage, Black), Stage::Width * Stage::Height) << "no face in sight";
     }
+  }
+}
+
+// The view shows only the outlines of others.
+TEST(Marks, CoverAllOfWhatHasAViewModeOfItsOwn) {
+  const std::pair<const char*, QOR3DRep* (*)()> kinds[] = {
+      {"levels",
+       []() -> QOR3DRep* {
+         QOR3DLodRep* const levels = QOR3DLodRep::CreateRep();
+         levels->AddLod(MakeSquare(0, 0, 0, 1, Blue), 0);
+         return levels;
+       }},
+      {"bag with levels",
+       []() -> QOR3DRep* {
+         QOR3DLodBagRep* const bag = QOR3DLodBagRep::CreateRep();
+         bag->AddLodRep(MakeSquare(0, 0, 0, 1, Blue), 1e-9f);
+         bag->SetBoundingElement({{}, 2});
+         return bag;
+       }},
+      {"cuboid", []() -> QOR3DRep* {
+         QOR3DCuboidRep* const box =
+             QOR3DCuboidRep::CreateRep({-0.5f, -0.5f, 0}, {1, 0, 0}, {0.2f, 1, 0}, {0, 0, 0.5f}, 0);
+         box->SetGraphicAttributeSet(FaceLook(Blue));
+         return box;
+       }}};
+  for (const auto& [name, make] : kinds) {
+    SCOPED_TRACE(name);
+    Stage stage;
+    stage.GetSupport().DisableLighting(1);
+    QOR3DRep* const part = make();
+    part->SetViewMode(QORViewEdges, 1, 0);
+    stage.Add(part);
+    ShowAs(stage, QORViewOutlines);
+    const int rest = Count(stage, Black);
+    EXPECT_GT(Count(stage, Blue), 400);
+    const Mark mark(stage, {part});
+    EXPECT_EQ(Count(stage, Blue), 0);
+    EXPECT_EQ(Count(stage, Black), rest);
   }
 }
 

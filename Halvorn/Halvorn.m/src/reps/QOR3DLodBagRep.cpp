@@ -83,29 +83,34 @@ bool QOR3DLodBagRep::AddContent(QORContent content, QORSphereAroundAll& all) {
   return hasHidden;
 }
 
-bool QOR3DLodBagRep::DrawLevel(QORRender& render, auto draw) {
-  const int level =
-      render.Get3DLODNumber(GetBoundsFor(render), static_cast<int>(GetLodRepCount() + 1), _levels.GetSags());
-  if (level <= 0) return false;
+unsigned QOR3DLodBagRep::ChooseLevel(QORRender& render) {
+  return static_cast<unsigned>(std::max(
+      render.Get3DLODNumber(GetBoundsFor(render), static_cast<int>(GetLodRepCount() + 1), _levels.GetSags()),
+      0));
+}
+
+void QOR3DLodBagRep::DrawMoved(QORRender& render, auto draw) {
   const bool isMoved = _matrix && !_matrix->IsIdentity();
   QORRender* const target = isMoved ? render.PushMatrix(*_matrix) : &render;
-  if (target) draw(static_cast<unsigned>(level - 1), *target);
+  if (target) draw(*target);
   if (target && isMoved) render.PopMatrix(target);
-  return true;
 }
 
 void QOR3DLodBagRep::DrawShading(QORRender& render, int inside) {
-  if (!DrawLevel(render, [&](unsigned level, QORRender& target) { _levels.Draw(level, target, inside); }))
-    QOR3DBagRep::DrawShading(render, inside);
+  const unsigned level = ChooseLevel(render);
+  if (level == 0) return QOR3DBagRep::DrawShading(render, inside);
+  DrawMoved(render, [&](QORRender& target) { _levels.Draw(level - 1, target, inside); });
 }
 
 void QOR3DLodBagRep::DrawPath(QORRender& render, int inside, QORRepPath& path) {
-  if (!_levels.IsNextOn(path) && !QORIsPathIntact(*this, path)) return;
-  if (IsFiltered() || IsHiddenFromPaths(render) || DrawLevel(render, [&](unsigned level, QORRender& target) {
-        _levels.DrawPath(level, target, inside, path);
-      }))
-    return;
-  if (!_levels.IsNextOn(path)) return QOR3DBagRep::DrawPath(render, inside, path);
+  const bool isLevelNext = _levels.IsNextOn(path);
+  if (IsFiltered() || IsHiddenFromPaths(render) || (!isLevelNext && !QORIsPathIntact(*this, path))) return;
+  if (const unsigned level = ChooseLevel(render)) {
+    return _levels.EnterOnPath(render, inside, [&] {
+      DrawMoved(render, [&](QORRender& target) { _levels.DrawPath(level - 1, target, inside, path); });
+    });
+  }
+  if (!isLevelNext) return QOR3DBagRep::DrawPath(render, inside, path);
   QORRepPath whole = QORSelectAllHere(path);
   QOR3DBagRep::DrawPath(render, inside, whole);
 }

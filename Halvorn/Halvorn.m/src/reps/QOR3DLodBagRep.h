@@ -38,8 +38,9 @@ class QOR_EXPORT QOR3DLodBagRep : public QOR3DBagRep {
  private:
   void CheckIndex(unsigned iIndex) const;
   void UpdateObservable();
-  // False when it is the children's turn.
-  bool DrawLevel(QORRender& render, auto draw);
+  // 0 when it is the children's turn.
+  unsigned ChooseLevel(QORRender& render);
+  void DrawMoved(QORRender& render, auto draw);
 
   QORLodLevels _levels{*this};
 };

@@ -48,7 +48,8 @@ void QOR3DLodRep::DrawShading(QORRender& render, int inside) {
 }
 
 void QOR3DLodRep::DrawPath(QORRender& render, int inside, QORRepPath& path) {
-  if (NbLods() != 0 && !IsFiltered()) _levels.DrawPath(ChooseLevel(render), render, inside, path);
+  if (NbLods() == 0 || IsFiltered()) return;
+  _levels.EnterOnPath(render, inside, [&] { _levels.DrawPath(ChooseLevel(render), render, inside, path); });
 }
 
 HRESULT QOR3DLodRep::StartIterationOnChildren(void*& iterator) {

@@ -58,16 +58,19 @@ bool QORLodLevels::IsNextOn(const QORRepPath& path) const {
 }
 
 void QORLodLevels::DrawPath(unsigned index, QORRender& render, int inside, QORRepPath& path) const {
-  const QORInsideHidden marker(render, _holder.IsHidden() && !render.IsShowSpace());
-  // Filters know the levels of what they have let pass.
-  if (render.FilterRepresentation(_holder)) return;
   const QORBackgroundLook background(render, _holder);
   Enter(GetRep(index), render, [&](QOR3DRep& level) {
     if (IsNextOn(path) && path.NextChildRep() == &level) return QORDrawOnPath(level, render, inside, path);
     QORRepPath whole = QORSelectAllHere(path);
     QORDrawOnPath(level, render, inside, whole);
   });
-  render.EndFilterRepresentation(_holder);
+}
+
+void QORLodLevels::EnterOnPath(QORRender& render, int inside, const std::function<void()>& draw) const {
+  const QORInsideHidden marker(render, _holder.IsHidden() && !render.IsShowSpace());
+  void* context = nullptr;
+  if (render.DrawRepresentation(_holder, inside, context)) draw();
+  render.EndDrawRepresentation(_holder, context);
 }
 
 void QORLodLevels::CheckTextureCoordinates() const {

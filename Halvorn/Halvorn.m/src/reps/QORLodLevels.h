@@ -1,5 +1,6 @@
 #pragma once
 
+#include <functional>
 #include <span>
 #include <vector>
 
@@ -35,6 +36,8 @@ class QORLodLevels {
   void Draw(unsigned index, QORRender& render, int inside) const;
   // A path that runs through another level stands for all of this one.
   void DrawPath(unsigned index, QORRender& render, int inside, QORRepPath& path) const;
+  // Around that: as in a frame, what the holder has its levels look like also holds on a path.
+  void EnterOnPath(QORRender& render, int inside, const std::function<void()>& draw) const;
   // Whether the next rep of the path is a level.
   bool IsNextOn(const QORRepPath& path) const;
 

@@ -17,7 +17,6 @@
 #include "reps/QORRepGeometry.h"
 #include "shapes/QOR3DCanonicalMeshBuilders.h"
 #include "shapes/QORShapeDrawing.h"
-#include "silhouettes/QOROutlineCullingRender.h"
 
 QORImplementClass(QOR3DCuboidRep, QOR3DRep);
 
@@ -198,15 +197,15 @@ void QOR3DCuboidRep::DrawShading(QORRender& render, int inside) {
 
 void QOR3DCuboidRep::DrawPath(QORRender& render, int inside, QORRepPath& path) {
   if (IsFiltered()) return;
-  const QORBackgroundLook background(render, *this);
   const bool furtive = path.GetFurtive();
-  if (furtive || GetRepGAS().GetType() >= QORTypeSkin)
-    render.InheritElementType(furtive ? QORVizFurtiveEdges : QORVizVolumes, 1);
-  auto* const outlines =
-      render.IsAOutlineCullingRender() ? static_cast<QOROutlineCullingRender*>(&render) : nullptr;
-  if (outlines) outlines->BeginRep(*this);
-  if (!QORSGDrawShadingOverride(this, &render, inside, nullptr) && !IsClippedAway(render))
-    DrawShading_Legacy(render, inside, furtive ? int{AllEdges} : _mask);
-  if (outlines) outlines->EndRep();
+  void* context = nullptr;
+  if (render.DrawRepresentation(*this, inside, context)) {
+    const QORBackgroundLook background(render, *this);
+    if (furtive || GetRepGAS().GetType() >= QORTypeSkin)
+      render.InheritElementType(furtive ? QORVizFurtiveEdges : QORVizVolumes, 1);
+    if (!QORSGDrawShadingOverride(this, &render, inside, nullptr) && !IsClippedAway(render))
+      DrawShading_Legacy(render, inside, furtive ? int{AllEdges} : _mask);
+  }
+  render.EndDrawRepresentation(*this, context);
   render.InheritElementType(QORBodyLook::AnyElement, 1);
 }
