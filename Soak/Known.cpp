@@ -220,8 +220,6 @@ const std::vector<KnownDifference> knownDifferences = {
     {"marked", "by=selection actor", "it marks one of its places, and another one may be seen"},
     {"marked", "by=selection inset", "it may cover the edges, by which bodies are marked"},
     {"marked", "by=selection share", "it marks one of its places, and another one may be seen"},
-    {"marked", "by=selection viewcut.capped viewcut.facing",
-     "its cap may cover the edges, by which bodies are marked"},
     {"marked", "environment", "its ground follows the scene"},
     {"marked", "fixedsize", "its size depends on all that is in it"},
     {"marked", "hiddenspace", "the question hides parts"},
