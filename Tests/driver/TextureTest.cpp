@@ -2,6 +2,7 @@
 
 #include <GL/osmesa.h>
 #include <cmath>
+#include <functional>
 #include <gtest/gtest.h>
 #include <random>
 
@@ -17,6 +18,7 @@
 #include "reps/QOR3DLodRep.h"
 #include "shapes/QOR3DCurvedPipeGP.h"
 #include "shapes/QOR3DCylinderGP.h"
+#include "support/Roads.h"
 #include "support/Stage.h"
 #include "surfacic/QORSurfacicRep.h"
 #include "textures/IVisTexture.h"
@@ -427,6 +429,40 @@ TEST(Texture, AnOperatorTouchesNoOtherPartAndHoldsForNewFaces) {
     stage.Draw();
     dressed->AddChild(*shown);
     EXPECT_EQ(stage.DrawQuarters(), turned) << "it was in the plain place only";
+  }
+}
+
+// It is seen where nothing changes.
+TEST(Texture, APartHasAnOperatorAsLongAsAnyOfItsPlaces) {
+  const Material own = MakeMaterial(MakeQuarters()), computed = MakeMaterial(MakeQuarters());
+  computed->SetMappingOperator(QORHolder<QORMappingOperator>(new Turned).get());
+  const Colors upright{Red, Green, Blue, White}, turned{White, Blue, Green, Red};
+  for (const Road road : {DisplayLists, DrawInformation, Engine}) {
+    SCOPED_TRACE(roadNames[road]);
+    MaterialStage stage;
+    Take(stage, road);
+    QOR3DCustomRep* const part = MakeTile();
+    QOR3DBagRep* const plain = MakeBag(QOR4x4Matrix(), part);
+    plain->AddMaterialApplication(QORMaterialApplication(own.get(), 1, 1));
+    stage.Add(plain);
+    QOR3DBagRep* const group = MakeBag(QOR4x4Matrix(), part);
+    QOR3DBagRep* const behind = MakeBag(QOR4x4Matrix(QORMathVectorf(0, 0, -5)), group);
+    const auto dress = [&] { behind->AddMaterialApplication(QORMaterialApplication(computed.get(), 1, 1)); };
+    stage.Add(behind);
+    EXPECT_EQ(stage.DrawQuarters(), upright);
+    const std::pair<std::function<void()>, Colors> steps[] = {
+        {dress, turned},
+        {[&] { group->RemoveChild(*part); }, upright},
+        {[&] { group->AddChild(*part); }, turned},
+        {[&] { behind->RemoveChild(*group); }, upright},
+        {[&] { behind->AddChild(*group); }, turned},
+        {[&] { behind->SetShowMode(0, 0); }, turned},
+        {[&] { behind->RemoveAllMaterialApplication(); }, upright},
+        {dress, turned}};
+    for (int step = 0; const auto& [edit, expected] : steps) {
+      edit();
+      EXPECT_EQ(stage.DrawQuarters(), expected) << "step " << step++;
+    }
   }
 }
 

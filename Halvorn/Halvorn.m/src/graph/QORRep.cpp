@@ -37,11 +37,14 @@ using Lock = std::lock_guard<QORMutex>;
 
 constexpr intptr_t IterationEnd = -1;
 
-// What is above a rep says by which operator its texture coordinates are computed. Frames look below those
-// that are not valid by themselves.
-void CheckTextureCoordinates(QORRep& parent, QORRep& child) {
-  if (parent.GetIsValidTC() && parent.IsA3DRep() && child.IsA3DRep())
-    static_cast<QOR3DRep&>(parent).CheckTextureCoordinatesOf(static_cast<QOR3DRep&>(child));
+// What is above a rep says by which operator its texture coordinates are computed, in all its places. Frames
+// look below those that are not valid by themselves.
+void CheckTextureCoordinates(QORRep& parent, bool isMapped, QORRep& child) {
+  const bool isValid = parent.GetIsValidTC();
+  if ((!isMapped && !isValid) || !parent.IsA3DRep() || !child.IsA3DRep()) return;
+  auto& part = static_cast<QOR3DRep&>(child);
+  if (isMapped) part.CheckOtherPlaces();
+  if (isValid) static_cast<QOR3DRep&>(parent).CheckTextureCoordinatesOf(part);
 }
 
 intptr_t IndexOf(void* iterator) {
@@ -263,6 +266,7 @@ bool QORRep::LinkParent(QORRep* parent) {
 }
 
 bool QORRep::UnlinkParent(QORRep& parent) {
+  CheckTextureCoordinates(parent, parent.GetMappedAs() != 0, *this);
   {
     const QORParentsLock lock;
     list<QORRep>* const parents = GetParentList();
@@ -271,7 +275,6 @@ bool QORRep::UnlinkParent(QORRep& parent) {
     if (!parents) _parents.store(0, std::memory_order_release);
     QORGraphRevision::Structure.Change();
   }
-  CheckTextureCoordinates(parent, *this);
   QOREditWatch::Tell(parent);
   ForEachObserver(parent, [&](VisSGObserver& observer) { observer.UnregisterSceneGraphEdge(parent, *this); });
   return true;
@@ -279,7 +282,7 @@ bool QORRep::UnlinkParent(QORRep& parent) {
 
 void QORRep::TellNewParent(QORRep& parent) {
   QORGraphRevision::Structure.Change();
-  CheckTextureCoordinates(parent, *this);
+  CheckTextureCoordinates(parent, parent.GetMappedAs() != 0, *this);
   QOREditWatch::Tell(parent);
   ForEachObserver(parent, [&](VisSGObserver& observer) { observer.RegisterSceneGraphEdge(parent, *this); });
   if (QORVisBaseEnv::IsQORRepAddRefReleaseMode()) AddRef();

@@ -42,8 +42,7 @@ constexpr uint32_t NoMaterialLayer = 0xFFFFFFFE;
 
 QORMaterialApplication* Hold(const QORMaterialApplication& application, QOR3DRep& rep) {
   return new QORHeldApplication(
-      application,
-      [](void* holder, bool) { QORTellChange(*static_cast<QOR3DRep*>(holder), QORChange::Materials); }, &rep);
+      application, [](void* holder, bool) { static_cast<QOR3DRep*>(holder)->TellMaterialChange(); }, &rep);
 }
 
 // The projector of a decal that is laid from this rep, or null.
@@ -316,6 +315,13 @@ int QOR3DRep::OkToDraw(QORRender& render, int* inside) {
 
 void QOR3DRep::SendMaterialChange() {
   ForgetTextureCoordinates();
+  TellMaterialChange();
+}
+void QOR3DRep::TellMaterialChange() {
+  const auto maps = [](const QORMaterialApplication* own) {
+    return own->GetVisuImpl()->FindMappingOperator();
+  };
+  if (GetMappedAs() != 0 || std::ranges::any_of(GetListOfMaterialApplication(), maps)) CheckOtherPlaces();
   QORTellChange(*this, QORChange::Materials);
 }
 
@@ -527,6 +533,21 @@ void QOR3DRep::CheckTextureCoordinatesOf(QOR3DRep& child) const {
     child._modes |= RenewsBelow;
   } else {
     child._modes &= PickModes | RenewsBelow | Mapped;
+  }
+}
+void QOR3DRep::CheckOtherPlaces() {
+  const QORBagNesting nesting;
+  if (nesting.IsTooDeep()) return;
+  _modes &= ~ValidTC;
+  if (GetRepAbove(1)) NotifyObservers(VisSGGeometry_TCInvalid);
+  const list<QORRep>* const children = GetChildren();
+  if (!children) return;
+  // Nobody looks below a bag again before a frame has.
+  _modes &= ~Mapped;
+  SetMappedAs(0);
+  for (QORRep* const child : *children) {
+    auto* const below = child->IsA3DRep() ? static_cast<QOR3DRep*>(child) : nullptr;
+    if (below && (below->GetMappedAs() != 0 || below->_modes & ValidTC)) below->CheckOtherPlaces();
   }
 }
 bool QOR3DRep::IsMappedForFrame() const {

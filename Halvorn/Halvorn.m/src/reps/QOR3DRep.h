@@ -100,6 +100,11 @@ class QOR_EXPORT QOR3DRep : public QORRep {
                    const QORUnicodeString& set);
   // What they do for each rep below: the next frame looks whether it has another operator now.
   void CheckTextureCoordinatesOf(QOR3DRep& child) const;
+  // When a mapping operator above comes, changes or goes: frames may not draw the place where it is, so they
+  // look again wherever else the rep and those below stand.
+  void CheckOtherPlaces();
+  // For the material applications that the rep holds.
+  void TellMaterialChange();
   virtual int IsUVMeshToCompute() const;
 
   // Settings.
