@@ -159,6 +159,46 @@ TEST(PickedReps, AlongTheirPathAsByAClick) {
   }
 }
 
+// Where a view fades or hides the background, or all others, paths lead to what clicks find.
+TEST(PickedReps, AlongTheirPathsBeforeABackground) {
+  constexpr int Faint = 0x10, Hidden = 0x6, Others = 0x20;
+  constexpr float X = Stage::Width / 2, Y = Stage::Height / 2;
+  constexpr uint32_t Red = 0xFF0000FF;
+  const auto makeWire = [] {
+    const float points[] = {-1, 0, 0, 1, 0, 0};
+    QORMonoWireRep* const wire = QORMonoWireRep::CreateRep();
+    wire->AddGeomElt(QORWireEdge, new QOR3DLineGP(points, 2, 1, 1), QORAllocateAttributes(LineLook(Red)));
+    return wire;
+  };
+  for (const bool isWire : {false, true})
+    for (const bool hasLevels : {false, true}) {
+      QOR3DRep* const part = isWire ? static_cast<QOR3DRep*>(makeWire()) : MakeSquare(0, 0, 0, 1, Red);
+      QOR3DLodRep* const levels = hasLevels ? QOR3DLodRep::CreateRep() : nullptr;
+      if (levels) levels->AddLod(part, 0);
+      QOR3DRep* const top = levels ? static_cast<QOR3DRep*>(levels) : MakeBag(QOR4x4Matrix(), part);
+      Stage stage;
+      stage.GetViewpoint().SetMain3DViewpoint(1);
+      stage.Add(top);
+      const Pick pick(stage.GetSupport(), X, Y, 2);
+      ASSERT_EQ(pick.Count(), 1);
+      QORPickPath path(*pick.Best());
+      path.Load(-1);
+      int found = 0;
+      for (const int mode : {Faint, Hidden, Faint | Others, Hidden | Others})
+        for (const bool isInBackground : {false, true}) {
+          stage.GetSupport().SetBackground3DViewMode(mode);
+          top->SetIn3DBackground(isInBackground);
+          QORPickPathList hits;
+          QORGPUPickingRender(stage.GetSupport(), X, Y, 2, 2, hits).DrawPath(path, stage.GetViewpoint(), 0);
+          EXPECT_EQ(hits.GetPathCount(), Pick(stage.GetSupport(), X, Y, 2).Count())
+              << "mode " << mode << (isWire ? ", wire" : "") << (hasLevels ? ", levels" : "")
+              << (isInBackground ? ", in the background" : "");
+          found += hits.GetPathCount();
+        }
+      EXPECT_EQ(found, isWire ? 4 : 6);
+    }
+}
+
 // Neighbourhoods look at their hits again, along their paths, when there is more than one.
 TEST(PickedReps, InANeighbourhoodBeforeAWall) {
   for (const HelperReps::Kind& kind : GetKinds()) {

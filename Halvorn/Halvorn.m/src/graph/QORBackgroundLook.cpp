@@ -12,9 +12,12 @@ static int GetFlag(const QORRender& render, bool isEnd) {
   return isInverted == isEnd ? Leave : Enter;
 }
 
+// To picks the flags mean that nothing can be hit, which holds for what is hidden, and not for what is faint.
 static bool IsOverBackground(const QORRender& render, const QORRep& rep) {
+  constexpr int HiddenFromPicks = 4;
   const QORSupport* const support = render.GetSupport();
-  return support && support->GetBackground3DViewMode() && !rep.IsIn3DBackground();
+  const int mode = support ? support->GetBackground3DViewMode() : 0;
+  return (render.IsAPickingRender() ? mode & HiddenFromPicks : mode) && !rep.IsIn3DBackground();
 }
 
 QORBackgroundLook::QORBackgroundLook(QORRender& render, const QORRep& rep)

@@ -5,7 +5,6 @@
 #include "bounds/QOR3DBoundingBoxRender.h"
 #include "composites/QORSGDrawOverride.h"
 #include "culling/QORCullingRender.h"
-#include "graph/QORBackgroundLook.h"
 #include "graph/QORBagNesting.h"
 #include "graph/QORDrawOnPath.h"
 #include "graph/QORInsideHidden.h"
@@ -135,7 +134,6 @@ bool QOR3DBagRep::HidesChildrenOnPaths(const QORRender& render) const {
 }
 
 void QOR3DBagRep::DrawContentOnPath(QORRender& render, int inside, QORRepPath& path) {
-  const QORBackgroundLook background(render, *this);
   if (QORIsPathIntact(*this, path) && OkToDraw(render, &inside)) DrawChildrenOnPath(render, inside, path);
 }
 

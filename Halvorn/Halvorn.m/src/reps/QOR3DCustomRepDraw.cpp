@@ -11,7 +11,6 @@
 #include "drawinfo/vGPSetSupportVisitor.h"
 #include "drawinfo/vIVertexAssembly.h"
 #include "drawinfo/vImplDrawableUtils.h"
-#include "graph/QORBackgroundLook.h"
 #include "graph/QORRepPath.h"
 #include "mesh/QORBodyLook.h"
 #include "picking/QORNearElements.h"
@@ -298,15 +297,13 @@ void QOR3DCustomRep::DrawPath(QORRender& render, int inside, QORRepPath& path) {
       !QORBodyLook::IsShownOnPath(*this, render, IsShowFree() || HighlightsHidden(render)))
     return;
   void* context = nullptr;
-  if (render.DrawRepresentation(*this, inside, context)) {
-    const QORBackgroundLook background(render, *this);
-    if (OkToDraw(render, &inside) && !IsClippedAway(render)) {
-      const int inheritance = GetPathInheritance();
-      render.InheritAttributes(&GetRepGAS(), inheritance);
-      DrawGPsOnPath(render, Road(*this, render), path);
-      render.InheritElementType(AnyElement, 1);
-      if (inheritance) render.InheritAttributes(&GetRepGAS(), QOREndInheritance(inheritance));
-    }
+  if (render.DrawRepresentation(*this, inside, context) && OkToDraw(render, &inside) &&
+      !IsClippedAway(render)) {
+    const int inheritance = GetPathInheritance();
+    render.InheritAttributes(&GetRepGAS(), inheritance);
+    DrawGPsOnPath(render, Road(*this, render), path);
+    render.InheritElementType(AnyElement, 1);
+    if (inheritance) render.InheritAttributes(&GetRepGAS(), QOREndInheritance(inheritance));
   }
   render.EndDrawRepresentation(*this, context);
 }

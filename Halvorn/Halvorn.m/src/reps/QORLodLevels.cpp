@@ -2,7 +2,6 @@
 
 #include <algorithm>
 
-#include "graph/QORBackgroundLook.h"
 #include "graph/QORBagNesting.h"
 #include "graph/QORDrawOnPath.h"
 #include "graph/QORGraphRevision.h"
@@ -58,7 +57,6 @@ bool QORLodLevels::IsNextOn(const QORRepPath& path) const {
 }
 
 void QORLodLevels::DrawPath(unsigned index, QORRender& render, int inside, QORRepPath& path) const {
-  const QORBackgroundLook background(render, _holder);
   Enter(GetRep(index), render, [&](QOR3DRep& level) {
     if (IsNextOn(path) && path.NextChildRep() == &level) return QORDrawOnPath(level, render, inside, path);
     QORRepPath whole = QORSelectAllHere(path);

@@ -6,7 +6,6 @@
 #include "Math/QORTolerance.h"
 #include "composites/QORSGDrawOverride.h"
 #include "drawinfo/vImplDrawableUtils.h"
-#include "graph/QORBackgroundLook.h"
 #include "graph/QORRepChange.h"
 #include "graph/QORRepPath.h"
 #include "graph/QORSupportTypes.h"
@@ -200,7 +199,6 @@ void QOR3DCuboidRep::DrawPath(QORRender& render, int inside, QORRepPath& path) {
   const bool furtive = path.GetFurtive();
   void* context = nullptr;
   if (render.DrawRepresentation(*this, inside, context)) {
-    const QORBackgroundLook background(render, *this);
     if (furtive || GetRepGAS().GetType() >= QORTypeSkin)
       render.InheritElementType(furtive ? QORVizFurtiveEdges : QORVizVolumes, 1);
     if (!QORSGDrawShadingOverride(this, &render, inside, nullptr) && !IsClippedAway(render))
