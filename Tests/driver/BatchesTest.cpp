@@ -238,4 +238,21 @@ TEST(Batches, FollowWhatReachesTheirParts) {
   }
 }
 
+// As hosts do that don't know the bag.
+TEST(Annotations, ShowAndEndOnPartsWhoseBagTheirPathLeavesOut) {
+  for (const bool isBatched : {false, true}) {
+    SCOPED_TRACE(isBatched);
+    BatchedScene scene(MakePlace);
+    if (isBatched) scene.Batch();
+    const Held<QORVisAnnotation> annotation = Annotate(scene, {scene.places[1]});
+    scene.Compare();
+    const std::vector<uint32_t> before = scene.lists.GetPixels();
+    AddPath(*annotation, QORVisAnnotationValue::PropRGB);
+    scene.Compare();
+    EXPECT_GT(CountDifferences(before, scene.lists.GetPixels()), 100);
+    annotation->Clear();
+    scene.Compare();
+  }
+}
+
 }  // namespace

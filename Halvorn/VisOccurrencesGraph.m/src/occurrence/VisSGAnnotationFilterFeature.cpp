@@ -5,6 +5,7 @@
 
 #include "Engine/VisSGFilterVisitor.h"
 #include "filters/QORVisAnnotation.h"
+#include "graph/QORParentsLock.h"
 #include "graph/QORRepPath.h"
 #include "occurrence/VisSGAnnotationValueFeature.h"
 #include "occurrence/VisSGOccurrenceObserver.h"
@@ -46,6 +47,8 @@ class AnnotationPostProcess : public VisSGPostProcessHandler, VisSGFilterVisitor
       : VisSGPostProcessHandler(observer, VisSGPostProcess_AnnotationFilter, AllNodes) {}
 
  private:
+  using Nodes = std::unordered_set<const Node*>;
+
   bool _UpdatePostProcess(const Context& context, Node& node) override {
     const bool isStale = node.IsFeatureStale(Own::FeatureId);
     IncrementCounters(isStale);
@@ -56,8 +59,8 @@ class AnnotationPostProcess : public VisSGPostProcessHandler, VisSGFilterVisitor
     if (isStale && ConcernAll(AnnotationsOf(*node.GetSGNode())))
       GetObserver().SendUpdateNotification(node, Own::FeatureId);
     Deliver(node);
-    const bool isLedInto = _ledInto.erase(&node) != 0;
-    if (_edits != 0 && !node.HasSons() && (isLedInto || node.Has(Node::AnnotatedWithin)))
+    const bool isLedInto = _ledInto.erase(&node) != 0, wasLedInto = node.Has(Node::AnnotatedWithin);
+    if (isLedInto != wasLedInto || (_edits != 0 && isLedInto))
       GetObserver().SendUpdateNotification(node, Own::FeatureId);
     node.Set(Node::AnnotatedWithin, isLedInto);
 
@@ -86,6 +89,7 @@ class AnnotationPostProcess : public VisSGPostProcessHandler, VisSGFilterVisitor
     _bag = &bag;
     for (const QORVisAnnotation* const annotation : AnnotationsOf(*bag.GetSGNode()))
       (_annotation = annotation)->Visit(*this);
+    for (const auto& [end, tops] : std::exchange(_looseEnds, {})) LeadToOccurrences(*end, tops);
   }
 
   int GetVisitType() override { return VisitAllPaths; }
@@ -93,14 +97,51 @@ class AnnotationPostProcess : public VisSGPostProcessHandler, VisSGFilterVisitor
   void VisitPath(const QORRepPath& path, const QORVisAnnotationValue& value) override {
     VisSGOccurrenceObserver::Nodes nodes;
     GetObserver().GetNodeListForRepPath(GetObserver(), path, nodes, _bag);
-    if (nodes.empty()) return;
-    const bool isWhole = std::ssize(nodes) == path.Size();
-    if (!isWhole && !nodes.back()->IsCullable()) return;
-    for (Node* const node : nodes) node->SetPostProcDirty(GetPPShift(), true);
-    if (isWhole)
-      _found[nodes.back()].push_back({_annotation, value, static_cast<unsigned>(nodes.size())});
-    else
-      _ledInto.insert(nodes.back());
+    if (path.Size() == 0) return;
+    Node& last = nodes.empty() ? *_bag : *nodes.back();
+    if (std::ssize(nodes) == path.Size()) {
+      _found[&last].push_back({_annotation, value, static_cast<unsigned>(nodes.size())});
+      MarkWayTo(last);
+    } else if (!nodes.empty() && last.IsCullable()) {
+      LeadInto(last);
+    } else if (QORRep* const end = path[path.Size() - 1]) {
+      _looseEnds[end].insert(&last);
+    }
+  }
+
+  void MarkWayTo(Node& end) {
+    for (Node* node = &end; node != _bag; node = node->GetFather())
+      node->SetPostProcDirty(GetPPShift(), true);
+  }
+
+  void LeadInto(Node& node) {
+    _ledInto.insert(&node);
+    MarkWayTo(node);
+  }
+
+  // Wherever below one of these nodes a path may end. The annotation itself decides where it does.
+  void LeadToOccurrences(QORRep& end, const Nodes& tops) {
+    const QORParentsLock lock;
+    std::vector<QORRep*> reps{&end};
+    std::unordered_set<const QORRep*> seen{&end};
+    while (!reps.empty()) {
+      QORRep& rep = *reps.back();
+      reps.pop_back();
+      if (const NodesSet* const nodes = GetObserver().GetOccurrencesNodes(rep); nodes && !nodes->IsEmpty()) {
+        for (Node* const node : *nodes)
+          if (IsBelow(*node, tops)) LeadInto(*node);
+        continue;
+      }
+      // Drawn with what holds it.
+      for (int i = 0; QORRep* const above = rep.GetRepAbove(i); ++i)
+        if (seen.insert(above).second) reps.push_back(above);
+    }
+  }
+
+  static bool IsBelow(const Node& node, const Nodes& tops) {
+    const Node* above = node.GetFather();
+    while (above && !tops.contains(above)) above = above->GetFather();
+    return above;
   }
 
   void Deliver(Node& node) {
@@ -111,7 +152,9 @@ class AnnotationPostProcess : public VisSGPostProcessHandler, VisSGFilterVisitor
   }
 
   std::unordered_map<const Node*, Records> _found;  // for nodes further down
-  std::unordered_set<const Node*> _ledInto;         // likewise: drawn as a whole, though a path ends within
+  Nodes _ledInto;                                   // likewise: a path may end somewhere within
+  // Of paths that leave out reps: their last reps, and the nodes that they lead to before.
+  std::unordered_map<QORRep*, Nodes> _looseEnds;
   int _rescans = 0, _edits = 0;
   Node* _bag = nullptr;
   const QORVisAnnotation* _annotation = nullptr;

@@ -41,7 +41,7 @@ class QOR_EXPORT VisSGOccurrenceNode {
     AnnotatedInHierarchy = uint64_t{1} << 58,  // it, or a node below, has annotations or their values
     // Frames visit the rep whatever the observer represents: its host loads what they see.
     VisitedInFrames = uint64_t{1} << 59,
-    // Drawn as a whole, though the path of an annotation ends further down.
+    // The path of an annotation may end here or within, though it doesn't name each node on the way.
     AnnotatedWithin = uint64_t{1} << 60
   };
 
