@@ -52,8 +52,11 @@ const Question identifiers("identifiers", [](const Calls& calls) {
       auto expected = std::ranges::find_if(click.All(), isFound);
       if (expected == click.All().end()) expected = std::ranges::find_if(click.All(), isShown);
       if (expected == click.All().end()) continue;
-      const bool isSame =
-          isFound(*expected) && (*found)->GetCurrentSubElement() == (*expected)->GetCurrentSubElement();
+      // Where elements of one part lie in each other, either may come first.
+      const bool isSame = isFound(*expected) && std::ranges::any_of(click.All(), [&](const QORPickPath* hit) {
+                            return isFound(hit) && hit->GetDeep() == (*expected)->GetDeep() &&
+                                   hit->GetCurrentSubElement() == (*found)->GetCurrentSubElement();
+                          });
       if (!isSame)
         answer = {"part " + std::to_string(scene.FindPart(**expected)) + " is picked otherwise at " +
                       std::to_string(x) + ", " + std::to_string(y),
