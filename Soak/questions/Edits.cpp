@@ -40,6 +40,7 @@ std::vector<QORMathPoint> Click(Scene& scene) {
 }
 
 const Question editedClicks("editedClicks", [](const Calls& calls) {
+  if (calls.empty()) return Answer();
   Scene edited({}), fresh(calls);
   std::vector<QORMathPoint> hits;
   QORMathPoint box[4];
