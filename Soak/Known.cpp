@@ -260,6 +260,8 @@ const std::vector<KnownDifference> knownDifferences = {
     {"packages", "clippingbox", "it shows whole parts, and these are others"},
     {"packages", "context", "they hold no filters"},
     {"packages", "curves", "they hold no filters"},
+    {"packages", "custom.line primitives.how=replace",
+     "a face in place of lines keeps their type, without light"},
     {"packages", "cylinder", "it comes as a body with another number of sides"},
     {"packages", "decal", "they don't hold it"},
     {"packages", "dressed", "they hold no filters"},
