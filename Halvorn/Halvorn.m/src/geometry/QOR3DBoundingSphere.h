@@ -33,17 +33,7 @@ class QOR_EXPORT QOR3DBoundingSphere : public QORBoundingElement {
   void SetBox(const QORMathPoint& min, const QORMathPoint& max);
   // Around points of 3 floats each.
   void SetBoxAround(const float* points, int count);
-  void GetBox(QORMathPoint& min, QORMathPoint& max) const {
-    min = max = QORMathPoint(_centre);
-    if (!HasBox()) {
-      const QORMathVector radius(_radius, _radius, _radius);
-      min -= radius, max += radius;
-      return;
-    }
-    const double part = double{_radius} / Whole;
-    min -= QORMathVector(_reach[0], _reach[1], _reach[2]) * part;
-    max += QORMathVector(_reach[3], _reach[4], _reach[5]) * part;
-  }
+  void GetBox(QORMathPoint& min, QORMathPoint& max) const { GetBox(_centre, _radius, _reach, min, max); }
 
   // The radius in millimetres doesn't matter.
   friend bool operator==(const QOR3DBoundingSphere& a, const QOR3DBoundingSphere& b) {
@@ -106,6 +96,18 @@ class QOR_EXPORT QOR3DBoundingSphere : public QORBoundingElement {
     return (pairs[0] & pairs[1] & pairs[2]) != 0xFFFF;
   }
   bool HasBox() const { return IsBox(_reach); }
+  static void GetBox(const QORMathPointf& centre, float radius, const Reach& reach, QORMathPoint& min,
+                     QORMathPoint& max) {
+    min = max = QORMathPoint(centre);
+    if (!IsBox(reach)) {
+      const QORMathVector whole(radius, radius, radius);
+      min -= whole, max += whole;
+      return;
+    }
+    const double part = double{radius} / Whole;
+    min -= QORMathVector(reach[0], reach[1], reach[2]) * part;
+    max += QORMathVector(reach[3], reach[4], reach[5]) * part;
+  }
 
   Reach _reach = NoBox;
   QORMathPointf _centre;

@@ -28,21 +28,11 @@ double QORSphereAroundAll::GetReach(const Ball& ball, const QORMathPoint& middle
 void QORSphereAroundAll::Measure() {
   constexpr double Infinity = std::numeric_limits<double>::infinity();
   QORMathPoint min(Infinity, Infinity, Infinity), max(-Infinity, -Infinity, -Infinity);
-  const auto add = [&](const QORMathPoint& low, const QORMathPoint& high) {
+  for (const Ball& ball : _balls) {
+    QORMathPoint low, high;
+    QOR3DBoundingSphere::GetBox(ball.centre, ball.radius, ball.reach, low, high);
     min = {std::min(min.x, low.x), std::min(min.y, low.y), std::min(min.z, low.z)};
     max = {std::max(max.x, high.x), std::max(max.y, high.y), std::max(max.z, high.z)};
-  };
-  for (const Ball& ball : _balls) {
-    const QORMathPoint centre(ball.centre);
-    if (ball.HasBox()) {
-      const double part = ball.radius / double{QOR3DBoundingSphere::Whole};
-      const auto& reach = ball.reach;
-      add(centre - QORMathVector(reach[0], reach[1], reach[2]) * part,
-          centre + QORMathVector(reach[3], reach[4], reach[5]) * part);
-    } else {
-      const QORMathVector radius(ball.radius, ball.radius, ball.radius);
-      add(centre - radius, centre + radius);
-    }
   }
 
   const QORMathPointf centre(min + (max - min) * 0.5);
