@@ -6,13 +6,16 @@
 #include "System/QORHolder.h"
 #include "System/QORUuid.h"
 #include "base/QORVizBaseCodeExtensionID.h"
+#include "composites/QORCompStreamOptionsForRep.h"
 #include "format/QORDescribeQmv.h"
 #include "format/QORProtocolDmuStream.h"
 #include "format/QORQmvHeader.h"
 #include "geometry/QOR4x4Matrix.h"
+#include "materials/QORDecalProjector.h"
 #include "materials/QORGraphicMaterial.h"
 #include "materials/QORGroupOfFacesWithMaterials.h"
 #include "materials/QORMaterialApplication.h"
+#include "materials/VisMaterialApplication.h"
 #include "mesh/QORViz3DFace.h"
 #include "mesh/QORVizUVRStreamOptions.h"
 #include "mesh/QORVizVertexBuffer.h"
@@ -24,6 +27,7 @@
 #include "reps/QOR3DBagRepWithToleranceScale.h"
 #include "reps/QOR3DCustomRep.h"
 #include "reps/QOR3DFilterBagRep.h"
+#include "reps/QOR3DPLMBagRep.h"
 #include "scenegraph/QORSGVisuData.h"
 #include "scenegraph/QORSceneGraph.h"
 #include "scenegraph/QORSceneGraphImpl.h"
@@ -91,6 +95,36 @@ TEST(QmvFiles, BoundsOfWhatIsShownComeBack) {
   };
   EXPECT_EQ(getBounds(read, QORContent::Shown), getBounds(root, QORContent::Shown));
   EXPECT_GT(getBounds(read, QORContent::Whole).GetRadius(), 4);
+}
+
+TEST(QmvFiles, BoundsHoldNothingThatFilesLeaveOut) {
+  const Root root(QOR3DPLMBagRep::CreateRep());
+  QOR3DFilterBagRep* const part = QOR3DFilterBagRep::CreateRep();
+  part->AddChild(MakeSquare(0, 0, 0, 0.3f, 0xFF0000FF));
+  static_cast<QOR3DBagRep&>(*root).AddChild(part);
+  const auto getBounds = [](const Root& root) {
+    return static_cast<QOR3DBagRep&>(*root).GetBoundingElement();
+  };
+  const QOR3DBoundingSphere plain = getBounds(root);
+  const Held<QORDecalProjector> projector(new QORDecalProjector);
+  projector->SetMatrix(QOR4x4Matrix(QORMathVectorf(5, 0, 0)));
+  const QORMaterialApplication decal(Held<QORGraphicMaterial>(new QORGraphicMaterial).get(), 1, 0);
+  decal.GetVisuImpl()->SetDecalProjector(projector.get(), true, true);
+  part->AddMaterialApplication(decal);
+  const auto expectPlain = [&] {
+    ASSERT_NE(getBounds(root), plain);
+    const Root read(Load(Save(*root)).root);
+    ASSERT_TRUE(read);
+    EXPECT_EQ(getBounds(read), plain);
+  };
+  expectPlain();
+  part->RemoveAllMaterialApplication();
+  QOR3DRep* const leftOut = MakeSquare(5, 0, 0, 0.3f, 0xFF0000FF);
+  QORCompositeTPtr<QORCompStreamOptionsForRep> options;
+  ASSERT_EQ(GetStreamOptionsForRepFromRep(leftOut, options, true), S_OK);
+  options->SetAllowStreamingInQMV(false);
+  part->AddChild(leftOut);
+  expectPlain();
 }
 
 TEST(QmvFiles, KeepClassesAndWhatIsShared) {

@@ -71,6 +71,7 @@ std::optional<Extent> SceneGraphWriter::Write(QORRep& rep, uint32_t depth, bool 
   const std::span<QOR3DRep*> levels = form ? form->GetLevels(rep) : std::span<QOR3DRep*>();
   const int firstLevel = children ? children->Size() : 0,
             childCount = firstLevel + static_cast<int>(levels.size());
+  if (!isLeftOut) rep.ComputeIfInvalid();
   if (!(isLeftOut ? WriteEmptyBag(rep)
         : isActor ? WriteActor(static_cast<QORVisActor&>(rep), childCount)
                   : WriteRecord(rep, childCount)))
@@ -112,7 +113,6 @@ QORRep& SceneGraphWriter::GetSubstitute(QORRep& original, int childCount) {
 }
 
 bool SceneGraphWriter::WriteRecord(QORRep& original, int childCount) {
-  original.ComputeIfInvalid();
   QORRep& rep = GetSubstitute(original, childCount);
   const Form& form = GetForm(rep);
   if (!form.extension || form.code == QORStreamerClassNames::Undefined) return false;
@@ -142,11 +142,13 @@ bool SceneGraphWriter::WriteActor(QORVisActor& actor, int childCount) {
   return isWritten;
 }
 
-// It keeps the place: other files count children.
+// It keeps the place: other files count children. The bags above hold what is left out in their bounds, so
+// the reader must compute its own.
 bool SceneGraphWriter::WriteEmptyBag(QORRep& leftOut) {
   QORRep* const bag =
       leftOut.IsA3DRep() ? static_cast<QORRep*>(QOR3DBagRep::CreateRep()) : QOR2DBagRep::CreateRep();
   if (!bag) return false;
+  bag->SetInvalid();
   const bool isWritten = WriteRecord(*bag, 0);
   bag->Destroy();
   return isWritten;

@@ -1,5 +1,6 @@
 #include "reps/QOR3DRepStream.h"
 
+#include <algorithm>
 #include <mutex>
 #include <optional>
 #include <vector>
@@ -66,7 +67,19 @@ void ReadBox(QORStreamer& streamer) {
   streamer.SetCurrentRepBoundingBox(min, max, isPacked);
 }
 
-// Decals are not saved.
+bool HasDecal(const QOR3DRep& rep) {
+  return std::ranges::any_of(rep.GetListOfMaterialApplication(), [](const QORMaterialApplication* each) {
+    return each->GetVisuImpl()->GetDecalProjector() != nullptr;
+  });
+}
+
+// Files don't hold decals. The bounds may, and then the reader must compute its own.
+void WriteBounds(QORStreamer& streamer, const QOR3DRep& rep) {
+  QOR3DBoundingSphere bounds = rep.GetBoundingElement();
+  if (HasDecal(rep)) bounds.SetInvalid();
+  bounds.Stream(streamer, 0);
+}
+
 bool IsSaved(const QORMaterialApplication& application, const QORStreamer& streamer) {
   const VisMaterialApplication& impl = *application.GetVisuImpl();
   return impl.HasStreamableMaterial(streamer) && !impl.GetDecalProjector();
@@ -87,8 +100,7 @@ const QORMaterialApplication* FindMainApplication(const QOR3DRep& rep, const QOR
 void WriteMaterials(QORStreamer& streamer, const QOR3DRep& rep) {
   const QORMaterialApplication* const main = FindMainApplication(rep, streamer);
   const list<QORMaterialApplication>& all = rep.GetListOfMaterialApplication();
-  for (const QORMaterialApplication* const application : all)
-    if (application->GetVisuImpl()->GetDecalProjector()) streamer.ReportLoss("Files don't hold decals");
+  if (HasDecal(rep)) streamer.ReportLoss("Files don't hold decals");
   streamer.WriteBoolean(main != nullptr);
   if (main) main->Stream(streamer, MainSettings);
   if (streamer.GetCurrentVersion() < ExtensionVersion) {
@@ -224,7 +236,7 @@ void QOR3DRep::Stream(QORStreamer& streamer, int) {
   const int version = streamer.GetCurrentVersion();
   streamer.WriteUInt(GetInheritanceMode());
   streamer.WriteAttribute(GetRepGAS());
-  _sphere.Stream(streamer, 0);
+  WriteBounds(streamer, *this);
   if (version >= BoxVersion) WriteBox(streamer, *this);
   if (version >= IdVersion) {
     streamer.WriteLong(static_cast<int>(_zrwId));
