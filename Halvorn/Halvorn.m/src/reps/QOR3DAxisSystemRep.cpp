@@ -259,18 +259,16 @@ HRESULT System::Rebuild() {
 
 HRESULT System::ResizePrimitives() {
   if (_sizeMode == Zoomable) return Rebuild();
-  const auto resize = [this](QOR3DFixedPlanGP* plane) {
+  int missing = _layout == ThreeAxes ? 6 : 1;
+  for (int i = 0; QORGraphicPrimitive* const gp = GetGP(i); ++i) {  // a host may have taken out some
+    auto* const arrow = dynamic_cast<QOR3DFixedArrowGP*>(gp);
+    auto* const plane = dynamic_cast<QOR3DFixedPlanGP*>(gp);
+    if (arrow) arrow->SetLengthInMM(_pixelLength);
     if (plane) plane->SetLengthInMM(GetPlaneSize(_pixelLength, plane->GetVisuMode()));
-    return plane != nullptr;
-  };
-  if (_layout != ThreeAxes && !resize(GetPlane())) return E_FAIL;
-  for (int i = 0; _layout == ThreeAxes && i < 3; ++i) {
-    QOR3DFixedArrowGP* const arrow = InternalGetAxisSystemArrow(FirstArrow + i);
-    if (!arrow || !resize(InternalGetAxisSystemPlane(FirstPlane + i))) return E_FAIL;
-    arrow->SetLengthInMM(_pixelLength);
+    if (arrow || plane) --missing;
   }
   SizeChanged(GetSphere().GetCenter());
-  return S_OK;
+  return missing <= 0 ? S_OK : E_FAIL;
 }
 
 void System::SizeChanged(const QORMathPointf& origin) {
