@@ -156,6 +156,20 @@ TEST(QORPickingRender, FacesBesideTheMiddleOfTheWindow) {
   }
 }
 
+// One triangle lies level. The other is steep: one of its edges in the window lies behind the first triangle,
+// and one that is farther from the cursor in front.
+TEST(QORPickingRender, ATriangleIsHitAtItsNearestEdgeWhateverCameBefore) {
+  const std::vector<float> points = {-3,     -1, -0.1f, 3,      3,   -0.1f, 3,     -3, -0.1f,
+                                     -0.01f, -1, -0.2f, -0.01f, 4.5, -0.2f, 0.03f, -1, 0.6f};
+  for (const std::vector<int>& triangles : {std::vector{0, 3, 6, 9, 12, 15}, {9, 12, 15, 0, 3, 6}}) {
+    Stage stage;
+    stage.Add(MakeRep(MakeFace(points, triangles), FaceLook(Red)));
+    const Pick pick = PickCenter(stage, 2);
+    ASSERT_EQ(pick.Count(), 1);
+    EXPECT_NEAR(pick.Best()->GetGlobalIntersectionPoint().z, -0.1, 1e-5);
+  }
+}
+
 // Two sets of planes, each under a matrix: what is kept lies on the kept side of both.
 TEST(QORPickingRender, NestedClippingPlanes) {
   class Render : public QORPickingRender {

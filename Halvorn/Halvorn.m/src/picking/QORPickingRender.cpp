@@ -530,7 +530,7 @@ int QORPickingRender::SetPickPath(const QORMathPoint& point, const QORMathDirect
                                   const QORMathDirectionf& tangent, float depth, float dimension, int id) {
   if (!_pickingEnabled) return 0;
   QORPickPath& path = GetCurrentPath();
-  if (!(path.GetDeep() >= depth) && !(_acceptFartherHitOfSameId == 1 && id == path.GetId())) return 0;
+  if (!(path.GetDeep() >= depth)) return 0;
   path.SetIntersection(point);
   path.SetNormal(normal);
   path.SetTangent(tangent);

@@ -57,8 +57,6 @@ struct QORPickingRenderState {
   bool _isUncut = false;       // by an annotation
   bool _isAmongEdges = false;  // drawn with them, and so with depth, whatever the attributes say
   int _topPriorityDepth = 0;
-  // While a face compares its edges, a farther one may replace the hit on a nearer one.
-  int _acceptFartherHitOfSameId = 0;
   bool _widensForHandles = false;
   float _widening = 0;  // of the window, in model units
   // The index set under visit, among those of its kind, and the draw types of the kind.
@@ -504,6 +502,13 @@ class QOR_EXPORT QORPickingRender : public QORCutReceiver<QORPickingRender, QORR
   void ApplyPlaneSets();
   void ApplyPlanes(const QOR3DViewport& planes, const uint32_t* flags);
   void Keep(QORPickPath* path);
+  bool IsInTrap(const float* point, float& depth) const;
+  struct LineHit {
+    QORMathPoint place;
+    float depth = 0;
+    bool isEnd = false;
+  };
+  std::optional<LineHit> FindOnLine(const float* a, const float* b) const;
   bool PickNearestEdge(const float* a, const float* b, const float* c, const QORMathPoint& hit,
                        const QORMathDirectionf& normal, int id);
   void WidenWindow(const QORRep& rep, float sign);

@@ -62,15 +62,20 @@ bool QORPickingRender::GetDepth(const QORMathPoint& point, float& depth) const {
 
 // In space.
 
+// Whether a point lies in the window, and is left by cuts.
+bool QORPickingRender::IsInTrap(const float* point, float& depth) const {
+  const QORMathPoint position(point);
+  return GetTrap().window.IsInside(point) && GetTrap().clipping.Keeps(position) && GetDepth(position, depth);
+}
+
 int QORPickingRender::PickPoint3D(const float* point, float dimension, const float* normal,
                                   const float* tangent, int id) {
   if (!point || IsOnSheet()) return 0;
   QORMathPointf room;
   point = GetTrap().Place(point, room);
-  if (!GetTrap().window.IsInside(point) || !GetTrap().clipping.Keeps(QORMathPoint(point))) return 0;
-  const QORMathPoint position(point);
   float depth;
-  if (!GetDepth(position, depth)) return 0;
+  if (!IsInTrap(point, depth)) return 0;
+  const QORMathPoint position(point);
   const QORMathDirectionf across = normal
                                        ? QORMathDirectionf(normal)
                                        : QORMathDirectionf(QORMathVectorf(position - GetTrap()._pickOrigin));
@@ -88,26 +93,32 @@ int QORPickingRender::PickPoint3D(const double* point, float dimension, const fl
   return PickPoint3D(Round(point, 3, rounded), dimension, normal, id);
 }
 
-// A segment is hit at one of its ends, or in the middle of what lies in the window. One without length is not
-// drawn, and must not take the click from what is.
+// At one of its ends, or in the middle of what lies in the window. A segment without length is not drawn, and
+// must not take the click from what is.
+std::optional<QORPickingRender::LineHit> QORPickingRender::FindOnLine(const float* a, const float* b) const {
+  const Trap& trap = GetTrap();
+  QORMathPointf room[2];
+  const float* const ends[] = {trap.Place(a, room[0]), trap.Place(b, room[1])};
+  if (std::equal(ends[0], ends[0] + 3, ends[1])) return {};
+  QORMathPoint from(ends[0]), to(ends[1]);
+  if (!trap.window.ClipSegment(from, to) || !trap.clipping.ClipSegment(from, to)) return {};
+  LineHit hit{from + (to - from) * 0.5};
+  if (!GetDepth(hit.place, hit.depth)) return {};
+  for (const float* const end : ends)
+    if (float depth; IsInTrap(end, depth)) return LineHit{QORMathPoint(end), depth, true};
+  return hit;
+}
+
 int QORPickingRender::PickLine3D(const float* a, const float* b, float dimension, const float* normal,
                                  int id) {
   if (!a || !b || IsOnSheet()) return 0;
+  const std::optional<LineHit> hit = FindOnLine(a, b);
+  if (!hit) return 0;
   QORMathPointf room[2];
-  const float *const start = GetTrap().Place(a, room[0]), *const end = GetTrap().Place(b, room[1]);
-  if (std::equal(start, start + 3, end)) return 0;
-  QORMathPoint from(start), to(end);
-  if (!GetTrap().window.ClipSegment(from, to) || !GetTrap().clipping.ClipSegment(from, to)) return 0;
-  const QORMathPoint middle = from + (to - from) * 0.5;
-  float depth;
-  if (!GetDepth(middle, depth)) return 0;
-
-  const QORMathDirectionf tangent{QORMathPointf(start), QORMathPointf(end)};
+  const QORMathDirectionf tangent{QORMathPointf(GetTrap().Place(a, room[0])),
+                                  QORMathPointf(GetTrap().Place(b, room[1]))};
   const QORMathDirectionf across = normal ? QORMathDirectionf(normal) : tangent;
-  if (PickPoint3D(a, dimension, &across.x, &tangent.x, id) ||
-      PickPoint3D(b, dimension, &across.x, &tangent.x, id))
-    return 1;
-  return SetPickPath(middle, across, tangent, depth, dimension, id);
+  return SetPickPath(hit->place, across, tangent, hit->depth, dimension, id) || hit->isEnd;
 }
 
 int QORPickingRender::PickLine3D(const double* a, const double* b, float dimension, const float* normal,
@@ -176,30 +187,24 @@ int QORPickingRender::PickTriangle3D(const float* a, const float* b, const float
   return 1;
 }
 
-// Edges and corners in the window are better hits than what lies between them.
+// Edges and corners in the window are better hits than what lies between them. Where a triangle is hit
+// depends on nothing else: what is known of others only decides whether it is nearer.
 bool QORPickingRender::PickNearestEdge(const float* a, const float* b, const float* c,
                                        const QORMathPoint& hit, const QORMathDirectionf& normal, int id) {
   const std::pair<const float*, const float*> edges[] = {{a, b}, {a, c}, {b, c}};
-  const auto pick = [&](int edge) {
-    return PickLine3D(edges[edge].first, edges[edge].second, 2, &normal.x, id);
-  };
-  const float known = _current_path->GetDeep();
-  int nearest = -1;
+  int found = 0, nearest = 0;
   double distance = 0;
-  for (int edge = 0; edge < 3; ++edge) {
-    // Only a hit of this triangle may give way to a farther one: those behind it can have the same number.
-    if (!pick(edge) || (nearest < 0 && _current_path->GetDeep() == known)) continue;
-    const double next = _current_path->GetIntersectionPoint().SquareDistanceTo(hit);
-    if (nearest >= 0) {
-      if (next > distance) pick(nearest);
-      break;
-    }
+  for (int edge = 0; edge < 3 && found < 2; ++edge) {
+    const std::optional<LineHit> next = FindOnLine(edges[edge].first, edges[edge].second);
+    if (!next) continue;
+    const double toNext = next->place.SquareDistanceTo(hit);
+    if (found++ != 0 && toNext > distance) continue;
     nearest = edge;
-    distance = next;
-    _acceptFartherHitOfSameId = 1;
+    distance = toNext;
   }
-  _acceptFartherHitOfSameId = 0;
-  return nearest >= 0;
+  if (found == 0) return false;
+  PickLine3D(edges[nearest].first, edges[nearest].second, 2, &normal.x, id);
+  return true;
 }
 
 int QORPickingRender::PickTriangle3D(const double* a, const double* b, const double* c, const float* normal,
