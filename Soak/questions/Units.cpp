@@ -1,6 +1,8 @@
 // The unit of a model doesn't matter: what is made alike in millimetres, metres and micrometres looks alike,
 // is clicked alike, and has the same measures.
 
+#include <algorithm>
+#include <array>
 #include <cmath>
 #include <numbers>
 
@@ -148,10 +150,20 @@ struct Finding {
   double distance = 0;
 };
 
-Finding Click(Model& model, int x, int y) {
-  const Pick pick(model.stage.GetSupport(), static_cast<float>(x) + 0.5f, static_cast<float>(y) + 0.5f, 1);
+Finding Click(Model& model, float x, float y) {
+  const Pick pick(model.stage.GetSupport(), x, y, 1);
   if (!pick.Best()) return {};
   return {true, QORMathPoint() + (pick.Best()->GetGlobalIntersectionPoint() - QORMathPoint()) / model.unit};
+}
+
+// Whether clicks into the pixel find something else. Where two edges lie just as near to the cursor, or one
+// at the rim of the window, rounding decides; beside that place it doesn't.
+bool ClicksDiffer(Model& usual, Model& other, int x, int y) {
+  return std::ranges::all_of(std::array{0.5f, 0.7f}, [&](float within) {
+    const float column = static_cast<float>(x) + within, row = static_cast<float>(y) + 0.5f;
+    const Finding a = Click(usual, column, row), b = Click(other, column, row);
+    return a.isFound != b.isFound || a.point.DistanceTo(b.point) > 0.05;
+  });
 }
 
 // The nearest contact of a ball in the middle that holds everything.
@@ -181,9 +193,7 @@ const Question units("units", [](const Calls& calls) {
       return looks;
     for (int y = 4; y < Stage::Height - 4; y += 9)
       for (int x = 4; x < Stage::Width - 4; x += 9) {
-        if (GetPlainColor(usual.stage, x, y) == 0) continue;
-        const Finding a = Click(usual, x, y), b = Click(other, x, y);
-        if (a.isFound != b.isFound || a.point.DistanceTo(b.point) > 0.05)
+        if (GetPlainColor(usual.stage, x, y) != 0 && ClicksDiffer(usual, other, x, y))
           return Answer{Tell("a click finds something else", other), {pictures[0], pictures[1]}};
       }
     const Finding a = Touch(usual), b = Touch(other);
