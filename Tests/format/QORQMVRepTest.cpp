@@ -10,10 +10,14 @@
 #include "geometry/QOR4x4Matrix.h"
 #include "io/QORIOBuffer.h"
 #include "io/QORVizReadQMVDescriptor.h"
+#include "primitives/QOR3DFaceGP.h"
+#include "reps/QOR3DFilterBagRep.h"
 #include "scenegraph/QORSceneGraph.h"
 #include "support/ReportCapture.h"
 #include "support/Stage.h"
 #include "support/TemporaryDirectory.h"
+#include "surfacic/QORSurfacicRep.h"
+#include "surfacic/QORVizSurfacicRepProxy.h"
 #include "viewpoint/QOR3DViewpoint.h"
 
 namespace {
@@ -73,6 +77,36 @@ TEST_F(QORQMVRepTest, HeadersTakeTheContentOfPlainBags) {
   EXPECT_EQ(static_cast<QORQMVRep&>(*stored).GetILockBytes2(), store);
   store->Release();
   EXPECT_EQ(QORReadQMVReps(names, 2, nullptr, nullptr, QORQMVCompoundStorage), E_FAIL);
+}
+
+// What keeps its size, grounds and depths follow them.
+TEST_F(QORQMVRepTest, BoundsAreThoseOfTheFile) {
+  constexpr float points[] = {0, 0, 0, 0.1f, 0, 0, 0.1f, 3, 0, 0, 3, 0}, up[] = {0, 0, 1};
+  const Root scene(QOR3DBagRep::CreateRep());
+  QOR3DFilterBagRep* const parts = QOR3DFilterBagRep::CreateRep();
+  scene->AddChild(*parts);
+  for (const float x : {0, 3, 9}) {
+    QORSurfacicRep* const body = QORSurfacicRep::CreateRep();
+    body->AddGeomFace(MakeFlatFace(points, up), QORAllocateAttributes(FaceLook(0xFF0000FF)));
+    if (x == 9) body->SetShowMode(1, 0);
+    static_cast<QOR3DBagRep&>(x == 9 ? *scene : *parts)
+        .AddChild(MakeBag(QOR4x4Matrix(QORMathVectorf(x, 0, 0)), body));
+  }
+  directory.Write("scene", Save(*scene));
+  const std::string path = directory.Path("scene");
+  int status;
+  const Root opened(QORReadQMVRepSync(path.c_str(), status, QORQMVCompoundStorage)),
+      read(QORReadQmv(path.c_str(), 7, QORQMVCompoundStorage));
+  ASSERT_TRUE(opened && read);
+  const auto compare = [&](auto self, QORRep& a, QORRep& b) -> void {
+    for (const QORContent content : {QORContent::Shown, QORContent::Whole})
+      EXPECT_EQ(static_cast<QOR3DRep&>(a).GetBoundsOf(content),
+                static_cast<QOR3DRep&>(b).GetBoundsOf(content))
+          << a.IsA();
+    for (int i = 0; b.GetChildren() && i < b.GetChildren()->Size(); ++i) self(self, Child(a, i), Child(b, i));
+  };
+  compare(compare, *opened, *read);
+  EXPECT_EQ(Child(Child(Child(*opened, 0), 0), 0).GetMetaObject(), QORVizSurfacicRepProxy::MetaObject());
 }
 
 TEST_F(QORQMVRepTest, EmptyOnesAreFilledWhenALevelIsAskedFor) {

@@ -186,6 +186,9 @@ QOR3DRep& QOR3DRep::operator=(const QOR3DRep& source) {
   _zrwId = source._zrwId;
   QORGraphRevision::Structure.Change();
   _sphere = source._sphere;
+  if (source.HasHiddenContent())
+    KeepBounds(new QOR3DBoundingSphere(source.GetKeptSphere(QORContent::Shown)),
+               new QOR3DBoundingSphere(source.GetKeptSphere(QORContent::Whole)));
   _layer = source._layer;
   _viewModeIndex = source._viewModeIndex;
   _modes = source._modes & (PickModes | RenewsBelow | ValidTC);
@@ -538,7 +541,7 @@ void QOR3DRep::CheckTextureCoordinatesOf(QOR3DRep& child) const {
 void QOR3DRep::CheckOtherPlaces() {
   const QORBagNesting nesting;
   if (nesting.IsTooDeep()) return;
-  _modes &= ~ValidTC;
+  _modes &= PickModes | RenewsBelow | Mapped;
   if (GetRepAbove(1)) NotifyObservers(VisSGGeometry_TCInvalid);
   const list<QORRep>* const children = GetChildren();
   if (!children) return;

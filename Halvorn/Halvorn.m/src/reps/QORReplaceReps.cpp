@@ -84,7 +84,6 @@ void QORReplaceReps(std::span<const QORReplacement> replacements) {
       if (successors.contains(child)) child->RemoveParent(*bag);
     }
     bag->SetGraphicAttributeSet(attributes);
-    bag->SetInvalid();
   }
   for (const auto& [former, made] : replacements) former->Destroy();
 }
