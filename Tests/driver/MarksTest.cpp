@@ -12,11 +12,13 @@
 #include "graph/QORSupportTypes.h"
 #include "materials/QORGraphicMaterial.h"
 #include "materials/QORMaterialApplication.h"
+#include "reps/QOR3DAxisRep.h"
 #include "reps/QOR3DAxisSystemRep.h"
 #include "reps/QOR3DBagRep.h"
 #include "reps/QOR3DFilterBagRep.h"
 #include "reps/QOR3DLodBagRep.h"
 #include "reps/QOR3DLodRep.h"
+#include "reps/QOR3DSemanticBagRep.h"
 #include "reps/QORVizBasePathElementRep.h"
 #include "reps/VisPrimitiveGroupRep.h"
 #include "shapes/QOR3DCanonicalShapes.h"
@@ -59,12 +61,13 @@ QOR3DBagRep* AddTurned(Stage& stage, QOR3DRep* body) {
   return bag;
 }
 
-// A box with one edge, which has no attributes, from corner to corner along two sides that are in sight.
-QOR3DRep* MakeBox(bool isPacked) {
+// A box with one edge from corner to corner along two sides that are in sight.
+QOR3DRep* MakeBox(bool isPacked, const QORGraphicAttributeSet* lookOfEdge = nullptr) {
   if (isPacked) {
     const unsigned edge[] = {12, 15, 21};
     QORVizPrimitiveSet* const sets[] = {
-        BoxBodies::MakeSet(new QORViz3DEdge(edge, 3, 0, 1), QORVizEdge),
+        lookOfEdge ? UVCylinder::MakeSet(QORVizEdge, *lookOfEdge, {new QORViz3DEdge(edge, 3, 0, 1)})
+                   : BoxBodies::MakeSet(new QORViz3DEdge(edge, 3, 0, 1), QORVizEdge),
         UVCylinder::MakeSet(QORVizFace, FaceLook(Blue), {BoxBodies::MakeBoxFace<uint8_t>(true)})};
     QORVizVertexBufferRep* const rep = QORVizVertexBufferRep::CreateRep();
     rep->SetVertexBuffer(BoxBodies::MakeBuffer().get());
@@ -77,6 +80,7 @@ QOR3DRep* MakeBox(bool isPacked) {
   QOR3DFaceGP* const face = BoxBodies::MakeFaceGP(BoxBodies::MakeBoxFace<uint16_t>(false));
   rep->AddGeomFace(face, QORAllocateAttributes(FaceLook(Blue)));
   rep->AddGeomEdge(new QOR3DEdgeGP(face, nullptr, edge, 3));
+  if (lookOfEdge) rep->SetGeomEdgesAttribut(*lookOfEdge);
   return rep;
 }
 
@@ -268,6 +272,82 @@ TEST(Marks, OfWhatTheBackgroundModeHidesAreHidden) {
       const Mark mark(stage, {part});
       EXPECT_EQ(CountDifferences(before, stage.GetPixels()) == 0, isInBackground == (mode == HideBackground));
     }
+}
+
+// Its view mode leaves out axes, wires and points, also where it has just been left.
+TEST(Marks, ShowBeforeAFaintBackground) {
+  constexpr int Faint = 0x10;
+  const std::pair<const char*, QOR3DRep* (*)()> kinds[] = {
+      {"axes",
+       []() -> QOR3DRep* {
+         return QOR3DAxisSystemRep::CreateRep({}, {1, 0, 0}, {0, 1, 0}, {0, 0, 1});
+       }},
+      {"bag of axes", []() -> QOR3DRep* {
+         QOR3DBagRep* const bag = QOR3DSemanticBagRep::CreateRep(QOR3DSemanticBagRep::Axes);
+         bag->AddChild(*MakeSquare(0, 0, 0, 0.5f, Blue));
+         return bag;
+       }}};
+  for (const auto& [name, make] : kinds) {
+    SCOPED_TRACE(name);
+    Stage stage;
+    stage.GetViewpoint().SetMain3DViewpoint(1);
+    stage.GetSupport().SetBackground3DViewMode(Faint);
+    QOR3DRep* const part = make();
+    part->SetIn3DBackground(0);
+    stage.Add(part);
+    ShowAs(stage, QORViewFaces | QORViewEdges);
+    const std::vector<uint32_t> before = stage.GetPixels();
+    EXPECT_LT(Count(stage, Black), Stage::Width * Stage::Height);
+    const Mark mark(stage, {part});
+    EXPECT_GT(CountDifferences(before, stage.GetPixels()), 50);
+  }
+}
+
+// A stretched bag lets a symbol come nearer to the box than it is.
+TEST(Marks, ShowOnSymbolsThatAClippingBoxLeaves) {
+  const float points[] = {-0.2f, 0, 0, 0.2f, 0, 0, 0, -1, 0, 0, 1, 0, 0, 0, -2, 0, 0, 2},
+              normals[] = {-1, 0, 0, 1, 0, 0, 0, -1, 0, 0, 1, 0, 0, 0, -1, 0, 0, 1};
+  int shown = 0;
+  for (float x = 0.1f; x < 1.8f; x += 0.1f) {
+    SCOPED_TRACE(x);
+    Stage stage;
+    stage.GetViewpoint().SetMain3DViewpoint(1);
+    stage.GetSupport().SetBoxPointAndNormal(6, points, normals);
+    QOR3DRep* const symbol = QOR3DAxisRep::CreateRep(QOR4x4Matrix(QORMathVectorf(x / 2, 0, 0)), 6, 2);
+    QOR3DBagRep* const bag = MakeBag(
+        QOR4x4Matrix(QORMathVectorf(2, 0, 0), QORMathVectorf(0, 0.7f, 0), QORMathVectorf(0, 0, 1), {}),
+        symbol);
+    bag->AddChild(*MakeSquare(0, 0, 0, 0.1f, Blue));
+    stage.Add(bag);
+    ShowAs(stage, QORViewFaces | QORViewEdges);
+    const std::vector<uint32_t> before = stage.GetPixels();
+    const bool isShown = Count(stage, White) != 0;
+    const Mark mark(stage, {bag, symbol});
+    EXPECT_EQ(CountDifferences(before, stage.GetPixels()) != 0, isShown);
+    shown += isShown;
+  }
+  EXPECT_GT(shown, 0);
+  EXPECT_LT(shown, 17);
+}
+
+// Filters spare it, and so they spare its mark.
+TEST(Marks, CoverEdgesThatArePaintedOverEverything) {
+  const Held<QORVisClippingSphereFilter> sphere(QORVisClippingSphereFilter::Create(0));
+  sphere->AddClippingSphere({50, 0, 0}, 1);
+  const auto look = QORGraphicAttributeSet::FromRGBA(White, QORTypeOverlay);
+  for (const bool isPacked : {false, true}) {
+    SCOPED_TRACE(isPacked);
+    QOR3DRep* const body = MakeBox(isPacked, &look);
+    QOR3DFilterBagRep* const bag = QOR3DFilterBagRep::CreateRep();
+    bag->AddFilter(sphere.get());
+    bag->AddChild(*body);
+    Stage stage;
+    stage.Add(bag);
+    ShowAs(stage, QORViewFaces | QORViewEdges);
+    EXPECT_GT(Count(stage, White), 50);
+    const Mark mark(stage, {bag, body});
+    EXPECT_EQ(Count(stage, White), 0);
+  }
 }
 
 // A host may add one; lines and arrows are all that its classes bring along.

@@ -19,7 +19,8 @@ bool IsFace(const QORGraphicAttributeSet& attributes) {
   return attributes.GetType() >= QORTypeSkin;
 }
 
-constexpr int PriorityTypes = 2;  // element-type mode: priorities choose
+// Element-type modes: priorities choose, or edges are highlighted.
+constexpr int PriorityTypes = 2, HighlightedEdgeTypes = 3;
 
 // The first list of a priority; the one behind it serves the advanced priority. The default list lies among
 // them.
@@ -44,6 +45,9 @@ void QORCullingRender::SetCurrentAttribute(const QORGraphicAttributeSet& attribu
     _currentElementType = ChooseElementType(attributes);
   else if (_elementTypeMode == PriorityTypes)
     _currentElementType = ChooseByPriority(attributes);
+  else if (_elementTypeMode == HighlightedEdgeTypes)
+    _currentElementType =
+        attributes.GetType() == QORTypeOverlay ? QORVizHighlightedElements : QORVizHighlightedEdges;
   _displayList->SetAttribute(_currentElementType, attributes);
   if (_currentElementType == QORVizFurtiveElements && _displayList->GetDisplayListType() == DisplayList3D) {
     _displayList->SetAttribute(QORVizFurtiveEdges, attributes);
@@ -125,7 +129,7 @@ void QORCullingRender::InheritElementType(int type, int mode) {
   const bool is2D = _displayList->GetDisplayListType() == DisplayList2D;
   const int furtive = _allElementInZMode ? QORVizFurtiveEdges : QORVizFurtiveElements;
 
-  _elementTypeMode = mode;
+  _elementTypeMode = type == QORVizHighlightedEdges && mode == 1 ? HighlightedEdgeTypes : mode;
   if (type == QORVizHighlightedElements) _isAmongHighlighted = mode != 0;
   if (mode == 0) {
     if (is2D)

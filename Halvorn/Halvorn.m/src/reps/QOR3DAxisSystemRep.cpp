@@ -319,12 +319,12 @@ void System::InternalDrawShading(QORRender& render, int inside) {
   DrawPrimitives(render, QORViewOutlines, !render.ViewMode(QORViewFaces) && render.ViewMode(QORViewEdges));
 }
 
-void System::DrawPath(QORRender& render, int inside, QORRepPath& path) {
+void System::DrawContentOnPath(QORRender& render, const QORRepPath& path) {
   if (render.ViewMode(QORViewWithoutAxes)) return;
   // As in any frame, elements also show in views of outlines.
-  if (render.ViewMode(QORViewOutlines)) QOR3DCustomRep::DrawPath(render, inside, path);
+  if (render.ViewMode(QORViewOutlines)) QOR3DCustomRep::DrawContentOnPath(render, path);
   const QORViewModeScope elements(render, QORViewOutlines, false);
-  QOR3DCustomRep::DrawPath(render, inside, path);
+  QOR3DCustomRep::DrawContentOnPath(render, path);
 }
 
 void System::Stream(QORStreamer& streamer, int writeTag) {

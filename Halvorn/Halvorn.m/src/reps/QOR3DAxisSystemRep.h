@@ -57,7 +57,6 @@ class QOR_EXPORT QOR3DAxisSystemRep : public QOR3DCustomRep {
   QOR3DLineGP* GetZoomablePlane() const;
 
   void DrawShading(QORRender& render, int inside) override { InternalDrawShading(render, inside); }
-  void DrawPath(QORRender& render, int inside, QORRepPath& path) override;
   virtual void InternalDrawShading(QORRender& render, int inside);
   void Stream(QORStreamer& streamer, int writeTag) override;
   void UnStream(QORStreamer& streamer) override;
@@ -65,6 +64,8 @@ class QOR_EXPORT QOR3DAxisSystemRep : public QOR3DCustomRep {
  protected:
   QOR3DAxisSystemRep();
   ~QOR3DAxisSystemRep() override;
+
+  void DrawContentOnPath(QORRender& render, const QORRepPath& path) override;
 
  private:
   static constexpr int FirstArrow = 1, FirstPlane = 4;

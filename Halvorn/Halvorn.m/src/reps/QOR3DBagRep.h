@@ -83,7 +83,8 @@ class QOR_EXPORT QOR3DBagRep : public QOR3DRep {
   void DrawChildren(QORRender& render, int outerInside, int inside);
   bool IsHiddenFromPaths(const QORRender& render) const;
   bool HidesChildrenOnPaths(const QORRender& render) const;
-  void DrawContentOnPath(QORRender& render, int inside, QORRepPath& path);
+  // Once the render has entered the bag, which may change the view mode.
+  virtual void DrawContentOnPath(QORRender& render, int inside, QORRepPath& path);
   // Around every visit of children, in their frame. A plain bag has no filters.
   virtual void PushFilters(QORRender& render) const;
   virtual void PopFilters(QORRender& render) const;

@@ -116,7 +116,6 @@ void QOR3DBagRep::DrawChildren(QORRender& render, int outerInside, int inside) {
 
 void QOR3DBagRep::DrawPath(QORRender& render, int inside, QORRepPath& path) {
   if (IsFiltered() || QORSGDrawPathOverride(this, &render, inside, path)) return;
-  if (FiltersSketcherAxes() && render.ViewMode(QORViewWithoutAxes) && IsSketcherAxis()) return;
   if (IsHiddenFromPaths(render)) return;
   const QORInsideHidden marker(render, HidesChildrenOnPaths(render));
   // As in a frame: what the bag has its content look like also holds on a path.
@@ -134,6 +133,7 @@ bool QOR3DBagRep::HidesChildrenOnPaths(const QORRender& render) const {
 }
 
 void QOR3DBagRep::DrawContentOnPath(QORRender& render, int inside, QORRepPath& path) {
+  if (FiltersSketcherAxes() && render.ViewMode(QORViewWithoutAxes) && IsSketcherAxis()) return;
   if (QORIsPathIntact(*this, path) && OkToDraw(render, &inside)) DrawChildrenOnPath(render, inside, path);
 }
 

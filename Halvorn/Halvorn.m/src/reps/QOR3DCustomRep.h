@@ -70,6 +70,9 @@ class QOR_EXPORT QOR3DCustomRep : public QOR3DRep {
   // In place, for derived reps.
   const QORGraphicAttributeSet& GetAttribut(int index) const;
 
+  // A step of DrawPath, once the render has entered the rep, which may change the view mode.
+  virtual void DrawContentOnPath(QORRender& render, const QORRepPath& path);
+
   // An object of a derived rep that goes with it.
   class Extension {
    public:

@@ -301,11 +301,15 @@ void QOR3DCustomRep::DrawPath(QORRender& render, int inside, QORRepPath& path) {
       !IsClippedAway(render)) {
     const int inheritance = GetPathInheritance();
     render.InheritAttributes(&GetRepGAS(), inheritance);
-    DrawGPsOnPath(render, Road(*this, render), path);
+    DrawContentOnPath(render, path);
     render.InheritElementType(AnyElement, 1);
     if (inheritance) render.InheritAttributes(&GetRepGAS(), QOREndInheritance(inheritance));
   }
   render.EndDrawRepresentation(*this, context);
+}
+
+void QOR3DCustomRep::DrawContentOnPath(QORRender& render, const QORRepPath& path) {
+  DrawGPsOnPath(render, Road(*this, render), path);
 }
 
 void QOR3DCustomRep::DrawGPsOnPath(QORRender& render, const Road& road, const QORRepPath& path) const {

@@ -28,9 +28,9 @@ void QOR3DSemanticBagRep::DrawShading(QORRender& render, int inside) {
   QOR3DBagRep::DrawShading(render, inside);
 }
 
-void QOR3DSemanticBagRep::DrawPath(QORRender& render, int inside, QORRepPath& path) {
+void QOR3DSemanticBagRep::DrawContentOnPath(QORRender& render, int inside, QORRepPath& path) {
   const int mode = GetHidingMode();
-  if (!mode || !render.ViewMode(mode)) QOR3DBagRep::DrawPath(render, inside, path);
+  if (!mode || !render.ViewMode(mode)) QOR3DBagRep::DrawContentOnPath(render, inside, path);
 }
 
 void QOR3DSemanticBagRep::Stream(QORStreamer& streamer, int writeTag) {

@@ -15,13 +15,14 @@ class QOR_EXPORT QOR3DSemanticBagRep : public QOR3DBagRep {
   void SetType(unsigned char type);
 
   void DrawShading(QORRender& render, int inside) override;
-  void DrawPath(QORRender& render, int inside, QORRepPath& path) override;
   void Stream(QORStreamer& streamer, int writeTag) override;
   void UnStream(QORStreamer& streamer) override;
 
  protected:
   explicit QOR3DSemanticBagRep(unsigned char type = 0) : _type(type) {}
   ~QOR3DSemanticBagRep() override;
+
+  void DrawContentOnPath(QORRender& render, int inside, QORRepPath& path) override;
 
  private:
   // The bit of the view mode that hides it, or 0.
