@@ -36,11 +36,15 @@ void ForBoth(const Held<QORSurfacicRep>& body, auto&& check) {
   check(*MakeProxy(*body));
 }
 
-// Faces are drawn whole or not at all.
+// Faces are drawn whole or not at all, and seams never.
 TEST(BodyAspects, ABoxTakesAwayBodiesWithoutAnyPrimitiveInIt) {
   const Held<QORSurfacicRep> body(QORSurfacicRep::CreateRep());
   for (const float left : {-1.8f, 0.8f})
     body->AddGeomFace(MakeFace(left), QORAllocateAttributes(FaceLook(Red)));
+  const int corners[] = {0, 3};
+  auto* const seam = new QOR3DEdgeGP(body->GeomFace(0), nullptr, corners, 2);
+  seam->SetSeam(1);
+  body->AddGeomEdge(seam);
   const float normals[] = {-1, 0, 0, 1, 0, 0, 0, -1, 0, 0, 1, 0, 0, 0, -1, 0, 0, 1};
   ForBoth(body, [&](QOR3DRep& rep) {
     for (const auto& [right, isSeen] : {std::pair(0.2f, false), {1.f, true}}) {

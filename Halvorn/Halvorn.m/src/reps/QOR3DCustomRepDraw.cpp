@@ -188,7 +188,7 @@ bool QOR3DCustomRep::IsClippedAway(QORRender& render) const {
   if (!QORHasClippingBox(render)) return false;
   for (int i = 0; i < _count; ++i) {
     const QORGPSlot& slot = Slots()[i];
-    if (IsDrawable(render, slot.attributes, i) && slot.gp->DetailCulling(&render)) return false;
+    if (IsDrawable(render, slot.attributes, i) && QORReachesClippingBox(render, *slot.gp)) return false;
   }
   return true;
 }

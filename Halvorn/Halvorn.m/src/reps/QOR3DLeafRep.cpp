@@ -8,6 +8,7 @@
 #include "adapters/VisSGLeafAdapter.h"
 #include "geometry/CreateBoundingSphere.h"
 #include "graph/QORRepChange.h"
+#include "primitives/QOR3DEdgeGP.h"
 #include "primitives/QOR3DLineGP.h"
 #include "primitives/QOR3DMarkerGP.h"
 #include "primitives/QORPrimitiveStream.h"
@@ -24,8 +25,14 @@ bool QORHasClippingBox(const QORRender& render) {
          QOR3DViewpoint::AsMain(static_cast<const QORRepRender&>(render).GetOuterViewpoint());
 }
 
+bool QORReachesClippingBox(QORRender& render, QORGraphicPrimitive& gp) {
+  if (!gp.DetailCulling(&render)) return false;
+  const auto* const edge = QORSysDynamicCast<QOR3DEdgeGP>(&gp);
+  return !edge || !edge->IsSeam();
+}
+
 bool QORIsClippedAway(QORRender& render, const QOR3DBoundingSphere& sphere, QORGraphicPrimitive& gp) {
-  return QORHasClippingBox(render) && !render.IsInside(sphere) && !gp.DetailCulling(&render);
+  return QORHasClippingBox(render) && !render.IsInside(sphere) && !QORReachesClippingBox(render, gp);
 }
 
 void QORFollowPoints(QOR3DRep& rep, const QORGraphicPrimitive* gp) {

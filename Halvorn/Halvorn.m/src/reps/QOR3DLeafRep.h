@@ -42,6 +42,8 @@ class QOR_EXPORT QOR3DLeafRep : public QOR3DRep {
 
 // Whether the render looks through a clipping box, which primitives are tested against one by one.
 bool QORHasClippingBox(const QORRender& render);
+// Whether some of a primitive may show in that box. Seams never do, though their DetailCulling keeps them.
+bool QORReachesClippingBox(QORRender& render, QORGraphicPrimitive& gp);
 // Computes the bounds anew when the points of a line or marker were moved out of them.
 void QORFollowPoints(QOR3DRep& rep, const QORGraphicPrimitive* gp);
 // Whether that box takes away all of a primitive with these bounds.

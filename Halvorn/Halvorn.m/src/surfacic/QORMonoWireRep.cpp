@@ -140,7 +140,7 @@ QORGraphicAttributeSet QORMonoWireRep::GeomDrawingEdgeAttribute(QORRender&, QORG
 }
 
 bool QORMonoWireRep::IsClippedAway(QORRender& render) const {
-  const auto isInSight = [&](const auto& gp) { return gp && gp->DetailCulling(&render); };
+  const auto isInSight = [&](const auto& gp) { return gp && QORReachesClippingBox(render, *gp); };
   return QORHasClippingBox(render) && std::ranges::none_of(_edges, isInSight) &&
          std::ranges::none_of(_points, isInSight);
 }

@@ -131,7 +131,7 @@ bool QORSurfacicRep::Painter::IsClippedAway() const {
   if (!QORHasClippingBox(_render)) return false;
   const auto reachesIn = [this](const QORGeomGPSet* set) {
     for (int i = set ? set->GetSize() : 0; i-- > 0;) {
-      if (set->GetGP(i) && set->GetGP(i)->DetailCulling(&_render)) return true;
+      if (set->GetGP(i) && QORReachesClippingBox(_render, *set->GetGP(i))) return true;
     }
     return false;
   };
