@@ -255,7 +255,7 @@ class Reports {
     if (!_kinds.insert(GetKind(question, calls)).second) return;
     std::cout << "\nscene " << number << '\n';
     if (Tell(question, calls, std::to_string(number)) == 0)
-      std::cout << "It doesn't happen each time. First it was: " << first << '\n';
+      std::cout << "It doesn't happen each time. First it was: " << first << std::endl;
   }
   int GetCount() const { return _count; }
 
