@@ -109,6 +109,7 @@ class Mark {
   }
   Mark(const Mark&) = delete;
   ~Mark() { _rep->Destroy(); }
+  QOR3DRep& Get() const { return *_rep; }
 
  private:
   QORVizBasePathElementRep* _rep;
@@ -272,6 +273,31 @@ TEST(Marks, OfWhatTheBackgroundModeHidesAreHidden) {
       const Mark mark(stage, {part});
       EXPECT_EQ(CountDifferences(before, stage.GetPixels()) == 0, isInBackground == (mode == HideBackground));
     }
+}
+
+TEST(Marks, ShowInViewsThatHaveNoBackground) {
+  constexpr int HideOthers = 0x26;
+  const std::vector<float> corners = {-1, -1, 0, 1, -1, 0, 0, 1, 0};
+  for (const bool isGroup : {false, true}) {
+    SCOPED_TRACE(isGroup);
+    QOR3DRep* const part =
+        isGroup
+            ? static_cast<QOR3DRep*>(VisPrimitiveGroupRep::CreateRep(
+                  MakeVisPrimitive(corners, VisDrawType_Triangles).release(), *MakeAttribute(FaceLook(Blue))))
+            : MakeSquare(0, 0, 0, 0.5f, Blue);
+    part->SetBoundingElement({{}, 2});
+    part->SetIn3DBackground(0);
+    Stage stage;
+    stage.GetSupport().SetBackground3DViewMode(HideOthers);
+    stage.Add(part);
+    ShowAs(stage, QORViewFaces);
+    const std::vector<uint32_t> before = stage.GetPixels();
+    const Mark mark(stage, {part});
+    EXPECT_GT(CountDifferences(before, stage.GetPixels()), 50);
+    mark.Get().SetIn3DBackground(0);
+    stage.Draw();
+    EXPECT_GT(CountDifferences(before, stage.GetPixels()), 50) << "as a whole";
+  }
 }
 
 // Its view mode leaves out axes, wires and points, also where it has just been left.

@@ -3,6 +3,7 @@
 #include "graph/QORRep.h"
 #include "render/QORRender.h"
 #include "support/QORSupport.h"
+#include "viewpoint/QOR3DViewpoint.h"
 
 // Flags of QORRender::InheritAttributes. Where the background mode holds for all but the background, what
 // lies over it enters what it otherwise leaves.
@@ -12,12 +13,15 @@ static int GetFlag(const QORRender& render, bool isEnd) {
   return isInverted == isEnd ? Leave : Enter;
 }
 
-// To picks the flags mean that nothing can be hit, which holds for what is hidden, and not for what is faint.
+// Only main views have a background. To picks the flags mean that nothing can be hit, which holds for what is
+// hidden, and not for what is faint.
 static bool IsOverBackground(const QORRender& render, const QORRep& rep) {
   constexpr int HiddenFromPicks = 4;
   const QORSupport* const support = render.GetSupport();
-  const int mode = support ? support->GetBackground3DViewMode() : 0;
-  return (render.IsAPickingRender() ? mode & HiddenFromPicks : mode) && !rep.IsIn3DBackground();
+  if (!support || rep.IsIn3DBackground()) return false;
+  const int mode = support->GetBackground3DViewMode();
+  return (render.IsAPickingRender() ? mode & HiddenFromPicks : mode) &&
+         QOR3DViewpoint::AsMain(render.GetViewpoint());
 }
 
 QORBackgroundLook::QORBackgroundLook(QORRender& render, const QORRep& rep)
