@@ -84,10 +84,13 @@ TEST(QmvFiles, BoundsStayCloseAfterAnEdit) {
 }
 
 TEST(QmvFiles, BoundsOfWhatIsShownComeBack) {
-  const Root root(QOR3DBagRep::CreateRep());
-  for (const int x : {0, 1, 2, 9})
-    static_cast<QOR3DBagRep&>(*root).AddChild(MakeSquare(x, x % 2, 0, 0.3f, 0xFF0000FF));
-  Child(*root, 3).SetShowMode(1, 0);
+  const Root root(QOR3DPLMBagRep::CreateRep());
+  for (const int y : {0, 1, 2, 9}) {
+    QOR3DBagRep* const row = QOR3DPLMBagRep::CreateRep();
+    for (int x = 0; x < 5; ++x) row->AddChild(MakeSquare(x, y, 0, 0.3f, 0xFF0000FF));
+    static_cast<QOR3DBagRep&>(*root).AddChild(row);
+  }
+  for (QORRep* const rep : {&Child(*root, 3), &Child(Child(*root, 3), 0)}) rep->SetShowMode(1, 0);
   const Root read(Load(Save(*root)).root);
   ASSERT_TRUE(read);
   const auto getBounds = [](const Root& root, QORContent content) {

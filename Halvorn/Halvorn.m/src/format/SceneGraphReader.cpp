@@ -12,7 +12,7 @@
 #include "geometry/QORBoundingElement.h"
 #include "graph/QORDistinctChildren.h"
 #include "reps/QOR3DBagRep.h"
-#include "reps/QOR3DFilterBagRep.h"
+#include "reps/QOR3DPLMBagRep.h"
 #include "reps/QORPlainReps.h"
 #include "serialization/QORSGSerializationScope.h"
 #include "stream/QmvCharges.h"
@@ -298,6 +298,12 @@ static void AddBox(QOR3DRep& bag) {
   bag.SetBoundsOfShown(inFile);
 }
 
+// Whether the bounds of a bag follow from its children alone.
+static bool JustHoldsChildren(const QORRep& bag) {
+  return QORIsExactly<QOR3DBagRep>(bag) || QORIsExactly<QOR3DFilterBagRep>(bag) ||
+         QORIsExactly<QOR3DPLMBagRep>(bag);
+}
+
 void SceneGraphReader::Link(const Place& place, std::vector<OpenBag>& open) {
   QORRep* rep = _records[place.record].rep;
   if (place.childCount != 0)
@@ -306,7 +312,7 @@ void SceneGraphReader::Link(const Place& place, std::vector<OpenBag>& open) {
   // A bag gets its children before it becomes one: nobody looks for cycles above it then.
   for (; !open.empty(); open.pop_back()) {
     OpenBag& bag = open.back();
-    bag.isValid = bag.isValid && !rep->IsInvalid();
+    bag.isValid = bag.isValid && (rep->IsHidden() || !rep->IsInvalid());
     bag.hidesSome |= rep->IsHidden() || rep->HasHiddenContent();
     if (bag.missingChildren <= bag.levels.size()) {
       const std::lock_guard lock(_levelsMutex);
@@ -318,13 +324,11 @@ void SceneGraphReader::Link(const Place& place, std::vector<OpenBag>& open) {
     // Children change what the bag brought along.
     bag.rep->SetGraphicAttributeSet(bag.attributes);
     // Files have the bounds of what is shown, or of a hidden bag as a whole.
-    const bool isPlain = QORIsExactly<QOR3DBagRep>(*bag.rep);
-    if (bag.hidesSome)
-      bag.isValid =
-          bag.isValid && !bag.rep->IsHidden() && (isPlain || QORIsExactly<QOR3DFilterBagRep>(*bag.rep));
+    const bool isPlain = JustHoldsChildren(*bag.rep);
+    if (bag.hidesSome) bag.isValid = bag.isValid && !bag.rep->IsHidden() && isPlain;
     QORBoundingElement& bounds = *bag.rep->GetBoundingCube();
     bag.isValid ? bounds.SetValid() : bounds.SetInvalid();
-    if (bag.isValid && (isPlain || bag.hidesSome)) AddBox(static_cast<QOR3DRep&>(*bag.rep));
+    if (bag.isValid && isPlain) AddBox(static_cast<QOR3DRep&>(*bag.rep));
     rep = bag.rep;
   }
 }
