@@ -12,8 +12,12 @@
 #include "geometry/QORBoundingElement.h"
 #include "graph/QORDistinctChildren.h"
 #include "reps/QOR3DBagRep.h"
+#include "reps/QOR3DBagRepWithToleranceScale.h"
 #include "reps/QOR3DPLMBagRep.h"
+#include "reps/QOR3DSemanticBagRep.h"
+#include "reps/QORISO3DBagRep.h"
 #include "reps/QORPlainReps.h"
+#include "reps/Vis3DNodeGroupRep.h"
 #include "serialization/QORSGSerializationScope.h"
 #include "stream/QmvCharges.h"
 
@@ -298,10 +302,15 @@ static void AddBox(QOR3DRep& bag) {
   bag.SetBoundsOfShown(inFile);
 }
 
+template <class... Classes>
+static bool IsOneOf(const QORRep& rep) {
+  return (QORIsExactly<Classes>(rep) || ...);
+}
+
 // Whether the bounds of a bag follow from its children alone.
 static bool JustHoldsChildren(const QORRep& bag) {
-  return QORIsExactly<QOR3DBagRep>(bag) || QORIsExactly<QOR3DFilterBagRep>(bag) ||
-         QORIsExactly<QOR3DPLMBagRep>(bag);
+  return IsOneOf<QOR3DBagRep, QOR3DPLMBagRep, QOR3DFilterBagRep, Vis3DNodeGroupRep, QOR3DSemanticBagRep,
+                 QORISO3DBagRep, QOR3DBagRepWithToleranceScale, QOR3DFilterBagRepWithToleranceScale>(bag);
 }
 
 void SceneGraphReader::Link(const Place& place, std::vector<OpenBag>& open) {
