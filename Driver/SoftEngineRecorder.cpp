@@ -17,6 +17,7 @@
 #include "picking/VisSGUniqueOccurrenceIDHandler.h"
 #include "primitives/QOR3DLineGP.h"
 #include "reps/QOR3DRep.h"
+#include "reps/QORMapOnce.h"
 #include "reps/QORPlainReps.h"
 #include "shapes/QOR3DCurvedPipeGP.h"
 #include "shapes/QOR3DCurvedPipeRep.h"
@@ -130,8 +131,10 @@ void SoftEngineRecorder::PrepareBodies(Nodes units) const {
   for (VisSGOccurrenceNode* const unit : units) {
     QORRep* const rep = unit->GetSGNode();
     if (rep && isBody(*rep) && !vImplDrawableUtils::GetRepDrawInformation(*rep, 0) && !isHidden(unit) &&
-        ServesAnyThread(*rep))
+        ServesAnyThread(*rep)) {
+      QORMapBeforeReading(*rep, *this);
       bodies.push_back(static_cast<QOR3DRep*>(rep));
+    }
   }
   vImplDrawableUtils::NeedDrawInformations(bodies);
 }

@@ -9,7 +9,9 @@
 #include "graph/QORRepWeakRef.h"
 #include "iterators/QORVizBodyIterator.h"
 #include "iterators/QORVizSceneGraphIterator.h"
+#include "materials/QORGraphicMaterial.h"
 #include "materials/QORMappingOperator.h"
+#include "materials/QORMaterialApplication.h"
 #include "mesh/QORFillRings.h"
 #include "mesh/QORVisTextureCoordinateSet.h"
 #include "mesh/QORVizCompressNormal.h"
@@ -138,6 +140,37 @@ TEST(UVBody, KeepsItsShapeWhenItsFacesGetVerticesOfTheirOwn) {
   EXPECT_EQ(wild->Explode(), E_FAIL);
   unsigned index = 0;
   EXPECT_TRUE(wild->GetIndex(11, index) == S_OK && index == 4);
+}
+
+// While one thread reads it, another one may draw the first frame with materials.
+TEST(UVBody, MovesItsVerticesForAMappingOperatorBeforeAnybodyReadsThem) {
+  using Read = void(Stage&, QORVizUV3DRep&);
+  Read* const pick = [](Stage& stage, QORVizUV3DRep&) {
+    QORPickPathList hits;
+    QORPickingRender(stage.GetSupport(), 100, 75, 2, 2, hits)
+        .Draw(stage.GetSupport().GetListOfViewpoint(), 0, 0);
+  };
+  Read* const measure = [](Stage& stage, QORVizUV3DRep& body) {
+    QORMathPoint low, high;
+    stage.MeasureBox(body, low, high);
+  };
+  Read* const draw = [](Stage& stage, QORVizUV3DRep&) { stage.Draw(); };
+  const Held<QORGraphicMaterial> material(new QORGraphicMaterial);
+  material->SetMappingOperator(Held<QORMappingOperator>(new QORMappingOperator).get());
+  for (Read* const read : {pick, measure, draw}) {
+    Stage stage;
+    QORVizUV3DRep* const body = MakeCylinder();
+    QOR3DBagRep* const bag = MakeBag(QOR4x4Matrix(), body);
+    bag->AddMaterialApplication(QORMaterialApplication(material.get(), 1, 1));
+    stage.Add(bag);
+    const Held<QORVizVertexBuffer> first = QORHold(body->GetVertexBuffer());
+    read(stage, *body);
+    const Held<QORVizVertexBuffer> seen = QORHold(body->GetVertexBuffer());
+    EXPECT_NE(seen.get(), first.get());
+    stage.GetSupport().SetViewMode(QORViewMaterials, 1);
+    stage.Draw();
+    EXPECT_EQ(body->GetVertexBuffer(), seen.get());
+  }
 }
 
 TEST(UVBody, BecomesASurfacicRepInAllItsBags) {

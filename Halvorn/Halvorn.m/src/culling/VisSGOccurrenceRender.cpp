@@ -18,6 +18,7 @@
 #include "reps/QOR3DFilterBagRep.h"
 #include "reps/QOR3DLDHReps.h"
 #include "reps/QOR3DPLMBagRep.h"
+#include "reps/QORMapOnce.h"
 #include "viewpoint/QORViewpoint.h"
 
 namespace {
@@ -105,7 +106,10 @@ void VisSGOccurrenceRender::DrawInside(VisSGOccurrenceNode& bag, const std::func
   const QORInsideHidden marker(*this, hidden && !_showSpace);
   // The rep imposes its attributes and its material as it does on any render.
   void* context = nullptr;
-  if (DrawRepresentation(rep, 0, context) && rep.IsOkToDraw(*this, 0)) EnterFrame(rep, draw);
+  if (DrawRepresentation(rep, 0, context) && rep.IsOkToDraw(*this, 0)) {
+    QORMapBeforeReading(rep, *this);
+    EnterFrame(rep, draw);
+  }
   EndDrawRepresentation(rep, context);
 }
 

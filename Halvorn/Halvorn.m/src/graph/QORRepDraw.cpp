@@ -3,6 +3,7 @@
 #include "graph/QORRep.h"
 #include "graph/QORRepPath.h"
 #include "render/QORRepRender.h"
+#include "reps/QORMapOnce.h"
 
 bool QORRep::HighlightsHidden(const QORRender& render) {
   return render.IsHighlightOnHiddenObj() || render.IsPreHighlightOnHiddenObj() ||
@@ -27,12 +28,19 @@ bool QORRep::TakesPart(const QORRender& render) const {
          (followsVisible && ShowsHiddenByAnnotation(render));
 }
 
+static void Visit(QORRep& rep, QORRender& render, int inside) {
+  void* context = nullptr;
+  if (render.DrawRepresentation(rep, inside, context)) {
+    QORMapBeforeReading(rep, render);
+    rep.DrawShading(render, inside);
+  }
+  render.EndDrawRepresentation(rep, context);
+}
+
 void QORRep::Draw(QORRender& render, int inside) {
   if (IsFiltered() || !TakesPart(render)) return;
   const QORInsideHidden marker(render, _attributes.GetShowMode() && !render.IsShowSpace());
-  void* context = nullptr;
-  if (render.DrawRepresentation(*this, inside, context)) DrawShading(render, inside);
-  render.EndDrawRepresentation(*this, context);
+  Visit(*this, render, inside);
 }
 
 void QORRep::DrawBag(QORRender& render, int inside) {
@@ -40,9 +48,7 @@ void QORRep::DrawBag(QORRender& render, int inside) {
   const bool hidden = _attributes.GetShowMode();
   if (hidden && !QORIsInDrawnSpace(_attributes, render) && !ShowsHiddenByAnnotation(render)) return;
   const QORInsideHidden marker(render, hidden && !render.IsShowSpace());
-  void* context = nullptr;
-  if (render.DrawRepresentation(*this, inside, context)) DrawShading(render, inside);
-  render.EndDrawRepresentation(*this, context);
+  Visit(*this, render, inside);
 }
 
 HRESULT QORRep::BuildRepPath(const QORPathElement&, QORRepPath& path) {

@@ -6,13 +6,9 @@
 
 QORImplementClass(QORMappingOperator, QOREventSubscriber);
 
-static constinit std::atomic<uint32_t> latestState{0};
+constinit std::atomic<uint32_t> QORMappingOperator::_latestState{0};
 
-QORMappingOperator::State::State() : number(++latestState) {}
-
-bool QORMappingOperator::IsInUse() {
-  return latestState != 0;
-}
+QORMappingOperator::State::State() : number(++_latestState) {}
 
 void QORMappingOperator::ComputeTextureCoordinates(const float* vertices, int vertexCount,
                                                    const float* normals, int normalCount, const int*, int,

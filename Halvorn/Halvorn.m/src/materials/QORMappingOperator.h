@@ -1,5 +1,7 @@
 #pragma once
 
+#include <atomic>
+
 #include "System/QOREventSubscriber.h"
 #include "materials/QORMaterialNotification.h"
 
@@ -29,7 +31,7 @@ class QOR_EXPORT QORMappingOperator : public QOREventSubscriber {
   // Another one for each operator, and after each notification.
   uint32_t GetState() const { return _state.number; }
   // Whether this process has ever had one.
-  static bool IsInUse();
+  static bool IsInUse() { return _latestState.load(std::memory_order_relaxed) != 0; }
   unsigned short GetId() const { return _id; }
 
  protected:
@@ -42,5 +44,6 @@ class QOR_EXPORT QORMappingOperator : public QOREventSubscriber {
     State& operator=(const State&) { return number = State().number, *this; }
     uint32_t number;
   };
+  static std::atomic<uint32_t> _latestState;
   State _state;
 };

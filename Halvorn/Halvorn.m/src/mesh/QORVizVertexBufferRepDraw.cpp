@@ -13,6 +13,7 @@
 #include "picking/QORNearElements.h"
 #include "render/QORViewModeScope.h"
 #include "reps/QOR3DLeafRep.h"
+#include "reps/QORMapOnce.h"
 #include "settings/QORVisualizationSettings.h"
 #include "silhouettes/QOROutlineCullingRender.h"
 
@@ -368,6 +369,7 @@ void QORVizVertexBufferRep::DrawPath(QORRender& render, int inside, QORRepPath& 
   ActivateRefinement(render, inside);
   void* context = nullptr;
   if (render.DrawRepresentation(*this, inside, context) && !IsClippedAway(render)) {
+    QORMapBeforeReading(*this, render);
     render.SetCurrentVertexBuffer(_buffer);  // a material may just have changed it
     if (path.HasSubElement()) {
       const QORViewModeScope outlines(render, QORViewOutlines, false);

@@ -394,7 +394,6 @@ class QOR_EXPORT QORRepRender : public QORRender, protected QORRepRenderState {
   QORMaterialStack& GetMaterialStack();
   void PushRepLook(QORRep& rep, uint32_t& word);
   void PopRepLook(void*& data);
-  void UpdateTextureCoordinates(QORRep& rep);
   bool IsMaterialLocked() const { return _style.GetMeshMaterial(); }
   void BeginRenderingStyles(QORViewpoint& viewpoint);
   void EndRenderingStyles();

@@ -1,7 +1,6 @@
 // The look that QORRepRender keeps track of: materials with all that they bring, and rendering styles.
 
 #include <algorithm>
-#include <mutex>
 
 #include "System/QORCheck.h"
 #include "environment/QORVisPLMRenderingStyleManager.h"
@@ -11,16 +10,13 @@
 #include "materials/QORMaterialIBLParameters.h"
 #include "materials/QORMaterialStack.h"
 #include "render/QORRepRender.h"
-#include "reps/QOR3DRep.h"
+#include "reps/QORMapOnce.h"
 #include "support/QORSupport.h"
 #include "support/l_QORSupport.h"
 #include "viewpoint/QOR3DViewpoint.h"
 #include "viewpoint/QORViewpoint.h"
 
 namespace {
-
-// Reps are shared between the renders of several threads.
-constinit QORMutex textureCoordinatesMutex;
 
 bool IsPlain(const QORVisPLMRenderingStyleData& style) {
   return !style.GetMeshMaterial() && !style.GetEdgeVisibility();
@@ -55,7 +51,8 @@ void QORRepRender::PushRepLook(QORRep& rep, uint32_t& word) {
   if (!IsMaterialLocked()) PushRepMaterial(rep, applications, word);
   if (!shading) return;
   if (applications.Size() != 0 || m_DecalStack) PushRepDecals(rep, applications, word);
-  if (!rep.GetIsValidTC()) UpdateTextureCoordinates(rep);
+  // One that measures may begin anywhere, and then doesn't know all materials above.
+  if (!IsA3DBoundingBoxRender() && !rep.GetIsValidTC()) QORMapOnce(rep, GetMaterialStack().Top());
 }
 
 void QORRepRender::PopRepLook(void*& data) {
@@ -70,21 +67,6 @@ void QORRepRender::PopRepLook(void*& data) {
     _inStyledRep = false;
     SetCurrentPLMRenderingStlye(0);
   }
-}
-
-// All below a bag are looked at as well, whenever they are drawn.
-void QORRepRender::UpdateTextureCoordinates(QORRep& rep) {
-  const QORMaterialStackEntry& top = GetMaterialStack().Top();
-  QORMappingOperator* const mapping = top.FindMappingOperator();
-  const std::lock_guard lock(textureCoordinatesMutex);
-  if (rep.GetIsValidTC()) return;
-  if (auto* const part = QORSysDynamicCast<QOR3DRep>(&rep)) {
-    part->MapForFrame(mapping, top.layer, top.inheritance, top.FindMappedSet());
-    const list<QORRep>* const children = rep.GetChildren();
-    for (int i = 0; QORRep* const child = children ? (*children)[i] : nullptr; ++i)
-      if (auto* const below = QORSysDynamicCast<QOR3DRep>(child)) part->CheckTextureCoordinatesOf(*below);
-  }
-  rep.SetIsValidTC(1);
 }
 
 bool QORRepRender::MovesTextures() const {

@@ -90,11 +90,12 @@ uint32_t GetMappingState(const QORMappingOperator& mapping, const QORUnicodeStri
   return mapping.GetState() + 31 * set.ComputeHashKey();
 }
 
-bool HasSeveralPlaces(const QORRep& rep) {
+// Quickly, as it is asked for each part: false only where no place has an operator.
+bool MayBeMapped(const QORRep& rep) {
   const QORParentsLock lock;
   const QORRep* each = &rep;
   for (int depth = 0; each && depth < QORBagNesting::MaxDepth; ++depth) {
-    if (each->GetRepAbove(1)) return true;
+    if (each->GetRepAbove(1) || each->GetListOfMaterialApplication().Size() != 0) return true;
     each = each->GetRepAbove(0);
   }
   return false;
@@ -506,8 +507,9 @@ int QOR3DRep::GetIsValidTC() {
 }
 void QOR3DRep::MapForFrame(QORMappingOperator* mapping, unsigned layer, unsigned inheritance,
                            const QORUnicodeString& set) {
-  // A place without an operator takes what those of other places compute, also before these are drawn.
-  if (!mapping && (GetMappedAs() != 0 || (QORMappingOperator::IsInUse() && HasSeveralPlaces(*this)))) {
+  // A place without an operator takes what those of other places compute, also before these are drawn. Nor
+  // does everybody know the operator of this one.
+  if (!mapping && (GetMappedAs() != 0 || (QORMappingOperator::IsInUse() && MayBeMapped(*this)))) {
     const QORMaterialStackEntry other = MappingSearch(*this, GetMappedAs()).GetFound();
     if (QORMappingOperator* const its = other.FindMappingOperator())
       return MapForFrame(its, other.layer, other.inheritance, other.FindMappedSet());

@@ -37,8 +37,8 @@ class QOR_EXPORT QORVizUV3DRep : public QORVizVertexBufferRep {
 
   // Each gives all faces vertices of their own, once: in one new buffer, or in one for each face. The second
   // keeps the rep's buffer only for what lies on no face. S_FALSE without faces; E_FAIL, and no change, for
-  // indices outside the buffer. A frame with a mapping operator calls the first one: who edits vertices by
-  // their numbers calls it before, and reads them then.
+  // indices outside the buffer. Frames, picks and measurements call the first one below a mapping operator:
+  // who edits vertices by their numbers calls it before, and reads them then.
   HRESULT Explode() override;
   virtual HRESULT RealExplode();
   // Without an operator it computes only the tangents.
