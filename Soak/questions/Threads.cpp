@@ -34,6 +34,9 @@ const Question threads("threads", [](const Calls& calls) {
     windows.back()->GetRoot().AddChild(scene.GetRoot());
     Take(windows.back()->stage, road);
   }
+  // The others compute what this one doesn't show, or it computes alone.
+  QORSupport& other = windows[1]->stage.GetSupport();
+  other.SetViewMode(QORViewMaterials, !other.ViewMode(QORViewMaterials));
   std::vector<Seen> seen(windows.size());
   {
     std::vector<std::jthread> all;
