@@ -29,6 +29,7 @@
 #include "support/Roads.h"
 #include "support/Stage.h"
 #include "support/UVCylinder.h"
+#include "surfacic/QORVizSurfacicRepProxy.h"
 #include "twod/QOR2DBagRep.h"
 #include "twod/QOR2DCustomRep.h"
 #include "twod/QOR2DPolygonGP.h"
@@ -133,6 +134,40 @@ TEST(Marks, CoverAWholeEdgeAndLeaveTheBorderOfAFace) {
     }
     const Mark edge(stage, {bag, body}, 1);
     EXPECT_EQ(Count(stage, Black), 0);
+  }
+}
+
+// Polygons only stand in where no edge is in sight.
+TEST(Marks, AreTheSameEdgesInAllViews) {
+  for (const bool isPacked : {false, true}) {
+    SCOPED_TRACE(isPacked);
+    const Held<QORSurfacicRep> full(QORSurfacicRep::CreateRep());
+    const int behind[] = {3, 9}, inSight[] = {12, 15, 21};
+    QOR3DFaceGP* const face = BoxBodies::MakeFaceGP(BoxBodies::MakeBoxFace<uint16_t>(false));
+    full->AddGeomFace(face, QORAllocateAttributes(FaceLook(Blue)));
+    full->AddGeomEdge(new QOR3DEdgeGP(face, nullptr, behind, 2));
+    full->AddGeomElt(QORInternalSmoothEdge, new QOR3DEdgeGP(face, nullptr, inSight, 3), nullptr);
+    full->SetBoundingElement({{0.5f, 1, 1.5f}, 2});
+    QOR3DRep* body = full.get();
+    if (isPacked) {
+      QORVizSurfacicRepProxy* const proxy = QORVizSurfacicRepProxy::CreateRep();
+      proxy->BuildFrom(full.get(), 1);
+      proxy->SetBoundingElement(full->GetBoundingElement());
+      body = proxy;
+    } else {
+      full->AddRef();
+    }
+    Stage stage;
+    QOR3DBagRep* const bag = AddTurned(stage, body);
+    const Mark mark(stage, {bag, body});
+    std::vector<int> counts;
+    for (const int more : {0, int{QORViewTransparentSmoothEdges}, int{QORViewHiddenEdges}}) {
+      ShowAs(stage, QORViewFaces | QORViewEdges | more);
+      counts.push_back(Count(stage, 0xFF7600FF));
+    }
+    EXPECT_GT(counts[0], 50);
+    EXPECT_EQ(counts[1], counts[0]);
+    EXPECT_LT(counts[2], counts[0] + 40) << "with the dashes of one edge";
   }
 }
 

@@ -19,8 +19,8 @@ bool IsFace(const QORGraphicAttributeSet& attributes) {
   return attributes.GetType() >= QORTypeSkin;
 }
 
-// Element-type modes: priorities choose, or edges are highlighted.
-constexpr int PriorityTypes = 2, HighlightedEdgeTypes = 3;
+// Element-type modes: priorities choose; edges are highlighted; so are hidden ones.
+constexpr int PriorityTypes = 2, HighlightedEdgeTypes = 3, HighlightedHiddenType = 4;
 
 // The first list of a priority; the one behind it serves the advanced priority. The default list lies among
 // them.
@@ -129,7 +129,14 @@ void QORCullingRender::InheritElementType(int type, int mode) {
   const bool is2D = _displayList->GetDisplayListType() == DisplayList2D;
   const int furtive = _allElementInZMode ? QORVizFurtiveEdges : QORVizFurtiveElements;
 
-  _elementTypeMode = type == QORVizHighlightedEdges && mode == 1 ? HighlightedEdgeTypes : mode;
+  // Highlighted edges look alike, and go on after the hidden ones among them.
+  const bool isHidden = _elementTypeMode == HighlightedHiddenType,
+             areHighlighted = _elementTypeMode == HighlightedEdgeTypes;
+  if ((isHidden || areHighlighted) && type == QORVizSmoothEdges) return;
+  if (isHidden && type == QORVizHiddenEdges && mode == 0) type = QORVizHighlightedEdges, mode = 1;
+  _elementTypeMode = mode;
+  if (mode == 1 && type == QORVizHighlightedEdges) _elementTypeMode = HighlightedEdgeTypes;
+  if (mode == 1 && type == QORVizHiddenEdges && areHighlighted) _elementTypeMode = HighlightedHiddenType;
   if (type == QORVizHighlightedElements) _isAmongHighlighted = mode != 0;
   if (mode == 0) {
     if (is2D)
