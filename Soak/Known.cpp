@@ -365,14 +365,4 @@ const std::vector<KnownDifference> knownDifferences = {
     {"worldScale", "turning frame=far", "depths are too coarse for edges where it may turn so far away"},
     {"worldScale", "unscaled", "it keeps its size in a scaled world"},
     {"worldScale", "viewcut", "it goes with a scaled world, and stays where it is beside a bag"},
-
-    // These wait to be mended. Whoever does it takes the line away.
-    {"opened", "decal environment",
-     "its ground follows the bounds, which are computed anew, and closer, where a decal was left out"},
-    {"opened", "hide environment",
-     "its ground follows the bounds, and those of a proxy are looser once it shows again"},
-    {"opened", "hide fixedsize",
-     "it stands by its bounds, and those of a proxy are looser once it shows again"},
-    {"opened", "share environment",
-     "the question may hide one of its places and so show the other one again, as hide does"},
 };

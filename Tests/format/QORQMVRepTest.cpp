@@ -106,6 +106,10 @@ TEST_F(QORQMVRepTest, BoundsAreThoseOfTheFile) {
     for (int i = 0; b.GetChildren() && i < b.GetChildren()->Size(); ++i) self(self, Child(a, i), Child(b, i));
   };
   compare(compare, *opened, *read);
+  // A body that shows again has its bounds computed, which a proxy keeps.
+  for (QORRep* const root : {&*opened, &*read})
+    for (const int hidden : {1, 0}) Child(Child(Child(*root, 0), 0), 0).SetShowMode(hidden, 0);
+  compare(compare, *opened, *read);
   EXPECT_EQ(Child(Child(Child(*opened, 0), 0), 0).GetMetaObject(), QORVizSurfacicRepProxy::MetaObject());
 }
 

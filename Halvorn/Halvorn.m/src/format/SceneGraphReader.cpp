@@ -294,6 +294,7 @@ static void AddBox(QOR3DRep& bag) {
   QOR3DBoundingSphere inFile = bag.GetBoundingElement();
   bag.SetInvalid();
   const QOR3DBoundingSphere& computed = bag.GetBoundingElement();
+  if (computed == inFile && computed.GetRadiusMM() == inFile.GetRadiusMM()) return;
   if (computed.GetRadius() < FarSmaller * inFile.GetRadius() || computed.GetRadiusMM() > inFile.GetRadiusMM())
     return;
   QORMathPoint min, max;

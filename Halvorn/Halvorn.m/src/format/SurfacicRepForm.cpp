@@ -16,6 +16,7 @@
 #include "stream/QORQMVSetting.h"
 #include "stream/QORStreamer.h"
 #include "surfacic/QORMonoWireRep.h"
+#include "surfacic/QORPrimitiveBounds.h"
 #include "surfacic/QORSetOwnLooks.h"
 #include "surfacic/QORSurfacicRepExtras.h"
 
@@ -102,6 +103,18 @@ class ContentReader {
         SeparateLooks(type);
   }
 
+  // Files have spheres without the boxes that keep the bounds above a body close.
+  void AddBox(QOR3DBoundingSphere& inFile) {
+    if (inFile.IsInvalid() || !inFile.HasVolume()) return;
+    QORPrimitiveBox box;
+    for (int place = 0; place < _count; ++place) {
+      // The faces of edges and volumes are there as well.
+      if (const int role = GetRole(place); role != Edge && role != QORVolumeElement)
+        box.Add(GetSlots()[place].gp);
+    }
+    if (!box.IsFarSmallerThan(inFile)) box.GiveTo(inFile);
+  }
+
  private:
   QORGPSlots GetSlots() { return {_count, _storage}; }
   int GetRole(int place) const { return place < _count ? _roles[place] & ~HasAttributes : -1; }
@@ -137,7 +150,8 @@ class ContentReader {
              (!HasLook(place) || SUCCEEDED(_rep.SetGeomEdgesAttribut(slot.attributes)));
     if (role == QORVolumeElement && !FillVolume(place)) return false;
     // An edge without its face has become a line.
-    const QORGeomType type = role == Edge ? QORWireEdge : static_cast<QORGeomType>(role);
+    if (role == Edge) _roles[place] = _roles[place] - Edge + QORWireEdge;
+    const auto type = static_cast<QORGeomType>(GetRole(place));
     if (!_rep.IsMonoWire()) return SUCCEEDED(_rep.AddGeomElt(type, Share(slot.gp), CopyLook(place)));
     if (type == QORBoundaryPoint && HasLook(place)) _rep.SetGeomEltAttribut(type, 0, slot.attributes);
     return SUCCEEDED(_rep.AddGeomElt(type, Share(slot.gp), QORAllocateAttributes(slot.attributes)));
@@ -204,8 +218,10 @@ Rep& ReadGeometry(QORStreamer& streamer, void** object) {
   if (!rep) throw std::bad_alloc();
   *object = static_cast<QORRep*>(rep);
   rep->QOR3DGeomRep::UnStream(streamer);
-  const QOR3DBoundingSphere bounds = std::as_const(*rep).GetBoundingElement();
-  ContentReader(streamer, *rep).Read();
+  QOR3DBoundingSphere bounds = std::as_const(*rep).GetBoundingElement();
+  ContentReader reader(streamer, *rep);
+  reader.Read();
+  reader.AddBox(bounds);
   rep->SetBoundingElement(bounds);
   return *rep;
 }

@@ -4,6 +4,7 @@
 #include <cmath>
 #include <limits>
 
+#include "Math/QORMathBox.h"
 #include "geometry/QOR3DBoundingSphere.h"
 
 static float SquaredDistance(const float* a, const float* b) {
@@ -64,4 +65,15 @@ QOR3DBoundingSphere QORGetSphereAround(const float* points, int count, float rad
   QOR3DBoundingSphere sphere(QORMathPointf(centre), radius, radiusMM);
   sphere.SetBoxAround(points, count);
   return sphere;
+}
+
+QORMathBox QORGetBoxAround(const float* points, int count) {
+  if (!points || count <= 0) return {};
+  float min[3], max[3];
+  std::copy_n(points, 3, min);
+  std::copy_n(points, 3, max);
+  for (const float* p = points + 3; p != points + 3 * ptrdiff_t{count}; p += 3)
+    for (int axis = 0; axis < 3; ++axis)
+      min[axis] = std::min(min[axis], p[axis]), max[axis] = std::max(max[axis], p[axis]);
+  return {QORMathPoint(min), QORMathPoint(max)};
 }

@@ -3,6 +3,7 @@
 #include "System/QORExport.h"
 
 class QOR3DBoundingSphere;
+class QORMathBox;
 
 // A small sphere around points of 3 floats each; `count` counts the floats. Points that only rounding, times
 // the scale, can have parted get the radius 0.
@@ -11,3 +12,6 @@ QOR_EXPORT void CreateBoundingSphere(float centre[3], float& radius, const float
 
 // The same for the bounds of a rep; here `count` counts the points. Empty without any.
 QOR_EXPORT QOR3DBoundingSphere QORGetSphereAround(const float* points, int count, float radiusMM = 0);
+
+// The box around points of 3 floats each.
+QOR_EXPORT QORMathBox QORGetBoxAround(const float* points, int count);

@@ -7,8 +7,10 @@
 #include <cstring>
 #include <limits>
 
+#include "Math/QORMathBox.h"
 #include "Math/QORTolerance.h"
 #include "System/QORRecord.h"
+#include "geometry/CreateBoundingSphere.h"
 #include "geometry/QOR2DBoundingBox.h"
 #include "geometry/QOR4x4Matrix.h"
 #include "stream/QORStreamer.h"
@@ -138,14 +140,8 @@ void QOR3DBoundingSphere::SetBox(const QORMathPoint& min, const QORMathPoint& ma
 }
 
 void QOR3DBoundingSphere::SetBoxAround(const float* points, int count) {
-  if (count <= 0) return;
-  float min[3], max[3];
-  std::copy_n(points, 3, min);
-  std::copy_n(points, 3, max);
-  for (const float* p = points + 3; p != points + 3 * ptrdiff_t{count}; p += 3)
-    for (int axis = 0; axis < 3; ++axis)
-      min[axis] = std::min(min[axis], p[axis]), max[axis] = std::max(max[axis], p[axis]);
-  SetBox(QORMathPoint(min), QORMathPoint(max));
+  QORMathPoint min, max;
+  if (SUCCEEDED(QORGetBoxAround(points, count).GetLimits(min, max))) SetBox(min, max);
 }
 
 void QOR3DBoundingSphere::AddVolume(const QOR3DBoundingSphere& other) {

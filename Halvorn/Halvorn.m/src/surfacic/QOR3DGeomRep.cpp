@@ -6,22 +6,14 @@
 #include "adapters/VisSGBodyAdapter.h"
 #include "base/QORSizeInBytes.h"
 #include "drawinfo/vImplDrawableUtils.h"
-#include "geometry/CreateBoundingSphere.h"
 #include "mesh/QORBodyLook.h"
-#include "primitives/QOR3DEdgeGP.h"
-#include "primitives/QOR3DFaceGP.h"
-#include "primitives/QOR3DLineGP.h"
-#include "primitives/QOR3DMarkerGP.h"
-#include "primitives/QOR3DVolumeGP.h"
+#include "primitives/QORGraphicPrimitive.h"
 #include "render/QORRender.h"
 #include "stream/QORStreamer.h"
 
 QORImplementClass(QOR3DGeomRep, QOR3DRep);
 
 namespace {
-
-// The largest symbol of a point reaches this far, in millimetres.
-constexpr float SymbolRadius = 3;
 
 HRESULT HasNone(bool outputIsSet) {
   return outputIsSet ? E_INVALIDARG : E_NOTIMPL;
@@ -107,39 +99,6 @@ HRESULT QOR3DGeomRep::Refuse(QORGraphicPrimitive* gp, Attributes* attributes) {
 void QOR3DGeomRep::DropDerived(bool isOtherShape) {
   if (isOtherShape) SetInvalid();
   QOR3DRep::DropDerived(isOtherShape);
-}
-
-void QOR3DGeomRep::AddBoundsOf(const QORGraphicPrimitive* gp, QORSphereAroundAll& all) {
-  const float* points;
-  int count;
-  if (const auto* const surface = QORSysDynamicCast<QOR3DBoundingGP>(gp)) {
-    const QORMathPoint centre(surface->GetBoxCenter());
-    const QORMathVector half(surface->GetBoxDimensions());
-    QOR3DBoundingSphere sphere(QORMathPointf(centre), static_cast<float>(half.Norm()));
-    if (const float radius = surface->GetSphereRadius(); radius > 0 && radius < sphere.GetRadius())
-      sphere.SetExtent(QORMathPointf(surface->GetSphereCenter()), radius, 0);
-    sphere.SetBox(centre - half, centre + half);
-    all.Add(sphere);
-  } else if (const auto* const edge = QORSysDynamicCast<QOR3DEdgeGP>(gp)) {
-    QOR3DBoundingGP *first, *second;
-    edge->GetBoundingGPs(&first, &second);
-    AddBoundsOf(first, all);
-  } else if (const auto* const volume = QORSysDynamicCast<QOR3DVolumeGP>(gp)) {
-    for (const QOR3DFaceGP* const face : volume->GetFaceList()) AddBoundsOf(face, all);
-  } else if (const auto* const marker = QORSysDynamicCast<QOR3DMarkerGP>(gp)) {
-    QORSymbolType symbol;
-    marker->GetReadOnly(&points, &count, &symbol);
-    all.Add(QORGetSphereAround(points, count, SymbolRadius));
-  } else if (const auto* const line = QORSysDynamicCast<QOR3DLineGP>(gp);
-             line && line->GetTessStatus() != TessInfinite) {
-    int kind;
-    line->GetReadOnly(&points, &count, &kind);
-    all.Add(QORGetSphereAround(points, count));
-  } else if (gp) {
-    QOR3DBoundingSphere everywhere;
-    everywhere.SetInfinite();
-    all.Add(everywhere);
-  }
 }
 
 bool QOR3DGeomRep::IsShownOnPath(const QORRender& render) const {

@@ -120,8 +120,6 @@ class QOR_EXPORT QOR3DGeomRep : public QOR3DRep {
 
   // Lets go of both, and answers E_FAIL.
   static HRESULT Refuse(QORGraphicPrimitive* gp, Attributes* attributes);
-  // The bounds become infinite by a primitive whose extent isn't known.
-  static void AddBoundsOf(const QORGraphicPrimitive* gp, QORSphereAroundAll& all);
 
   // Whether a rep that lies on a path is drawn in the space that the render shows.
   bool IsShownOnPath(const QORRender& render) const;

@@ -16,6 +16,7 @@
 #include "primitives/QOR3DLineGP.h"
 #include "reps/QOR3DLeafRep.h"
 #include "reps/QORRepGeometry.h"
+#include "surfacic/QORPrimitiveBounds.h"
 
 QORImplementClass(QORMonoWireRep, QOR3DGeomRep);
 
@@ -123,8 +124,8 @@ unsigned QORMonoWireRep::GetSizeInBytes(int mode) {
 
 void QORMonoWireRep::ComputeBoundingElement(int show) {
   ResetBoundingElement();
-  QORSphereAroundAll all;
-  for (int i = 0; const QORGraphicPrimitive* const gp = GetGeomElement(i); ++i) AddBoundsOf(gp, all);
+  QORPrimitiveBounds all;
+  for (int i = 0; const QORGraphicPrimitive* const gp = GetGeomElement(i); ++i) all.Add(gp);
   AddBoundingElement(all.Get());
   QOR3DRep::ComputeBoundingElement(show);
 }

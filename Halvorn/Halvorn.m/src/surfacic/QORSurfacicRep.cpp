@@ -18,6 +18,7 @@
 #include "primitives/QOR3DLineGP.h"
 #include "primitives/QORPrimitiveStream.h"
 #include "silhouettes/QOROutlineBuilder.h"
+#include "surfacic/QORPrimitiveBounds.h"
 #include "surfacic/QORSurfacicRepExtras.h"
 #include "surfacic/QORVisAlternateRepManager.h"
 
@@ -576,9 +577,9 @@ int QORSurfacicRep::GetGPDimension(int index) const {
 
 void QORSurfacicRep::ComputeBoundingElement(int show) {
   ResetBoundingElement();
-  QORSphereAroundAll all;
+  QORPrimitiveBounds all;
   const auto add = [&all](const QORGeomGPSet* set) {
-    for (int i = 0; set && i < set->GetSize(); ++i) AddBoundsOf(set->GetGP(i), all);
+    for (int i = 0; set && i < set->GetSize(); ++i) all.Add(set->GetGP(i));
   };
   for (const QORGeomGPSet* set = _faces.get(); set; set = GetSetAfter(*set)) add(set);
   for (int i = 0; i < GeomNumberOfIsos(); ++i) add(FindIso(i));

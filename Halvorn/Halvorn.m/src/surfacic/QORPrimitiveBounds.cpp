@@ -1,0 +1,110 @@
+#include "surfacic/QORPrimitiveBounds.h"
+
+#include <algorithm>
+
+#include "geometry/CreateBoundingSphere.h"
+#include "primitives/QOR3DEdgeGP.h"
+#include "primitives/QOR3DFaceGP.h"
+#include "primitives/QOR3DLineGP.h"
+#include "primitives/QOR3DMarkerGP.h"
+#include "primitives/QOR3DVolumeGP.h"
+
+// Hands over what the extent of a primitive follows from: surfaces, points with a radius in millimetres, or
+// that it isn't known.
+static void FindExtent(const QORGraphicPrimitive* gp, auto&& addSurface, auto&& addPoints,
+                       auto&& addUnknown) {
+  // The largest symbol of a point reaches this far.
+  constexpr float SymbolRadius = 3;
+  const float* points;
+  int count;
+  if (const auto* const surface = QORSysDynamicCast<QOR3DBoundingGP>(gp)) {
+    addSurface(*surface);
+  } else if (const auto* const edge = QORSysDynamicCast<QOR3DEdgeGP>(gp)) {
+    QOR3DBoundingGP *first, *second;
+    edge->GetBoundingGPs(&first, &second);
+    if (first) addSurface(*first);
+  } else if (const auto* const volume = QORSysDynamicCast<QOR3DVolumeGP>(gp)) {
+    for (const QOR3DFaceGP* const face : volume->GetFaceList()) addSurface(*face);
+  } else if (const auto* const marker = QORSysDynamicCast<QOR3DMarkerGP>(gp)) {
+    QORSymbolType symbol;
+    marker->GetReadOnly(&points, &count, &symbol);
+    addPoints(points, count, SymbolRadius);
+  } else if (const auto* const line = QORSysDynamicCast<QOR3DLineGP>(gp);
+             line && line->GetTessStatus() != TessInfinite) {
+    int kind;
+    line->GetReadOnly(&points, &count, &kind);
+    addPoints(points, count, 0);
+  } else if (gp) {
+    addUnknown();
+  }
+}
+
+void QORPrimitiveBox::Add(const QORGraphicPrimitive* gp) {
+  const auto addPoints = [this](const float* points, int count, float) {
+    AddBox(QORGetBoxAround(points, count));
+  };
+  FindExtent(
+      gp, [this](const QOR3DBoundingGP& surface) { AddSurface(surface); }, addPoints, [] {});
+}
+
+void QORPrimitiveBox::AddSurface(const QOR3DBoundingGP& surface) {
+  const QORMathPoint centre(surface.GetBoxCenter());
+  const QORMathVector half(surface.GetBoxDimensions());
+  AddBox({centre - half, centre + half});
+}
+
+void QORPrimitiveBox::AddBox(const QORMathBox& box) {
+  const QORMathPoint &low = _box.GetLowLimit(), &high = _box.GetHighLimit(), &min = box.GetLowLimit(),
+                     &max = box.GetHighLimit();
+  _box.SetLow({std::min(low.x, min.x), std::min(low.y, min.y), std::min(low.z, min.z)});
+  _box.SetHigh({std::max(high.x, max.x), std::max(high.y, max.y), std::max(high.z, max.z)});
+}
+
+void QORPrimitiveBox::GiveTo(QOR3DBoundingSphere& sphere) const {
+  QORMathPoint min, max;
+  if (SUCCEEDED(_box.GetLimits(min, max))) sphere.SetBox(min, max);
+}
+
+bool QORPrimitiveBox::IsFarSmallerThan(const QOR3DBoundingSphere& sphere) const {
+  // Spheres are a little larger than they need be.
+  constexpr double FarSmaller = 0.8;
+  QORMathPoint min, max;
+  return FAILED(_box.GetLimits(min, max)) || min.DistanceTo(max) / 2 < FarSmaller * sphere.GetRadius();
+}
+
+void QORPrimitiveBounds::Add(const QORGraphicPrimitive* gp) {
+  const auto addSurface = [this](const QOR3DBoundingGP& surface) {
+    const QORMathPoint centre(surface.GetBoxCenter());
+    const QORMathVector half(surface.GetBoxDimensions());
+    QOR3DBoundingSphere sphere(QORMathPointf(centre), static_cast<float>(half.Norm()));
+    if (const float radius = surface.GetSphereRadius(); radius > 0 && radius < sphere.GetRadius())
+      sphere.SetExtent(QORMathPointf(surface.GetSphereCenter()), radius, 0);
+    sphere.SetBox(centre - half, centre + half);
+    _spheres.Add(sphere);
+    _box.AddSurface(surface);
+  };
+  const auto addPoints = [this](const float* points, int count, float radiusMM) {
+    _spheres.Add(QORGetSphereAround(points, count, radiusMM));
+    _box.AddBox(QORGetBoxAround(points, count));
+  };
+  const auto addUnknown = [this] {
+    QOR3DBoundingSphere everywhere;
+    everywhere.SetInfinite();
+    _spheres.Add(everywhere);
+  };
+  FindExtent(gp, addSurface, addPoints, addUnknown);
+}
+
+void QORPrimitiveBounds::Add(const QOR3DBoundingSphere& sphere) {
+  _spheres.Add(sphere);
+  if (!sphere.HasVolume()) return;
+  QORMathPoint min, max;
+  sphere.GetBox(min, max);
+  _box.AddBox({min, max});
+}
+
+QOR3DBoundingSphere QORPrimitiveBounds::Get() {
+  QOR3DBoundingSphere sphere = _spheres.Get();
+  _box.GiveTo(sphere);
+  return sphere;
+}
