@@ -247,7 +247,6 @@ const std::vector<KnownDifference> knownDifferences = {
     {"near", "symbol clippingbox", "a symbol shows as long as some of it may lie in the box"},
     {"near", "turning frame=far", "depths are coarse where a part may turn far away"},
     {"opened", "actor", "it stands beside the model, too"},
-    {"opened", "clippingbox body", "edges count from a little farther off than the lines of proxies"},
     {"opened", "hiddenspace environment",
      "its ground follows the bounds, and files have those of what is shown"},
     {"packages", "actor", "it stands beside the model, too"},

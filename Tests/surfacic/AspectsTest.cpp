@@ -45,9 +45,12 @@ TEST(BodyAspects, ABoxTakesAwayBodiesWithoutAnyPrimitiveInIt) {
   auto* const seam = new QOR3DEdgeGP(body->GeomFace(0), nullptr, corners, 2);
   seam->SetSeam(1);
   body->AddGeomEdge(seam);
+  // An edge also counts right beside the box.
+  const int border[] = {0, 9};
+  body->AddGeomEdge(new QOR3DEdgeGP(body->GeomFace(1), nullptr, border, 2));
   const float normals[] = {-1, 0, 0, 1, 0, 0, 0, -1, 0, 0, 1, 0, 0, 0, -1, 0, 0, 1};
   ForBoth(body, [&](QOR3DRep& rep) {
-    for (const auto& [right, isSeen] : {std::pair(0.2f, false), {1.f, true}}) {
+    for (const auto& [right, isSeen] : {std::pair(0.2f, false), {0.795f, true}, {1.f, true}}) {
       Stage stage;
       stage.GetViewpoint().SetMain3DViewpoint(1);
       const float points[] = {-0.2f, 0, 0, right, 0, 0, 0, -1, 0, 0, 1, 0, 0, 0, -1, 0, 0, 1};

@@ -125,7 +125,7 @@ int QORViz3DEdge::DetailCulling(QORRender* render) {
   }
   return test.CheckPolylineVersusBox(vertices, static_cast<int>(_count), 0, GetIndicesPointer(),
                                      static_cast<int>(_state.indexType), static_cast<int>(stride), nullptr,
-                                     0.01f) != 0;
+                                     BoxTolerance) != 0;
 }
 
 void QORViz3DEdge::Empty() {

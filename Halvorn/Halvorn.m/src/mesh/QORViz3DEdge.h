@@ -12,6 +12,9 @@ struct QORUVCompressedTangent;
 // the object itself.
 class QOR_EXPORT QORViz3DEdge : public QORVizPrimitive {
  public:
+  // How far beside a clipping box it still counts as being in it.
+  static constexpr float BoxTolerance = 0.01f;
+
   QORViz3DEdge();
   // Neither seam nor dynamic.
   QORViz3DEdge(const QORViz3DEdge& source);
