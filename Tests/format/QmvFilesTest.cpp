@@ -27,6 +27,7 @@
 #include "reps/QOR3DBagRepWithToleranceScale.h"
 #include "reps/QOR3DCustomRep.h"
 #include "reps/QOR3DFilterBagRep.h"
+#include "reps/QOR3DLodBagRep.h"
 #include "reps/QOR3DPLMBagRep.h"
 #include "scenegraph/QORSGVisuData.h"
 #include "scenegraph/QORSceneGraph.h"
@@ -98,6 +99,21 @@ TEST(QmvFiles, BoundsOfWhatIsShownComeBack) {
   };
   EXPECT_EQ(getBounds(read, QORContent::Shown), getBounds(root, QORContent::Shown));
   EXPECT_GT(getBounds(read, QORContent::Whole).GetRadius(), 4);
+}
+
+TEST(QmvFiles, BoundsOfHiddenBagsHoldTheirLevels) {
+  const Root root(QOR3DBagRep::CreateRep());
+  QOR3DLodBagRep* const bag = QOR3DLodBagRep::CreateRep();
+  bag->AddLodRep(MakeSquare(0, 0, 0, 3, 0xFF0000FF), 1);
+  bag->AddChild(MakeSquare(0, 0, 0, 1, 0xFF0000FF));
+  static_cast<QOR3DBagRep&>(*root).AddChild(bag);
+  for (QORRep* const rep : {&Child(*bag, 0), static_cast<QORRep*>(bag)}) rep->SetShowMode(1, 0);
+  const Root read(Load(Save(*root)).root);
+  ASSERT_TRUE(read);
+  const auto getRadius = [](const Root& root) {
+    return static_cast<QOR3DRep&>(Child(*root, 0)).GetBoundingElement().GetRadius();
+  };
+  EXPECT_EQ(getRadius(read), getRadius(root));
 }
 
 TEST(QmvFiles, BoundsHoldNothingThatFilesLeaveOut) {

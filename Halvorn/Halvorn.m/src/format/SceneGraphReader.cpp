@@ -336,6 +336,10 @@ void SceneGraphReader::Link(const Place& place, std::vector<OpenBag>& open) {
     // Files have the bounds of what is shown, or of a hidden bag as a whole.
     const bool isPlain = JustHoldsChildren(*bag.rep);
     if (bag.hidesSome) bag.isValid = bag.isValid && !bag.rep->IsHidden() && isPlain;
+    if (!bag.isValid && !bag.levels.empty()) {
+      const std::lock_guard lock(_levelsMutex);
+      _unmeasuredHolders.push_back(bag.rep);
+    }
     QORBoundingElement& bounds = *bag.rep->GetBoundingCube();
     bag.isValid ? bounds.SetValid() : bounds.SetInvalid();
     if (bag.isValid && isPlain) AddBox(static_cast<QOR3DRep&>(*bag.rep));
@@ -359,6 +363,8 @@ void SceneGraphReader::LinkLevels() {
     throw;
   }
   for (const Level& level : _levels) *level.place = static_cast<QOR3DRep*>(level.rep);
+  // Bags above may have asked for their bounds without the levels.
+  for (QORRep* const holder : _unmeasuredHolders) holder->SetInvalid();
 }
 
 // Shared reps leave all their parents first, from the last one on: in an order that a forger has chosen, each

@@ -90,6 +90,7 @@ class SceneGraphReader {
     QORRep* holder;
   };
   std::vector<Level> _levels;
+  std::vector<QORRep*> _unmeasuredHolders;  // of levels; files don't have their bounds
   std::mutex _levelsMutex;
   std::atomic<size_t> _levelCount{0};  // that the records announce
   std::atomic<bool> _isDamaged{false};
