@@ -132,7 +132,7 @@ void SoftEngineRecorder::PrepareBodies(Nodes units) const {
     QORRep* const rep = unit->GetSGNode();
     if (rep && isBody(*rep) && !vImplDrawableUtils::GetRepDrawInformation(*rep, 0) && !isHidden(unit) &&
         ServesAnyThread(*rep)) {
-      QORMapBeforeReading(*rep, *this);
+      QORMapBeforeReading(*rep);
       bodies.push_back(static_cast<QOR3DRep*>(rep));
     }
   }

@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 #include <map>
 #include <numbers>
+#include <thread>
 
 #include "Bodies.h"
 #include "Engine/IVisSG.h"
@@ -25,6 +26,7 @@
 #include "reps/QOR3DBagRep.h"
 #include "sections/QORVisMeasurableGP.h"
 #include "stream/QORStreamer.h"
+#include "support/Roads.h"
 #include "support/TemporaryDirectory.h"
 #include "support/UVCylinder.h"
 #include "surfacic/QORMeshRefiner.h"
@@ -157,20 +159,62 @@ TEST(UVBody, MovesItsVerticesForAMappingOperatorBeforeAnybodyReadsThem) {
   Read* const draw = [](Stage& stage, QORVizUV3DRep&) { stage.Draw(); };
   const Held<QORGraphicMaterial> material(new QORGraphicMaterial);
   material->SetMappingOperator(Held<QORMappingOperator>(new QORMappingOperator).get());
-  for (Read* const read : {pick, measure, draw}) {
-    Stage stage;
-    QORVizUV3DRep* const body = MakeCylinder();
-    QOR3DBagRep* const bag = MakeBag(QOR4x4Matrix(), body);
-    bag->AddMaterialApplication(QORMaterialApplication(material.get(), 1, 1));
-    stage.Add(bag);
-    const Held<QORVizVertexBuffer> first = QORHold(body->GetVertexBuffer());
-    read(stage, *body);
-    const Held<QORVizVertexBuffer> seen = QORHold(body->GetVertexBuffer());
-    EXPECT_NE(seen.get(), first.get());
-    stage.GetSupport().SetViewMode(QORViewMaterials, 1);
-    stage.Draw();
-    EXPECT_EQ(body->GetVertexBuffer(), seen.get());
+  // In the last two ways the body was read before, in another window.
+  enum Way { OnBag, ByDefault, ByDefaultLater, OnNewBag };
+  for (const Way way : {OnBag, ByDefault, ByDefaultLater, OnNewBag})
+    for (Read* const read : {pick, measure, draw}) {
+      SCOPED_TRACE(way);
+      Stage stage, other;
+      QORVizUV3DRep* const body = MakeCylinder();
+      QOR3DBagRep* const bag = MakeBag(QOR4x4Matrix(), body);
+      stage.GetViewpoint().SetMain3DViewpoint(1);
+      const auto dress = [&] {
+        if (way == ByDefault || way == ByDefaultLater)
+          stage.GetSupport().GetLetter().SetGASLookMaterial(material.get(), 0);
+        else
+          bag->AddMaterialApplication(QORMaterialApplication(material.get(), 1, 1));
+      };
+      if (way != OnNewBag) stage.Add(bag);
+      if (way == ByDefaultLater || way == OnNewBag) {
+        other.GetViewpoint().AddRep(body);
+        other.Draw();
+      }
+      dress();
+      if (way == OnNewBag) stage.Add(bag);
+      const Held<QORVizVertexBuffer> first = QORHold(body->GetVertexBuffer());
+      read(stage, *body);
+      const Held<QORVizVertexBuffer> seen = QORHold(body->GetVertexBuffer());
+      EXPECT_NE(seen.get(), first.get());
+      stage.GetSupport().SetViewMode(QORViewMaterials, 1);
+      stage.Draw();
+      EXPECT_EQ(body->GetVertexBuffer(), seen.get());
+    }
+}
+
+// Whoever measures a part has it mapped, of which the engine hears while it looks for what is new.
+TEST(UVBody, IsMeasuredWhileAnEngineShowsIt) {
+  const Held<QORGraphicMaterial> material(new QORGraphicMaterial);
+  material->SetMappingOperator(Held<QORMappingOperator>(new QORMappingOperator).get());
+  Stage stage, other;
+  Take(stage, Engine);
+  std::vector<QORVizUV3DRep*> bodies;
+  QOR3DBagRep* const bag = QOR3DBagRep::CreateRep();
+  bag->AddMaterialApplication(QORMaterialApplication(material.get(), 1, 1));
+  for (int i = 0; i < 40; ++i) {  // most of them out of sight
+    bodies.push_back(MakeCylinder());
+    bag->AddChild(MakeBag(QOR4x4Matrix(QORMathVectorf(100.0f * i, 0, 0)), bodies.back()));
   }
+  stage.Add(bag);
+  stage.Draw();
+  const std::vector<uint32_t> alone = stage.GetPixels();
+  {
+    const std::jthread measuring([&] {
+      QORMathPoint low, high;
+      for (QORVizUV3DRep* const body : bodies) other.MeasureBox(*body, low, high);
+    });
+    for (int i = 0; i < 5; ++i) stage.Draw();
+  }
+  EXPECT_EQ(stage.GetPixels(), alone);
 }
 
 TEST(UVBody, BecomesASurfacicRepInAllItsBags) {

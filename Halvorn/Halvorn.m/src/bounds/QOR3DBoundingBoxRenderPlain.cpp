@@ -28,8 +28,8 @@ void QOR3DBoundingBoxRender::DrawPlainReps(const list<QORRep>& reps) {
 bool QOR3DBoundingBoxRender::DrawPlain(QORRep& rep) {
   const bool isBag = QORIsExactly<QOR3DBagRep>(rep);
   if (!isBag && !QORIsExactly<QOR3DCustomRep>(rep)) return false;
+  if (!QORIsPlain(static_cast<QOR3DRep&>(rep))) return false;
   const QOR3DRep& part = static_cast<const QOR3DRep&>(rep);
-  if (!QORIsPlain(part)) return false;
   if (isBag) {
     if (IsDrawable({}, part.GetBoundingElement(), -1)) DrawPlainBag(static_cast<QOR3DBagRep&>(rep));
     return true;

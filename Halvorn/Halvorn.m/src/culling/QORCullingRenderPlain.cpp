@@ -18,7 +18,6 @@
 #include "geometry/QOR3DViewport.h"
 #include "graph/QORBagNesting.h"
 #include "materials/QORGraphicMaterial.h"
-#include "materials/QORMappingOperator.h"
 #include "primitives/QOR3DEdgeGP.h"
 #include "primitives/QOR3DFaceGP.h"
 #include "primitives/QOR3DLineGP.h"
@@ -153,7 +152,7 @@ bool QORCullingRender::DrawPlain(QORRep& rep, int inside) {
   if (!isBag && !isLine && !isBody && !QORIsExactly<QOR3DCustomRep>(rep)) return false;
   QOR3DRep& part = static_cast<QOR3DRep&>(rep);
   if (!QORIsPlain(part)) return false;
-  if ((_viewMode & QORViewMaterials || QORMappingOperator::IsInUse()) &&
+  if (_viewMode & QORViewMaterials &&
       !(isBody ? static_cast<QORSurfacicRep&>(part).QORSurfacicRep::GetIsValidTC()
                : part.QOR3DRep::GetIsValidTC()))
     return false;

@@ -107,7 +107,7 @@ void VisSGOccurrenceRender::DrawInside(VisSGOccurrenceNode& bag, const std::func
   // The rep imposes its attributes and its material as it does on any render.
   void* context = nullptr;
   if (DrawRepresentation(rep, 0, context) && rep.IsOkToDraw(*this, 0)) {
-    QORMapBeforeReading(rep, *this);
+    QORMapBeforeReading(rep);
     EnterFrame(rep, draw);
   }
   EndDrawRepresentation(rep, context);

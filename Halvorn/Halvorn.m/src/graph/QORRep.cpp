@@ -20,6 +20,7 @@
 #include "graph/QORGraphRevision.h"
 #include "graph/QORParentsLock.h"
 #include "graph/QORRepWeakRef.h"
+#include "materials/QORMappingOperator.h"
 #include "occurrence/VisSGEdgeEdit.h"
 #include "occurrence/VisSGObserver.h"
 #include "picking/QORNearElements.h"
@@ -39,12 +40,14 @@ constexpr intptr_t IterationEnd = -1;
 
 // What is above a rep says by which operator its texture coordinates are computed, in all its places. Frames
 // look below those that are not valid by themselves.
-void CheckTextureCoordinates(QORRep& parent, bool isMapped, QORRep& child) {
-  const bool isValid = parent.GetIsValidTC();
-  if ((!isMapped && !isValid) || !parent.IsA3DRep() || !child.IsA3DRep()) return;
-  auto& part = static_cast<QOR3DRep&>(child);
-  if (isMapped) part.CheckOtherPlaces();
-  if (isValid) static_cast<QOR3DRep&>(parent).CheckTextureCoordinatesOf(part);
+void CheckTextureCoordinates(QORRep& parent, QORRep& child, bool isMapped) {
+  const bool isValid = parent.GetIsValidTC(),
+             isSeen = isMapped || child.GetIsValidTC() ||
+                      (QORMappingOperator::IsInUse() && child.GetChildren());  // or something in it is
+  if ((!isSeen && !isValid) || !parent.IsA3DRep() || !child.IsA3DRep()) return;
+  auto &bag = static_cast<QOR3DRep&>(parent), &part = static_cast<QOR3DRep&>(child);
+  if (isSeen && bag.MapsBelow()) part.CheckOtherPlaces();
+  if (isValid) bag.CheckTextureCoordinatesOf(part);
 }
 
 intptr_t IndexOf(void* iterator) {
@@ -266,7 +269,7 @@ bool QORRep::LinkParent(QORRep* parent) {
 }
 
 bool QORRep::UnlinkParent(QORRep& parent) {
-  CheckTextureCoordinates(parent, parent.GetMappedAs() != 0, *this);
+  CheckTextureCoordinates(parent, *this, GetMappedAs() != 0);
   {
     const QORParentsLock lock;
     list<QORRep>* const parents = GetParentList();
@@ -282,7 +285,7 @@ bool QORRep::UnlinkParent(QORRep& parent) {
 
 void QORRep::TellNewParent(QORRep& parent) {
   QORGraphRevision::Structure.Change();
-  CheckTextureCoordinates(parent, parent.GetMappedAs() != 0, *this);
+  CheckTextureCoordinates(parent, *this, GetMappedAs() != 0);
   QOREditWatch::Tell(parent);
   ForEachObserver(parent, [&](VisSGObserver& observer) { observer.RegisterSceneGraphEdge(parent, *this); });
   if (QORVisBaseEnv::IsQORRepAddRefReleaseMode()) AddRef();

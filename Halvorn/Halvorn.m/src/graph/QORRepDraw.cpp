@@ -31,7 +31,7 @@ bool QORRep::TakesPart(const QORRender& render) const {
 static void Visit(QORRep& rep, QORRender& render, int inside) {
   void* context = nullptr;
   if (render.DrawRepresentation(rep, inside, context)) {
-    QORMapBeforeReading(rep, render);
+    QORMapBeforeReading(rep);
     rep.DrawShading(render, inside);
   }
   render.EndDrawRepresentation(rep, context);

@@ -1,6 +1,7 @@
 #include "mesh/QORVizVertexBufferRep.h"
 
 #include <algorithm>
+#include <atomic>
 #include <cstdlib>
 #include <new>
 #include <numeric>
@@ -300,8 +301,10 @@ const QORGraphicAttributeSet* QORVizVertexBufferRep::DominantAttribute() {
   const unsigned count = faces->GetNumberOfPrimitives();
   if (count == 1) return faces->GetGraphicAttributeSet(0);
 
+  const std::atomic_ref known(_dominantFace);  // renders on several threads ask
+  int dominant = known;
   QORBodyLook::ColorWeights weights;
-  for (unsigned i = 0; _dominantFace < 0 && i < count; ++i) {
+  for (unsigned i = 0; dominant < 0 && i < count; ++i) {
     const QORGraphicAttributeSet* const attributes = faces->GetGraphicAttributeSet(i);
     QORViz3DFace* const face = FaceAt(*faces, i);
     const QORVizVertexBuffer* const buffer =
@@ -309,8 +312,8 @@ const QORGraphicAttributeSet* QORVizVertexBufferRep::DominantAttribute() {
     if (attributes && face && buffer)
       weights.Add(static_cast<int>(i), *attributes, GetRadius(*face, *buffer));
   }
-  if (_dominantFace < 0) _dominantFace = weights.GetHeaviest();
-  return _dominantFace < 0 ? nullptr : faces->GetGraphicAttributeSet(_dominantFace);
+  if (dominant < 0) known = dominant = weights.GetHeaviest();
+  return dominant < 0 ? nullptr : faces->GetGraphicAttributeSet(dominant);
 }
 
 // Texture coordinates.

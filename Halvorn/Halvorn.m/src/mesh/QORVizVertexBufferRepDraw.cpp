@@ -369,7 +369,7 @@ void QORVizVertexBufferRep::DrawPath(QORRender& render, int inside, QORRepPath& 
   ActivateRefinement(render, inside);
   void* context = nullptr;
   if (render.DrawRepresentation(*this, inside, context) && !IsClippedAway(render)) {
-    QORMapBeforeReading(*this, render);
+    QORMapBeforeReading(*this);
     render.SetCurrentVertexBuffer(_buffer);  // a material may just have changed it
     if (path.HasSubElement()) {
       const QORViewModeScope outlines(render, QORViewOutlines, false);

@@ -7,7 +7,6 @@
 #include "System/QORHostMode.h"
 #include "graph/QORBagNesting.h"
 #include "graph/QORSupportTypes.h"
-#include "materials/QORMappingOperator.h"
 #include "mesh/QORVizFaceTree.h"
 #include "mesh/QORVizVertexBuffer.h"
 #include "picking/QORPickedCaps.h"
@@ -56,7 +55,6 @@ bool QORPickingRender::PassPlain(QORRep& rep) {
   if (!isBag && !QORIsExactly<QOR3DCustomRep>(rep)) return false;
   QOR3DRep& part = static_cast<QOR3DRep&>(rep);
   if (!QORIsPlain(part) || part.QOR3DRep::GetRepPickMode(~0)) return false;
-  if (QORMappingOperator::IsInUse() && !part.QOR3DRep::GetIsValidTC()) return false;
   if (!IsPickable(part.GetRepGAS())) return true;
   if (_modelCulling != 0 && QORRepRender::IsToSmall(std::as_const(part).GetBoundingElement()))
     return !isA2X();

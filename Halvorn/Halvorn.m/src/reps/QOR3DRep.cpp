@@ -5,6 +5,7 @@
 #include <iterator>
 #include <ranges>
 #include <unordered_map>
+#include <unordered_set>
 #include <utility>
 #include <vector>
 
@@ -322,10 +323,7 @@ void QOR3DRep::SendMaterialChange() {
   TellMaterialChange();
 }
 void QOR3DRep::TellMaterialChange() {
-  const auto maps = [](const QORMaterialApplication* own) {
-    return own->GetVisuImpl()->FindMappingOperator();
-  };
-  if (GetMappedAs() != 0 || std::ranges::any_of(GetListOfMaterialApplication(), maps)) CheckOtherPlaces();
+  if (QORMappingOperator::IsInUse()) CheckOtherPlaces();
   QORTellChange(*this, QORChange::Materials);
 }
 
@@ -540,20 +538,34 @@ void QOR3DRep::CheckTextureCoordinatesOf(QOR3DRep& child) const {
     child._modes &= PickModes | RenewsBelow | Mapped;
   }
 }
+bool QOR3DRep::MapsBelow() {
+  if (GetMappedAs() != 0) return true;
+  return QORMappingOperator::IsInUse() && !GetIsValidTC() && MayBeMapped(*this) &&
+         MappingSearch(*this, 0).GetFound().FindMappingOperator();
+}
+// Also below bags that nobody has looked into: their parts may be seen in other places, or alone.
 void QOR3DRep::CheckOtherPlaces() {
-  const QORBagNesting nesting;
-  if (nesting.IsTooDeep()) return;
-  _modes &= PickModes | RenewsBelow | Mapped;
-  if (GetRepAbove(1)) NotifyObservers(VisSGGeometry_TCInvalid);
-  const list<QORRep>* const children = GetChildren();
-  if (!children) return;
-  // Nobody looks below a bag again before a frame has.
-  _modes &= ~Mapped;
-  SetMappedAs(0);
-  for (QORRep* const child : *children) {
-    auto* const below = child->IsA3DRep() ? static_cast<QOR3DRep*>(child) : nullptr;
-    if (below && (below->GetMappedAs() != 0 || below->_modes & ValidTC)) below->CheckOtherPlaces();
-  }
+  std::unordered_set<const QOR3DRep*> shared;
+  const auto check = [&shared](const auto& self, QOR3DRep& rep) -> void {
+    const QORBagNesting nesting;
+    if (nesting.IsTooDeep()) return;
+    rep._modes &= PickModes | RenewsBelow | Mapped;
+    const list<QORRep>* const children = rep.GetChildren();
+    if (rep.GetRepAbove(1)) {
+      if (children && !shared.insert(&rep).second) return;
+      rep.NotifyObservers(VisSGGeometry_TCInvalid);
+    }
+    if (!children) return;
+    // Nobody looks below a bag again before a frame has.
+    rep._modes &= ~Mapped;
+    rep.SetMappedAs(0);
+    for (QORRep* const child : *children) {
+      auto* const below = child->IsA3DRep() ? static_cast<QOR3DRep*>(child) : nullptr;
+      if (below && (below->GetChildren() || below->GetMappedAs() != 0 || below->_modes & ValidTC))
+        self(self, *below);
+    }
+  };
+  check(check, *this);
 }
 bool QOR3DRep::IsMappedForFrame() const {
   return mappedForFrame == this;

@@ -103,6 +103,8 @@ class QOR_EXPORT QOR3DRep : public QORRep {
   // When a mapping operator above comes, changes or goes: frames may not draw the place where it is, so they
   // look again wherever else the rep and those below stand.
   void CheckOtherPlaces();
+  // Whether an operator, here or above, computes texture coordinates for what is below, or will yet do so.
+  bool MapsBelow();
   // For the material applications that the rep holds.
   void TellMaterialChange();
   virtual int IsUVMeshToCompute() const;

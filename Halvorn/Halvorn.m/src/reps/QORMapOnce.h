@@ -2,7 +2,6 @@
 
 #include "materials/QORMappingOperator.h"
 
-class QORRender;
 class QORRep;
 struct QORMaterialStackEntry;
 
@@ -14,7 +13,7 @@ struct QORMaterialStackEntry;
 void QORMapOnce(QORRep& rep, const QORMaterialStackEntry& material);
 // For all others, which don't know what lies on the reps that they read. Next to nothing where no mapping
 // operator is in use.
-QOR_EXPORT void QORMapUnlessDone(QORRep& rep, const QORRender& render);
-inline void QORMapBeforeReading(QORRep& rep, const QORRender& render) {
-  if (QORMappingOperator::IsInUse()) QORMapUnlessDone(rep, render);
+QOR_EXPORT void QORMapUnlessDone(QORRep& rep);
+inline void QORMapBeforeReading(QORRep& rep) {
+  if (QORMappingOperator::IsInUse()) QORMapUnlessDone(rep);
 }

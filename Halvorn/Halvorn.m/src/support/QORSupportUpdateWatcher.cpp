@@ -8,6 +8,8 @@
 
 #include "graph/QORBagChildren.h"
 #include "graph/QOREditWatch.h"
+#include "materials/QORMaterialApplication.h"
+#include "materials/VisMaterialApplication.h"
 #include "reps/QOR3DFinalBagRep.h"
 #include "viewpoint/QOR3DViewpoint.h"
 
@@ -87,6 +89,14 @@ void QORSupportUpdateWatcher::Refresh(const list<QORViewpoint>& viewpoints) {
     roots[Dialog].push_back(main->GetBagDialog());
   }
   for (int kind = 0; kind < KindCount; ++kind) _bags[kind]->Watch(roots[kind]);
+}
+
+void QORSupportUpdateWatcher::SetDefaultMaterial(QORGraphicMaterial* material) {
+  constexpr unsigned BelowAll = VisMaterialApplication::NoLayer + 1;
+  WatchBag& bag = *_bags[Main];
+  if (bag.GetGraphicMaterial() == material) return;
+  bag.RemoveAllMaterialApplication();
+  if (material) bag.AddMaterialApplication(QORMaterialApplication(material, 1, BelowAll));
 }
 
 void QORSupportUpdateWatcher::SetUpToDate(int product, bool upToDate) {

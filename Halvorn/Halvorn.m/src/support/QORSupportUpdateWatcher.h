@@ -4,6 +4,7 @@
 
 #include "System/QORExport.h"
 
+class QORGraphicMaterial;
 class QORViewpoint;
 template <class T>
 class list;
@@ -22,6 +23,11 @@ class QOR_EXPORT QORSupportUpdateWatcher {
 
   // A viewpoint that is new puts everything out of date.
   void Refresh(const list<QORViewpoint>& viewpoints);
+
+  // What reps without a material show. Its mapping operator computes texture coordinates for them as those
+  // of materials do, also for whoever reads the reps without a frame, and so looks above them for it. May be
+  // null.
+  void SetDefaultMaterial(QORGraphicMaterial* material);
 
   void SetUpToDate(int product, bool upToDate);
   // Also true for a number that nobody watches.

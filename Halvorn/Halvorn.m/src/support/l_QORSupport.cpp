@@ -153,6 +153,12 @@ void l_QORSupport::UpdateDefaultMaterialApplication() {
     application->SetGraphicMaterial(material);
   }
   _defaultMaterialApplication = QORHandler<VisMaterialApplication>::Adopt(application);
+  // That of the host, whatever the view mode is, as reps may have others.
+  QORGraphicMaterialType look = QORGASLookMaterial;
+  if (_gasLookMaterials[0]) _gasLookMaterials[0]->GetMaterialType(look);
+  _watcher.Refresh(_support.GetListOfViewpoint());  // one may have become the main one since it was added
+  _watcher.SetDefaultMaterial(look == QORGASLookMaterial ? _support.GetGraphicMaterial()
+                                                         : _gasLookMaterials[0].Get());
 }
 
 QORGraphicMaterial* l_QORSupport::GetGASLookMaterial(int index) const {
