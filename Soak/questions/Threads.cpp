@@ -14,14 +14,15 @@ struct Seen {
   QORMathPoint min, max;
 };
 
-Seen Look(Stage& stage, QOR3DBagRep& root) {
+Seen Look(Stage& stage, QOR3DBagRep& root, bool measuresFirst) {
   Seen seen;
+  if (measuresFirst) stage.MeasureBox(root, seen.min, seen.max);
   stage.Draw();
   seen.picture = stage.GetPixels();
   for (int y = 5; y < Stage::Height; y += 20)
     for (int x = 5; x < Stage::Width; x += 20)
       seen.hits.push_back(Pick(stage.GetSupport(), static_cast<float>(x), static_cast<float>(y), 2).Count());
-  stage.MeasureBox(root, seen.min, seen.max);
+  if (!measuresFirst) stage.MeasureBox(root, seen.min, seen.max);
   return seen;
 }
 
@@ -41,10 +42,10 @@ const Question threads("threads", [](const Calls& calls) {
   {
     std::vector<std::jthread> all;
     for (size_t i = 0; i < windows.size(); ++i)
-      all.emplace_back([&, i] { seen[i] = Look(windows[i]->stage, windows[i]->GetRoot()); });
+      all.emplace_back([&, i] { seen[i] = Look(windows[i]->stage, windows[i]->GetRoot(), i == 0); });
   }
   for (size_t i = 0; i < windows.size(); ++i) {
-    const Seen expected = Look(windows[i]->stage, windows[i]->GetRoot());
+    const Seen expected = Look(windows[i]->stage, windows[i]->GetRoot(), false);
     const std::string road = std::string(" by ") + roadNames[roads[i]];
     const Answer answer = Compare({"later", expected.picture}, {"together", seen[i].picture}, road);
     if (!answer.difference.empty()) return answer;
