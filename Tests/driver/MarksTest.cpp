@@ -98,8 +98,10 @@ QOR3DRep* MakeSheet() {
 // Marks what a path leads to while it lives.
 class Mark {
  public:
-  Mark(Stage& stage, std::initializer_list<QORRep*> reps, std::optional<int> element = {}) {
+  Mark(Stage& stage, std::initializer_list<QORRep*> reps, std::optional<int> element = {},
+       bool isFurtive = false) {
     const Held<QORRepPath> path(new QORRepPath);
+    path->SetFurtive(isFurtive);
     for (QORRep* const rep : reps) path->AddRep(*rep, 0);
     list<int> elements;
     if (element) elements.AppendItem(&*element), path->SetSubElementList(elements);
@@ -364,31 +366,40 @@ TEST(Marks, ShowBeforeAFaintBackground) {
   }
 }
 
-// A stretched bag lets a symbol come nearer to the box than it is.
+// Whether any of a symbol may lie in the box is no matter of what else is in its bag, however that is
+// stretched.
 TEST(Marks, ShowOnSymbolsThatAClippingBoxLeaves) {
   const float points[] = {-0.2f, 0, 0, 0.2f, 0, 0, 0, -1, 0, 0, 1, 0, 0, 0, -2, 0, 0, 2},
               normals[] = {-1, 0, 0, 1, 0, 0, 0, -1, 0, 0, 1, 0, 0, 0, -1, 0, 0, 1};
-  int shown = 0;
-  for (float x = 0.1f; x < 1.8f; x += 0.1f) {
-    SCOPED_TRACE(x);
-    Stage stage;
-    stage.GetViewpoint().SetMain3DViewpoint(1);
-    stage.GetSupport().SetBoxPointAndNormal(6, points, normals);
-    QOR3DRep* const symbol = QOR3DAxisRep::CreateRep(QOR4x4Matrix(QORMathVectorf(x / 2, 0, 0)), 6, 2);
-    QOR3DBagRep* const bag = MakeBag(
-        QOR4x4Matrix(QORMathVectorf(2, 0, 0), QORMathVectorf(0, 0.7f, 0), QORMathVectorf(0, 0, 1), {}),
-        symbol);
-    bag->AddChild(*MakeSquare(0, 0, 0, 0.1f, Blue));
-    stage.Add(bag);
-    ShowAs(stage, QORViewFaces | QORViewEdges);
-    const std::vector<uint32_t> before = stage.GetPixels();
-    const bool isShown = Count(stage, White) != 0;
-    const Mark mark(stage, {bag, symbol});
-    EXPECT_EQ(CountDifferences(before, stage.GetPixels()) != 0, isShown);
-    shown += isShown;
+  for (const QORProjectionType projection : {QORProjectionParallel, QORProjectionPerspective}) {
+    int shown = 0;
+    for (float x = 0.1f; x < 1.8f; x += 0.1f) {
+      SCOPED_TRACE(std::to_string(projection) + " " + std::to_string(x));
+      bool isFirstShown = false;
+      for (const float besideIt : {0.1f, 3.f}) {
+        Stage stage(projection);
+        stage.GetViewpoint().SetMain3DViewpoint(1);
+        stage.GetSupport().SetBoxPointAndNormal(6, points, normals);
+        QOR3DRep* const symbol = QOR3DAxisRep::CreateRep(QOR4x4Matrix(QORMathVectorf(x / 2, 0, 0)), 6, 2);
+        QOR3DBagRep* const bag = MakeBag(
+            QOR4x4Matrix(QORMathVectorf(2, 0, 0), QORMathVectorf(0, 0.7f, 0), QORMathVectorf(0, 0, 1), {}),
+            symbol);
+        bag->AddChild(*MakeSquare(0, 0, -1, besideIt, Blue));
+        stage.Add(bag);
+        ShowAs(stage, QORViewFaces | QORViewEdges);
+        const std::vector<uint32_t> before = stage.GetPixels();
+        const bool isShown = Count(stage, White) != 0;
+        if (besideIt < 1)
+          isFirstShown = isShown, shown += isShown;
+        else
+          EXPECT_EQ(isShown, isFirstShown);
+        const Mark mark(stage, {bag, symbol});
+        EXPECT_EQ(CountDifferences(before, stage.GetPixels()) != 0, isShown);
+      }
+    }
+    EXPECT_GT(shown, 0);
+    EXPECT_LT(shown, 17);
   }
-  EXPECT_GT(shown, 0);
-  EXPECT_LT(shown, 17);
 }
 
 // Filters spare it, and so they spare its mark.
@@ -404,10 +415,13 @@ TEST(Marks, CoverEdgesThatArePaintedOverEverything) {
     bag->AddChild(*body);
     Stage stage;
     stage.Add(bag);
+    stage.Add(MakeSquare(0, 0, 3.5f, 3, Blue));
     ShowAs(stage, QORViewFaces | QORViewEdges);
     EXPECT_GT(Count(stage, White), 50);
-    const Mark mark(stage, {bag, body});
-    EXPECT_EQ(Count(stage, White), 0);
+    for (const bool isFurtive : {false, true}) {
+      const Mark mark(stage, {bag, body}, {}, isFurtive);
+      EXPECT_EQ(Count(stage, White), 0) << isFurtive;
+    }
   }
 }
 

@@ -124,28 +124,33 @@ TEST(BodyAspects, AFaceWithoutAttributesHidesAndIsHidden) {
   });
 }
 
+// Also smooth ones where these are faint.
 TEST(BodyAspects, HiddenEdgesShowThroughFaces) {
-  const auto body = MakeBody();
   const float line[] = {-1.4f, 0, -1, 1.4f, 0, -1, 0, 0, 0};
   const int ends[] = {0, 3};
   const Held<QOR3DFaceGP> carrier(new QOR3DFaceGP(line, 9, nullptr, 0, nullptr, 0, nullptr, 0, nullptr,
                                                   nullptr, 0, nullptr, nullptr, 0, QORCopyArrays, nullptr,
                                                   nullptr));
-  body->AddGeomEdge(new QOR3DEdgeGP(carrier.get(), nullptr, ends, 2));
-  ForBoth(body, [&](QOR3DRep& rep) {
-    for (const bool isOn : {false, true}) {
-      Stage stage;
-      stage.GetSupport().SetViewMode(QORViewEdges, 1);
-      stage.GetSupport().SetViewMode(QORViewHiddenEdges, isOn);
-      stage.Add(&rep);
-      stage.Draw();
-      int white = 0;
-      for (int x = 30; x < 170; ++x)
-        white += stage.At(x, Middle) == White || stage.At(x, Middle - 1) == White;
-      EXPECT_TRUE(isOn ? white > 20 && white < 120 : white == 0) << white;
-      stage.GetViewpoint().RemoveRep(&rep);
-    }
-  });
+  for (const bool isSmooth : {false, true}) {
+    SCOPED_TRACE(isSmooth);
+    const auto body = MakeBody();
+    auto* const edge = new QOR3DEdgeGP(carrier.get(), nullptr, ends, 2);
+    isSmooth ? body->AddGeomElt(QORInternalSmoothEdge, edge, nullptr) : body->AddGeomEdge(edge);
+    ForBoth(body, [&](QOR3DRep& rep) {
+      for (const bool isOn : {false, true}) {
+        Stage stage;
+        stage.GetSupport().SetViewMode(QORViewEdges | QORViewTransparentSmoothEdges, 1);
+        stage.GetSupport().SetViewMode(QORViewHiddenEdges, isOn);
+        stage.Add(&rep);
+        stage.Draw();
+        int white = 0;
+        for (int x = 30; x < 170; ++x)
+          white += stage.At(x, Middle) == White || stage.At(x, Middle - 1) == White;
+        EXPECT_TRUE(isOn ? white > 20 && white < 120 : white == 0) << white;
+        stage.GetViewpoint().RemoveRep(&rep);
+      }
+    });
+  }
 }
 
 // Half of a cylinder of radius 1 from 4 corners, red on its left half and green on its right one.

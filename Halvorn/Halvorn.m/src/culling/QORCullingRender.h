@@ -30,8 +30,8 @@ struct QORCullingRenderState {
   int _currentElementType = 0;    // where the next primitive goes
   unsigned char _mainDialog = 0;  // the dialog layer of the main dialog viewpoint is recorded
 
-  // 0: attributes and materials choose the element type. 2: priorities do. 3: it is that of highlighted
-  // edges, but for what is painted over everything. 4: that of hidden edges, among those. Others: it stays.
+  // Who chooses the element type: 0 stands for attributes and materials, others for what an
+  // InheritElementType has asked for.
   int _elementTypeMode = 0;
   bool _isAmongHighlighted = false;  // whatever the attributes say
   int _outlineMode = 0;              // 1: the side lists get the matrices; 2: and the faces

@@ -19,13 +19,29 @@ bool IsFace(const QORGraphicAttributeSet& attributes) {
   return attributes.GetType() >= QORTypeSkin;
 }
 
-// Element-type modes: priorities choose; edges are highlighted; so are hidden ones.
-constexpr int PriorityTypes = 2, HighlightedEdgeTypes = 3, HighlightedHiddenType = 4;
+// Element-type modes. Attributes and materials choose the type in mode 0, priorities in mode 2, and it stays
+// in mode 1. Highlighted edges have that of their list, but for what is painted over everything.
+constexpr int PriorityTypes = 2, HighlightedEdgeTypes = 3, HighlightedHiddenType = 4, HiddenType = 5,
+              FurtiveEdgeTypes = 6;
 
 // The first list of a priority; the one behind it serves the advanced priority. The default list lies among
 // them.
 int GetPriorityList(unsigned priority) {
   return QORVizFirstPriority + 2 * priority + (priority >= 9);
+}
+
+int GetTypeMode(int type, int mode, int former) {
+  if (mode != 1) return mode;
+  switch (type) {
+    case QORVizHighlightedEdges:
+      return HighlightedEdgeTypes;
+    case QORVizFurtiveEdges:
+      return FurtiveEdgeTypes;
+    case QORVizHiddenEdges:
+      return former == HighlightedEdgeTypes ? HighlightedHiddenType : HiddenType;
+    default:
+      return mode;
+  }
 }
 
 }  // namespace
@@ -48,6 +64,10 @@ void QORCullingRender::SetCurrentAttribute(const QORGraphicAttributeSet& attribu
   else if (_elementTypeMode == HighlightedEdgeTypes)
     _currentElementType =
         attributes.GetType() == QORTypeOverlay ? QORVizHighlightedElements : QORVizHighlightedEdges;
+  else if (_elementTypeMode == FurtiveEdgeTypes)
+    _currentElementType = attributes.GetType() == QORTypeOverlay && !_allElementInZMode
+                              ? QORVizFurtiveElements
+                              : QORVizFurtiveEdges;
   _displayList->SetAttribute(_currentElementType, attributes);
   if (_currentElementType == QORVizFurtiveElements && _displayList->GetDisplayListType() == DisplayList3D) {
     _displayList->SetAttribute(QORVizFurtiveEdges, attributes);
@@ -129,14 +149,12 @@ void QORCullingRender::InheritElementType(int type, int mode) {
   const bool is2D = _displayList->GetDisplayListType() == DisplayList2D;
   const int furtive = _allElementInZMode ? QORVizFurtiveEdges : QORVizFurtiveElements;
 
-  // Highlighted edges look alike, and go on after the hidden ones among them.
-  const bool isHidden = _elementTypeMode == HighlightedHiddenType,
-             areHighlighted = _elementTypeMode == HighlightedEdgeTypes;
-  if ((isHidden || areHighlighted) && type == QORVizSmoothEdges) return;
-  if (isHidden && type == QORVizHiddenEdges && mode == 0) type = QORVizHighlightedEdges, mode = 1;
-  _elementTypeMode = mode;
-  if (mode == 1 && type == QORVizHighlightedEdges) _elementTypeMode = HighlightedEdgeTypes;
-  if (mode == 1 && type == QORVizHiddenEdges && areHighlighted) _elementTypeMode = HighlightedHiddenType;
+  // Smooth edges have no list of their own among hidden edges and among highlighted ones. These go on after
+  // the hidden ones among them.
+  if (type == QORVizSmoothEdges && _elementTypeMode >= HighlightedEdgeTypes) return;
+  if (_elementTypeMode == HighlightedHiddenType && type == QORVizHiddenEdges && mode == 0)
+    type = QORVizHighlightedEdges, mode = 1;
+  _elementTypeMode = GetTypeMode(type, mode, _elementTypeMode);
   if (type == QORVizHighlightedElements) _isAmongHighlighted = mode != 0;
   if (mode == 0) {
     if (is2D)

@@ -55,8 +55,7 @@ bool QORCullingRender::IsTooSmallForSlave(const QOR3DBoundingSphere& sphere) con
   const QOR3DViewpoint* const viewpoint = Get3DViewpoint();
   if (!viewpoint) return false;
   const QORMathPointf& center = sphere.GetCenter();
-  float radius = sphere.GetRadius();
-  if (sphere.GetRadiusMM() != 0) radius += GetMMFromModelRatio(center) * sphere.GetRadiusMM();
+  const float radius = GetSphereSize(sphere);
   return (center - viewpoint->GetOrigin()) * viewpoint->GetSightDirection() * _slaveSizeFactor >
          radius * radius;
 }

@@ -190,6 +190,21 @@ int QOR3DViewport::IsOutside(const QOR3DBoundingSphere& sphere, float mmScale) c
   return IsOutside(centre, RadiusOf(sphere, mmScale));
 }
 
+QORBallSide QOR3DViewport::FindSide(const QORMathPoint& centre, double radius, double more,
+                                    const QOR4x4Matrix& frame) const {
+  const double* const m = frame.GetElements();
+  const QORMathVector u(m), v(m + 4), w(m + 8);
+  bool isInside = true;
+  for (int i = 0; i < _count; ++i) {
+    const QORMathVector normal(_a[i], _b[i], _c[i]);
+    const double reach = radius + more * QORMathVector(u * normal, v * normal, w * normal).Norm();
+    const double distance = Distance(i, centre.x, centre.y, centre.z);
+    if (distance > reach && i < FrustumPlanes()) return QORBallSide::Outside;
+    isInside &= distance <= -reach;
+  }
+  return isInside ? QORBallSide::Inside : QORBallSide::Between;
+}
+
 template <class T>
 int QOR3DViewport::IsTriangleKept(const T* p0, const T* p1, const T* p2) const {
   if (_count < 6) return 0;

@@ -75,6 +75,10 @@ class QOR_EXPORT QOR3DViewport : public QORViewport {
     }
     return isInside ? QORBallSide::Inside : QORBallSide::Between;
   }
+  // The same for a ball that is larger by `more` in a frame in which that is round. The matrix leads from
+  // there.
+  QORBallSide FindSide(const QORMathPoint& centre, double radius, double more,
+                       const QOR4x4Matrix& frame) const;
   // 0 when one of the first six planes cuts the triangle away whole, or when there are fewer planes.
   int IsInsideTriangle(const float* p0, const float* p1, const float* p2) const;
   int IsInsideTriangle(const double* p0, const double* p1, const double* p2) const;

@@ -79,10 +79,6 @@ bool QORPickingContactRender::IsOutOfReach(const QOR3DBoundingSphere& sphere) {
   if (sphere.IsInfinite() || sphere.IsContain() || IsFlattened()) return false;
   double radius;
   const QORMathPoint center = MapToOuterFrame(sphere, radius);
-  if (const double fixed = sphere.GetRadiusMM(); fixed > 0) {
-    const QOR4x4Matrix* const top = GetTopMatrix();
-    radius += fixed * GetMMFromModelRatio(sphere.GetCenter()) * (top ? top->GetScaling() : 1);
-  }
   return center.DistanceTo(_center) > radius + _radius;
 }
 

@@ -182,7 +182,7 @@ bool QORPickingRender::IsOutsideSupportPlanes(const QOR3DBoundingSphere& sphere)
   double radius;
   const QORMathPoint center = MapToOuterFrame(sphere, radius);
   if (_supportPlanesViewport.IsOutside(center, radius)) return true;
-  if (!GetTopMatrix()) return false;
+  if (!GetTopMatrix() || sphere.GetRadiusMM() != 0) return false;
   // The sphere is wider there than its content, where the matrix stretches that.
   QOR3DViewport planes = _supportPlanesViewport;
   planes.MoveInto(*GetTopMatrix());

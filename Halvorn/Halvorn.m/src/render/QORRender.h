@@ -596,6 +596,8 @@ class QOR_EXPORT QORRender : protected QORRenderState {
   void ChangeViewport(QORViewport* viewport);
   // The pixel size of this viewpoint, and the model sizes that follow from it.
   void UpdateScale(QORViewpoint& viewpoint);
+  // The radius of a finite sphere in the current frame, with what keeps its size on the screen.
+  float GetSphereSize(const QOR3DBoundingSphere& sphere) const;
   // Whether the sphere lies outside the 3D view; also where there is none.
   bool IsSphereOutside(const QOR3DBoundingSphere& sphere) const;
   // The same and whether it lies wholly inside, for a finite sphere without a radius in millimetres.
@@ -633,7 +635,8 @@ class QOR_EXPORT QORRender : protected QORRenderState {
   // The depth at which a perspective view shows lengths as large as this one does at the point.
   double GetPictureDepth(const QORMathPointf& point) const;
   void FindSight() const;
-  float GetSphereSize(const QOR3DBoundingSphere& sphere) const;
+  // For a sphere with a radius in millimetres, below a matrix that stretches.
+  QORBallSide FindStretchedSide(const QOR3DBoundingSphere& sphere) const;
   int IsBoxDrawable(const QORGraphicAttributeSet& attributes, const QOR2DBoundingBox& box);
 
   mutable QORViewpoint* _viewpoint = nullptr;

@@ -37,7 +37,8 @@ namespace {
 
 // By how much more than others a matrix below which the viewpoint was moved enlarges some directions. Spheres
 // are flattened by it, but not the symbols in them.
-double GetUnevenness(const QOR3DViewpoint& viewpoint) {
+[[gnu::always_inline]] inline double GetUnevenness(const QORViewpoint& of3D) {
+  const auto& viewpoint = static_cast<const QOR3DViewpoint&>(of3D);
   const double ratio = viewpoint.GetMatrix().GetScaling() * viewpoint.GetInverseMatrix().GetScaling();
   return ratio > 1.001 ? ratio : 1;
 }
@@ -71,8 +72,15 @@ int QORRender::IsOutside(const QORMathPointf& center, float radius) const {
 
 bool QORRender::IsSphereOutside(const QOR3DBoundingSphere& sphere) const {
   if (!_viewportIs3D || sphere.IsEmpty()) return true;
-  const bool everywhere = sphere.IsInfinite() || sphere.IsContain();
-  return !everywhere && IsOutside(sphere.GetCenter(), GetSphereSize(sphere));
+  if (sphere.IsInfinite() || sphere.IsContain()) return false;
+  const QORMathPointf& center = sphere.GetCenter();
+  if (sphere.GetRadiusMM() == 0) return IsOutside(center, sphere.GetRadius());
+  const float size = GetSphereSize(sphere);
+  const double unevenness = _viewpointIs3D ? GetUnevenness(*_viewpoint) : 1;
+  if (unevenness == 1) return IsOutside(center, size);
+  // Few need a closer look than that at the balls within and around them.
+  return IsOutside(center, static_cast<float>(size * unevenness)) ||
+         (IsOutside(center, size) && FindStretchedSide(sphere) == QORBallSide::Outside);
 }
 
 QORBallSide QORRender::FindSide(const QOR3DBoundingSphere& sphere) const {
@@ -162,20 +170,29 @@ int QORRender::Get3DLODNumber(const QOR3DBoundingSphere& sphere, int count, cons
   return count - 1;
 }
 
+// A bag must reach as far as all that it holds, wherever that is. So what keeps its size on the screen is
+// measured where the sphere is farthest from the eye.
 float QORRender::GetSphereSize(const QOR3DBoundingSphere& sphere) const {
-  const float radiusMM = sphere.GetRadiusMM();
-  if (radiusMM == 0) return sphere.GetRadius();
-  float onScreen = GetMMFromModelRatio(sphere.GetCenter()) * radiusMM;
-  if (_viewpointIs3D)
-    onScreen *= static_cast<float>(GetUnevenness(static_cast<const QOR3DViewpoint&>(*_viewpoint)));
-  return sphere.GetRadius() + onScreen;
+  const float radius = sphere.GetRadius(), radiusMM = sphere.GetRadiusMM();
+  if (radiusMM == 0) return radius;
+  float pixel = GetPixelFromModelRatio(sphere.GetCenter());
+  if (_viewpointIs3D && _sight.perspective) pixel += radius * _pixelSize;
+  return radius + radiusMM * _mmInSupportUnit * pixel;
+}
+
+// What keeps its size on the screen is round before the eye.
+QORBallSide QORRender::FindStretchedSide(const QOR3DBoundingSphere& sphere) const {
+  QORMathPoint center;
+  const double scale = MapToViews(sphere.GetCenter(), center), radius = sphere.GetRadius() * scale;
+  const auto& viewpoint = static_cast<const QOR3DViewpoint&>(*_viewpoint);
+  const double onScreen = GetSphereSize(sphere) * scale - radius;
+  return static_cast<const QOR3DViewport*>(_viewport)->FindSide(
+      center, radius, onScreen * viewpoint.GetInverseMatrix().GetScaling(), viewpoint.GetMatrix());
 }
 
 int QORRender::IsToSmall(const QOR3DBoundingSphere& sphere) {
   if (_modelCulling == 0) return 0;
-  // What keeps its size on the screen is no larger for lying in a flattened frame.
-  float size = sphere.GetRadius();
-  if (sphere.GetRadiusMM() != 0) size += GetMMFromModelRatio(sphere.GetCenter()) * sphere.GetRadiusMM();
+  const float size = GetSphereSize(sphere);
   if (size == 0 || !HasFiniteBoundsOnly(sphere)) return 0;
   static const bool cleverCulling = QORGetEnv("QOR_ENABLE_CLEVER_PIXEL_CULLING") != nullptr;
   if (cleverCulling && _first3DRep) {
@@ -197,7 +214,9 @@ int QORRender::IsInside(const QOR3DBoundingSphere& sphere) {
   if (!_viewportIs3D || !HasFiniteBoundsOnly(sphere)) return 0;
   QORMathPoint mapped;
   const double scale = MapToViews(sphere.GetCenter(), mapped);
-  return static_cast<const QOR3DViewport*>(_viewport)->IsInside(mapped, GetSphereSize(sphere) * scale);
+  return static_cast<const QOR3DViewport*>(_viewport)->IsInside(mapped, GetSphereSize(sphere) * scale) &&
+         (sphere.GetRadiusMM() == 0 || !_viewpointIs3D || GetUnevenness(*_viewpoint) == 1 ||
+          FindStretchedSide(sphere) == QORBallSide::Inside);
 }
 
 int QORRender::IsInside(const QOR2DBoundingBox& box) {

@@ -511,7 +511,10 @@ int QORRepRender::IsToSmall(const QOR3DBoundingSphere& sphere) {
 QORMathPoint QORRepRender::MapToOuterFrame(const QOR3DBoundingSphere& sphere, double& radius) const {
   const QORMathPoint center(sphere.GetCenter());
   const QOR4x4Matrix* const top = GetTopMatrix();
-  radius = sphere.GetRadius() * (top ? top->GetScaling() : 1);
+  radius = sphere.GetRadius();
+  if (sphere.GetRadiusMM() != 0) [[unlikely]]
+    radius = GetSphereSize(sphere);
+  if (top) radius *= top->GetScaling();
   return top ? *top * center : center;
 }
 

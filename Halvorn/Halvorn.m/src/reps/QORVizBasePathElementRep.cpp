@@ -112,9 +112,7 @@ HRESULT QORVizBasePathElementRep::UpdateRepPath() {
 }
 
 bool QORVizBasePathElementRep::IsInView(QORRender& render) {
-  QOR3DBoundingSphere sphere = GetSphereOf(*_path.Get());
-  // In the frame of what keeps its size on the screen, renders take that for larger than it is here.
-  if (sphere.GetRadiusMM() != 0) sphere.SetInfinite();
+  const QOR3DBoundingSphere sphere = GetSphereOf(*_path.Get());
   return render.IsDrawable(GetRepGAS(), sphere, *this, nullptr) && !render.IsToSmall(sphere);
 }
 
