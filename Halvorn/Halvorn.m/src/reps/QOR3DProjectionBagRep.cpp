@@ -4,6 +4,8 @@
 #include <cmath>
 #include <mutex>
 
+#include "System/QORMutex.h"
+#include "culling/QORCullingRender.h"
 #include "drawinfo/vImplDrawableUtils.h"
 #include "graph/QORRepChange.h"
 #include "render/QORRender.h"
@@ -14,10 +16,10 @@ QORImplementClass(QOR3DProjectionBagRep, QOR3DBagRep);
 
 using Bag = QOR3DProjectionBagRep;
 
-// The matrix is that of one view at a time, and others may be drawn on other threads.
-static std::recursive_mutex& GetMutex() {
-  static auto& mutex = *new std::recursive_mutex;
-  return mutex;
+// The matrix is that of one view at a time, and others may be drawn on other threads. Frames hold this lock
+// already, and whoever has the content mapped takes it.
+static QORMutex& GetMutex() {
+  return QORCullingRender::GetCullingMutex();
 }
 
 Bag::~QOR3DProjectionBagRep() = default;
