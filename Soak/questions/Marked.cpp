@@ -75,9 +75,10 @@ const Question marked("marked", [](const Calls& calls) {
   scene.marks.clear();
   Stage& stage = scene.stage;
   stage.GetViewpoint().SetMain3DViewpoint(1);
-  // No part has these colours.
+  // No part has these colours. Measuring grids are filled with the usual one of a lowlight.
   stage.GetSupport().SetBackgroundColor(0.2f, 0, 0.3f);
   stage.GetSupport().GetColorMap()->SetColor(QORColorHighlight, 0xC0, 0, 0xFF);
+  stage.GetSupport().GetColorMap()->SetColor(QORColorLowlight, 0, 0x60, 0x70);
   for (const auto& [view, mode] : Views) {
     ShowAs(stage, mode);
     stage.Draw();
