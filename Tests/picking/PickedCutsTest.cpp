@@ -126,6 +126,17 @@ TEST_F(PickedCuts, CapsShareTheSolidWithThePlanesOfTheSupport) {
   EXPECT_EQ(PickAt(0.5f, 0.2f, {cut.get()}), Heights{-10}) << "the cap is";
 }
 
+TEST_F(PickedCuts, ACapIsNearWhereAnotherPlaneEndsIt) {
+  stage.Add(MakeCube());
+  float points[] = {0, 0, 0, 0, 0, 0}, normals[] = {0, 0, -1, 1, 0, 0};
+  stage.GetSupport().AddClippingPlane(2, points, normals, VisClipPlaneDesc::Capped);
+  QORPickingNeighbourhoodRender(stage.GetSupport(), Stage::Width / 2.f - 0.1f * Stage::PixelsPerUnit,
+                                Stage::Height / 2.f, 8, hits)
+      .Draw(stage.GetSupport().GetListOfViewpoint(), 0, 0);
+  ASSERT_EQ(hits.GetPathCount(), 1);
+  EXPECT_LT(hits.GetPickPathList()[0]->GetIntersectionPoint().DistanceTo({0, 0, 0}), 1e-5);
+}
+
 TEST_F(PickedCuts, FacesSeenEdgeOnShowAProfile) {
   const float points[] = {0, -1, -1, 0, 1, -1, 0, 0, 2};
   const int triangle[] = {0, 3, 6};

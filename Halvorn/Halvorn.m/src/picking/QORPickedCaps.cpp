@@ -74,11 +74,9 @@ void QORPickedCaps::FindPlace(Plane& plane, const QORMathVector& toRight) const 
   constexpr double EdgeOn = 1e-9;
   if (!(std::abs(climb) > EdgeOn * sight.Norm())) return;
   plane.depth = -plane.equation.GetHeight(begin) / climb;
-  plane.place = begin + sight * plane.depth;
   plane.isMet = plane.depth >= 0 && plane.depth <= 1;
-  plane.acrossRow = sight ^ toRight;
-  plane.alongRow = normal ^ plane.acrossRow;
-  if ((sight ^ plane.alongRow) * plane.acrossRow < 0) plane.alongRow = -plane.alongRow;
+  plane.row = {begin + sight * plane.depth, normal ^ (sight ^ toRight), sight ^ toRight};
+  if ((sight ^ plane.row.along) * plane.row.across < 0) plane.row.along = -plane.row.along;
 }
 
 void QORPickedCaps::MoveHere() {
@@ -130,7 +128,7 @@ void QORPickedCaps::FindCut(const QORBoxTree& boxes, std::vector<unsigned>& foun
 bool QORPickedCaps::MayShow(const QORMathPoint& center, double radius) {
   constexpr double Margin = 1e-6;
   return AreNeeded() && std::ranges::any_of(_planes, [&](const Plane& plane) {
-           return plane.isMet && plane.place.DistanceTo(center) <= radius * (1 + Margin);
+           return plane.isMet && plane.row.origin.DistanceTo(center) <= radius * (1 + Margin);
          });
 }
 
@@ -232,7 +230,7 @@ void QORPickedCaps::Close() {
 
 void QORPickedCaps::CloseCut(const Plane& plane, const QORPickPath& solid,
                              const std::vector<Segment>& outline) {
-  QORMathPoint place = plane.place;
+  QORMathPoint place = plane.row.origin;
   float distance = 0, deep = 0;
   if (plane.isMet && IsKept(place) && HoldsPlace(plane, outline)) {
     QORMathPoint low = place, high = place;
@@ -244,10 +242,7 @@ void QORPickedCaps::CloseCut(const Plane& plane, const QORPickPath& solid,
         }
     deep = GetDeepOfShown(plane, QORPlaneCut::GetArea(outline, low.DistanceTo(high)));
   } else {
-    std::vector<Segment> inSight;
-    for (Segment segment : outline)
-      if (ClipSegment(segment)) inSight.push_back(segment);
-    if (!_render.FindBeside(inSight, place, distance)) return;
+    if (!_render.FindBeside(FindRimInSight(plane, outline), place, distance)) return;
     deep = GetDeep(place);
   }
   auto* const cap = new QORVisFilterPickPath(solid);
@@ -263,19 +258,56 @@ void QORPickedCaps::CloseCut(const Plane& plane, const QORPickPath& solid,
   Keep(cap, place, deep, distance);
 }
 
-// By the crossings of the outline with the row. As in the picture, every other stretch is inside where the
-// faces don't turn alike, or leave gaps.
-bool QORPickedCaps::HoldsPlace(const Plane& plane, std::span<const Segment> outline) {
-  int total = 0, winding = 0, count = 0, countBefore = 0;
+// The stretches of a line that are inside, by its crossings with the outline. As in the picture, every other
+// one is where the faces don't turn alike, or leave gaps.
+std::vector<std::pair<double, double>> QORPickedCaps::FindHeld(const Line& line,
+                                                               std::span<const Segment> outline) {
+  std::vector<std::pair<double, int>> crossings;
+  int total = 0;
   for (const auto& [from, to] : outline) {
-    const double start = (from - plane.place) * plane.acrossRow, end = (to - plane.place) * plane.acrossRow;
+    const double start = (from - line.origin) * line.across, end = (to - line.origin) * line.across;
     if ((start >= 0) == (end >= 0)) continue;
     const int step = end >= 0 ? 1 : -1;
     const QORMathPoint crossing = from + (to - from) * (start / (start - end));
-    total += step, ++count;
-    if ((crossing - plane.place) * plane.alongRow <= 0) winding += step, ++countBefore;
+    const double position = (crossing - line.origin) * line.along / line.along.SquareNorm();
+    if (!std::isfinite(position)) continue;
+    crossings.emplace_back(position, step);
+    total += step;
   }
-  return total == 0 ? winding != 0 : countBefore % 2 != 0 && countBefore < count;
+  std::ranges::sort(crossings);
+  std::vector<std::pair<double, double>> held;
+  int winding = 0;
+  for (size_t i = 0; i + 1 < crossings.size(); ++i) {
+    winding += crossings[i].second;
+    if (total == 0 ? winding != 0 : i % 2 == 0) held.emplace_back(crossings[i].first, crossings[i + 1].first);
+  }
+  return held;
+}
+
+bool QORPickedCaps::HoldsPlace(const Plane& plane, std::span<const Segment> outline) {
+  return std::ranges::any_of(FindHeld(plane.row, outline),
+                             [](const auto& stretch) { return stretch.first <= 0 && stretch.second > 0; });
+}
+
+// A cap ends at the outline of the solid, or where another plane cuts it.
+std::vector<QORPickedCaps::Segment> QORPickedCaps::FindRimInSight(const Plane& plane,
+                                                                  std::span<const Segment> outline) const {
+  constexpr double Parallel = 1e-9;
+  std::vector<Segment> rim;
+  const auto add = [&](Segment segment, const Equation* cutting) {
+    if (ClipSegment(segment, cutting)) rim.push_back(segment);
+  };
+  for (const Segment& segment : outline) add(segment, nullptr);
+  const QORMathVector normal = plane.equation.GetNormal();
+  for (const Equation& limit : _limits) {
+    const QORMathVector along = normal ^ limit.GetNormal(), across = along ^ normal;
+    if (!(along.Norm() > Parallel * normal.Norm() * limit.GetNormal().Norm())) continue;
+    const QORMathPoint& start = outline[0].from;
+    const Line line{start - across * (limit.GetHeight(start) / along.SquareNorm()), along, across};
+    for (const auto& [from, to] : FindHeld(line, outline))
+      add({line.origin + along * from, line.origin + along * to}, &limit);
+  }
+  return rim;
 }
 
 bool QORPickedCaps::IsKept(const QORMathPoint& point) const {
@@ -285,12 +317,13 @@ bool QORPickedCaps::IsKept(const QORMathPoint& point) const {
          _regions.IsInRegions(point);
 }
 
-// To what lies in the window, too.
-bool QORPickedCaps::ClipSegment(Segment& segment) const {
+// To what lies in the window, too. One that lies in a limit isn't cut by it.
+bool QORPickedCaps::ClipSegment(Segment& segment, const Equation* own) const {
   auto& [from, to] = segment;
   if (!_render._window.ClipSegment(from, to)) return false;
   const double rounding = std::max(GetRounding(from), GetRounding(to));
   for (const Equation& limit : _limits) {
+    if (&limit == own) continue;
     const double start = limit.GetHeight(from) + rounding, end = limit.GetHeight(to) + rounding;
     if (start < 0 && end < 0) return false;
     if (start >= 0 && end >= 0) continue;

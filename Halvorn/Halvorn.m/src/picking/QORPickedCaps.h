@@ -2,6 +2,7 @@
 
 #include <optional>
 #include <span>
+#include <utility>
 #include <vector>
 
 #include "filters/QORCuts.h"
@@ -53,17 +54,20 @@ class QORPickedCaps {
 
     double terms[4];
   };
+  // In a plane that cuts.
+  struct Line {
+    QORMathPoint origin{};
+    QORMathVector along{}, across{};
+  };
   // In the frame of the root.
   struct Plane {
     Equation equation;
     QORVisClippingFilter* filter;  // null for a plane of the support
     bool isCapped, showsContour;
-    // Where the line of sight meets it, and the row of the picture there: its normal, and the way to the
-    // right.
+    // Where the line of sight meets it, and from there the row of the picture to the right.
     bool isMet = false;
     double depth = 0;
-    QORMathPoint place{};
-    QORMathVector acrossRow{}, alongRow{};
+    Line row{};
   };
   // Of a face that is seen edge-on.
   struct Contour {
@@ -93,10 +97,12 @@ class QORPickedCaps {
   void AddContour(const Plane& plane, Segment segment, const QORMathVector& normal);
   Solid& Open(const QORMathVector& normal);
   void CloseCut(const Plane& plane, const QORPickPath& solid, const std::vector<Segment>& outline);
+  static std::vector<std::pair<double, double>> FindHeld(const Line& line, std::span<const Segment> outline);
   static bool HoldsPlace(const Plane& plane, std::span<const Segment> outline);
+  std::vector<Segment> FindRimInSight(const Plane& plane, std::span<const Segment> outline) const;
   // What all cuts leave, but for rounding.
   bool IsKept(const QORMathPoint& point) const;
-  bool ClipSegment(Segment& segment) const;
+  bool ClipSegment(Segment& segment, const Equation* own = nullptr) const;
   void Keep(QORPickPath* path, const QORMathPoint& place, float deep, float distance) const;
   float GetDeep(const QORMathPoint& place) const;
   float GetDeepOfShown(const Plane& plane, double area);
