@@ -149,17 +149,10 @@ void SoftDrawRender::WatchMark(int count, int kind, auto&& getPoint) {
     const double x = b.x - a.x, y = b.y - a.y,
                  length = std::max(std::abs(x), std::abs(y)) / SoftRaster::Subpixels;
     const int steps = static_cast<int>(std::min<double>(length / Step, MostSteps)) + 1;
-    const float pull = SoftRaster::GetPull(a, b, _geometry.GetLook().lineStyle);
-    const auto toPixel = [](double place) {
-      return static_cast<int>(std::floor(place / SoftRaster::Subpixels));
-    };
     _markSight.whole += length;
-    for (int i = 0; i < steps && !_markSight.IsEnough(); ++i) {
-      const double part = (i + 0.5) / steps;
-      const float z = std::lerp(a.z, b.z, static_cast<float>(part)) - pull;
-      if (_raster.IsSeen(toPixel(a.x + x * part), toPixel(a.y + y * part), z))
+    for (int i = 0; i < steps && !_markSight.IsEnough(); ++i)
+      if (_raster.ShowsLine(a, b, _geometry.GetLook().lineStyle, (i + 0.5) / steps))
         _markSight.seen += length / steps;
-    }
   };
   for (int i = 0; i + 1 < count && !_markSight.IsEnough(); i += kind == QORLineSegments ? 2 : 1)
     look(getPoint(i), getPoint(i + 1));

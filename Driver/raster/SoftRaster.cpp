@@ -836,9 +836,7 @@ void SoftRaster::Line(const Vertex& a, const Vertex& b, uint32_t color, const Li
   const float depthStep = static_cast<float>((static_cast<double>(head.z) - tail.z) * perPixel);
   const float depth = tail.z + depthStep * static_cast<float>(offset);
   const float nearest = std::min(a.z, b.z), farthest = std::max(a.z, b.z), pull = GetPull(a, b, style);
-  const float* const surfaces = style.looksAround                   ? _depths.get()
-                                : FollowsSurfaces() && TestsDepth() ? &_surfaces[GetSurfaceMargin()]
-                                                                    : nullptr;
+  const float* const surfaces = FindSurfaces(style);
   const float rounding =
       _lines == Lines::Following && !style.looksAround ? GetRounding(depthStep, 2.f / Subpixels) : 0;
   const bool looksAlong = steps.count > 2;  // beyond the ends, too
@@ -930,6 +928,20 @@ float SoftRaster::GetGap(size_t place) const {
   return gap.face == static_cast<uint16_t>(std::bit_cast<uint32_t>(_depths[place]))
              ? std::bit_cast<float>(uint32_t{gap.depth} << 16)
              : 0;
+}
+
+bool SoftRaster::ShowsLine(const Vertex& a, const Vertex& b, const LineStyle& style, double part) {
+  const double atX = std::lerp<double>(a.x, b.x, part) / Subpixels - 0.5,
+               atY = std::lerp<double>(a.y, b.y, part) / Subpixels - 0.5;
+  const int x = static_cast<int>(std::lround(atX)), y = static_cast<int>(std::lround(atY));
+  if (x < _clip.left || x >= _clip.right || y < _clip.top || y >= _clip.bottom) return false;
+  const float z = std::lerp(a.z, b.z, static_cast<float>(part)) - GetPull(a, b, style);
+  const size_t place = static_cast<size_t>(y) * _width + x;
+  if (!Passes(place, z, 0)) return false;
+  if (!style.looksAround) KeepSurfaces();
+  const float* const surfaces = FindSurfaces(style);
+  return !surfaces || LookAround(surfaces + place, x, y, z, static_cast<float>(atX - x),
+                                 static_cast<float>(atY - y), style.isOutline) <= surfaces[place];
 }
 
 float SoftRaster::GetPull(const Vertex& a, const Vertex& b, const LineStyle& style) {

@@ -245,11 +245,8 @@ class SoftRaster {
   // True only when nothing can be drawn in this area between these depths.
   bool IsHidden(const Rectangle& area, float z, float farthest = 1) const;
 
-  // Whether a pixel within the clip would be drawn at this depth.
-  bool IsSeen(int x, int y, float z) const {
-    return x >= _clip.left && x < _clip.right && y >= _clip.top && y < _clip.bottom &&
-           Passes(static_cast<size_t>(y) * _width + x, z, 0);
-  }
+  // Whether a line that comes now would show at this part of its length.
+  bool ShowsLine(const Vertex& a, const Vertex& b, const LineStyle& style, double part);
 
   // Either orientation. Triangles that share an edge neither overlap nor leave a gap.
   void Triangle(const Vertex& a, const Vertex& b, const Vertex& c, const Paint& paint) {
@@ -342,6 +339,11 @@ class SoftRaster {
   SoftLanes::Floats FollowSurface(size_t place, SoftLanes::Floats z, SoftLanes::Floats toX,
                                   SoftLanes::Floats toY, bool isNearer, SoftLanes::Ints& isBehind) const;
   bool IsMiddleHidden(const Middle& middle, float along) const;
+  // The depths around a pixel that may hide thin lines, or null.
+  const float* FindSurfaces(const LineStyle& style) const {
+    if (style.looksAround) return _depths.get();
+    return FollowsSurfaces() && TestsDepth() ? &_surfaces[GetSurfaceMargin()] : nullptr;
+  }
   void WideLine(const Vertex& a, const Vertex& b, uint32_t color, const LineStyle& style, Rows rows);
   void Disc(const Middle& middle, double radius, uint32_t color, const LineStyle& style, Rows rows);
   void FillRun(int x, int y, int count, float z, uint32_t color);

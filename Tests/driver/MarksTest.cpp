@@ -205,6 +205,25 @@ TEST(Marks, ShowWhereNoEdgeIsInSight) {
   }
 }
 
+// So thin that its back lies hardly behind its front, beside how far one sees.
+TEST(Marks, ShowWhereTheOnlyEdgeIsAtTheBackOfAThinBody) {
+  const int edge[] = {0, 9};
+  QORSurfacicRep* const body = QORSurfacicRep::CreateRep();
+  QOR3DFaceGP* const face = BoxBodies::MakeFaceGP(BoxBodies::MakeBoxFace<uint16_t>(false));
+  body->AddGeomFace(face, QORAllocateAttributes(FaceLook(Blue)));
+  body->AddGeomEdge(new QOR3DEdgeGP(face, nullptr, edge, 2));
+  body->SetBoundingElement({{0.5f, 1, 1.5f}, 2});
+  QOR3DBagRep* const bag = MakeBag(QOR4x4Matrix(QORMathVectorf(0.5f, 0, 0), QORMathVectorf(0, 0.5f, 0),
+                                                QORMathVectorf(0, 0, 1e-6f), QORMathVectorf()),
+                                   body);
+  Stage stage;
+  stage.Add(bag);
+  ShowAs(stage, QORViewFaces | QORViewEdges);
+  const std::vector<uint32_t> before = stage.GetPixels();
+  const Mark mark(stage, {bag, body});
+  EXPECT_GT(CountDifferences(before, stage.GetPixels()), 50);
+}
+
 // The view shows only the outlines of others.
 TEST(Marks, CoverAllOfWhatHasAViewModeOfItsOwn) {
   const std::pair<const char*, QOR3DRep* (*)()> kinds[] = {
