@@ -246,7 +246,7 @@ const std::vector<KnownDifference> knownDifferences = {
     {"near", "sections", "clicks go through their caps, and behind these may be nothing"},
     {"near", "symbol clippingbox", "a symbol shows as long as some of it may lie in the box"},
     {"near", "turning frame=far", "depths are coarse where a part may turn far away"},
-    {"near", "viewcut.more group capped", "it is open, and what its cap covers is told by rows of pixels"},
+    {"near", "viewcut.capped group", "it is open, and what its cap covers is told by rows of pixels"},
     {"opened", "actor", "it stands beside the model, too"},
     {"opened", "hiddenspace environment",
      "its ground follows the bounds, and files have those of what is shown"},

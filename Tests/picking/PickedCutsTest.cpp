@@ -126,15 +126,37 @@ TEST_F(PickedCuts, CapsShareTheSolidWithThePlanesOfTheSupport) {
   EXPECT_EQ(PickAt(0.5f, 0.2f, {cut.get()}), Heights{-10}) << "the cap is";
 }
 
-TEST_F(PickedCuts, ACapIsNearWhereAnotherPlaneEndsIt) {
-  stage.Add(MakeCube());
+TEST_F(PickedCuts, ACapIsNearWhereAnotherCutEndsIt) {
+  const auto pickLeftOf = [&](float x) {
+    hits.Reset();
+    QORPickingNeighbourhoodRender(stage.GetSupport(), Stage::Width / 2.f + (x - 0.1f) * Stage::PixelsPerUnit,
+                                  Stage::Height / 2.f, 8, hits)
+        .Draw(stage.GetSupport().GetListOfViewpoint(), 0, 0);
+    return hits.GetPathCount() == 1 ? hits.GetPickPathList()[0]->GetGlobalIntersectionPoint()
+                                    : QORMathPoint(9, 9, 9);
+  };
+  QOR3DCustomRep* const cube = MakeCube();
+  stage.Add(cube);
   float points[] = {0, 0, 0, 0, 0, 0}, normals[] = {0, 0, -1, 1, 0, 0};
   stage.GetSupport().AddClippingPlane(2, points, normals, VisClipPlaneDesc::Capped);
-  QORPickingNeighbourhoodRender(stage.GetSupport(), Stage::Width / 2.f - 0.1f * Stage::PixelsPerUnit,
-                                Stage::Height / 2.f, 8, hits)
-      .Draw(stage.GetSupport().GetListOfViewpoint(), 0, 0);
-  ASSERT_EQ(hits.GetPathCount(), 1);
-  EXPECT_LT(hits.GetPickPathList()[0]->GetIntersectionPoint().DistanceTo({0, 0, 0}), 1e-5);
+  EXPECT_LT(pickLeftOf(0).DistanceTo({0, 0, 0}), 1e-5);
+  cube->Destroy();
+
+  stage.GetSupport().AddClippingPlane(1, points, normals, VisClipPlaneDesc::Capped);
+  for (const Held<QORVisFilter>& filter : MakePointCuts()) {
+    // What it keeps, below its z = 0, comes to lie right of x = -0.2.
+    const QOR4x4Matrix frame(QORMathVector(0, 0, 1), QORMathVector(0, 1, 0), QORMathVector(-1, 0, 0),
+                             QORMathVector(-0.2, 0, 0));
+    QOR4x4Matrix back;
+    frame.GetInvertedMatrix(back);
+    QOR3DFilterBagRep* const bag = QOR3DFilterBagRep::CreateRep();
+    bag->AddFilter(filter.get());
+    bag->AddChild(*MakeBag(back, MakeCube()));
+    QOR3DBagRep* const root = MakeBag(frame, bag);
+    stage.Add(root);
+    EXPECT_LT(pickLeftOf(-0.2f).DistanceTo({-0.2, 0, 0}), 0.03);
+    root->Destroy();
+  }
 }
 
 TEST_F(PickedCuts, FacesSeenEdgeOnShowAProfile) {

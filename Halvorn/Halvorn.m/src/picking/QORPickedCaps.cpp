@@ -64,11 +64,11 @@ void QORPickedCaps::FindPlanes() {
   const auto [x, dx, y, dy] = _render._pickWindow;
   const QORMathVector toRight =
       _render.ComputeRay(*_render.GetOuterViewpoint(), x + 1, y).begin - _render._ray.begin;
-  for (Plane& plane : _planes) FindPlace(plane, toRight);
+  for (Plane& plane : _planes) FindPlace(plane, _render._ray, toRight);
 }
 
-void QORPickedCaps::FindPlace(Plane& plane, const QORMathVector& toRight) const {
-  const auto& [begin, end] = _render._ray;
+void QORPickedCaps::FindPlace(Plane& plane, const QORPickingRender::Ray& ray, const QORMathVector& toRight) {
+  const auto& [begin, end] = ray;
   const QORMathVector sight = end - begin, normal = plane.equation.GetNormal();
   const double climb = sight * normal;
   constexpr double EdgeOn = 1e-9;
@@ -289,7 +289,8 @@ bool QORPickedCaps::HoldsPlace(const Plane& plane, std::span<const Segment> outl
                              [](const auto& stretch) { return stretch.first <= 0 && stretch.second > 0; });
 }
 
-// A cap ends at the outline of the solid, or where another plane cuts it.
+// A cap ends at the outline of the solid, or where another plane cuts it. Other cuts may have any shape:
+// there it is looked over in rows.
 std::vector<QORPickedCaps::Segment> QORPickedCaps::FindRimInSight(const Plane& plane,
                                                                   std::span<const Segment> outline) const {
   constexpr double Parallel = 1e-9;
@@ -306,6 +307,18 @@ std::vector<QORPickedCaps::Segment> QORPickedCaps::FindRimInSight(const Plane& p
     const Line line{start - across * (limit.GetHeight(start) / along.SquareNorm()), along, across};
     for (const auto& [from, to] : FindHeld(line, outline))
       add({line.origin + along * from, line.origin + along * to}, &limit);
+  }
+  if (_regions.IsEmpty()) return rim;
+  constexpr float MostSteps = 16;
+  const auto [x, dx, y, dy] = _render._pickWindow;
+  QORViewpoint& viewpoint = *_render.GetOuterViewpoint();
+  for (float row = -dy; row <= dy; row += std::max(1.f, 2 * dy / MostSteps)) {
+    const QORPickingRender::Ray ray = _render.ComputeRay(viewpoint, x, y + row);
+    Plane there = plane;
+    FindPlace(there, ray, _render.ComputeRay(viewpoint, x + 1, y + row).begin - ray.begin);
+    const auto& [origin, along, across] = there.row;
+    for (const auto& [from, to] : FindHeld(there.row, outline))
+      add({origin + along * from, origin + along * to}, nullptr);
   }
   return rim;
 }

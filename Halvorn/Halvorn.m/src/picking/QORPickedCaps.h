@@ -90,7 +90,7 @@ class QORPickedCaps {
   };
 
   void FindPlanes();
-  void FindPlace(Plane& plane, const QORMathVector& toRight) const;
+  static void FindPlace(Plane& plane, const QORPickingRender::Ray& ray, const QORMathVector& toRight);
   void MoveHere();
   template <class Number>
   void AddTriangle(const Number* a, const Number* b, const Number* c);
