@@ -229,6 +229,8 @@ const std::vector<KnownDifference> knownDifferences = {
     {"marked", "part=dialog", "dialogs are never marked"},
     {"marked", "part=light", "it isn't seen itself"},
     {"marked", "sheet.scissor", "its outline is that of the bag"},
+    {"marked", "turning.frame=far spheres frame=flat",
+     "depths are too coarse to cut flat parts where it may turn so far away"},
     {"marked", "view=drawing built.unit=thousandth primitives",
      "what is added to it is larger than the view, and drawings show only outlines"},
     {"near", "context.noFaces", "what can be picked of a part is a mode of its own"},
