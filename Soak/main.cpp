@@ -30,6 +30,10 @@
 
 // In checked builds: whether memory was lost since the last call.
 extern "C" __attribute__((weak)) int __lsan_do_recoverable_leak_check();
+// With the check for data races, a scene ends at its first one: else only a later one would tell of it.
+extern "C" __attribute__((visibility("default"))) const char* __tsan_default_options() {
+  return "halt_on_error=1";
+}
 
 namespace {
 

@@ -91,22 +91,22 @@ uint32_t GetMappingState(const QORMappingOperator& mapping, const QORUnicodeStri
   return mapping.GetState() + 31 * set.ComputeHashKey();
 }
 
-// Quickly, as it is asked for each part: false only where no place has an operator.
-bool MayBeMapped(const QORRep& rep) {
+// Quickly, as it is asked for each part: false only where no place has an operator, or no other place than
+// the one whose operator is known.
+bool MayBeMapped(const QORRep& rep, bool isKnown = false) {
   const QORParentsLock lock;
   const QORRep* each = &rep;
   for (int depth = 0; each && depth < QORBagNesting::MaxDepth; ++depth) {
-    if (each->GetRepAbove(1) || each->GetListOfMaterialApplication().Size() != 0) return true;
+    if (each->GetRepAbove(1) || (!isKnown && each->GetListOfMaterialApplication().Size() != 0)) return true;
     each = each->GetRepAbove(0);
   }
   return false;
 }
 
-// Looks through the places of a rep for what computes its texture coordinates: that of this state, or else
-// any.
+// Looks through the places of a rep for the first one with something that computes texture coordinates.
 class MappingSearch {
  public:
-  MappingSearch(const QORRep& rep, uint32_t state) : _state(state) {
+  explicit MappingSearch(const QORRep& rep) {
     const QORParentsLock lock;
     Climb(rep);
   }
@@ -134,14 +134,10 @@ class MappingSearch {
       if (applications.Size() != 0)
         materials.PushMaterialApplication(VisMaterialApplication::ChooseForRep(applications), 0);
     }
-    const QORMappingOperator* const mapping = materials.Top().FindMappingOperator();
-    const bool isWanted =
-        mapping && (_state == 0 || GetMappingState(*mapping, materials.Top().FindMappedSet()) == _state);
-    if (isWanted || (mapping && !_found.FindMappingOperator())) _found = materials.Top();
-    return isWanted;
+    if (materials.Top().FindMappingOperator()) _found = materials.Top();
+    return _found.FindMappingOperator();
   }
 
-  const uint32_t _state;
   std::vector<const QORRep*> _path;
   int _placesLeft = 1000;
   QORMaterialStackEntry _found;
@@ -505,14 +501,15 @@ int QOR3DRep::GetIsValidTC() {
 }
 void QOR3DRep::MapForFrame(QORMappingOperator* mapping, unsigned layer, unsigned inheritance,
                            const QORUnicodeString& set) {
-  // A place without an operator takes what those of other places compute, also before these are drawn. Nor
-  // does everybody know the operator of this one.
-  if (!mapping && (GetMappedAs() != 0 || (QORMappingOperator::IsInUse() && MayBeMapped(*this)))) {
-    const QORMaterialStackEntry other = MappingSearch(*this, GetMappedAs()).GetFound();
-    if (QORMappingOperator* const its = other.FindMappingOperator())
-      return MapForFrame(its, other.layer, other.inheritance, other.FindMappedSet());
-  }
   const uint32_t state = mapping ? GetMappingState(*mapping, set) : 0;
+  // All places show what the first one with an operator computes, whoever is drawn first. Nor does everybody
+  // know the operator of this one.
+  if ((!mapping && GetMappedAs() != 0) || (QORMappingOperator::IsInUse() && MayBeMapped(*this, mapping))) {
+    const QORMaterialStackEntry first = MappingSearch(*this).GetFound();
+    QORMappingOperator* const its = first.FindMappingOperator();
+    if (its && GetMappingState(*its, first.FindMappedSet()) != state)
+      return MapForFrame(its, first.layer, first.inheritance, first.FindMappedSet());
+  }
   if (_modes & Mapped && GetMappedAs() == state) {
     _modes |= ValidTC;
     if (GetIsValidTC()) return;  // no face has got an operator of its own
@@ -541,7 +538,7 @@ void QOR3DRep::CheckTextureCoordinatesOf(QOR3DRep& child) const {
 bool QOR3DRep::MapsBelow() {
   if (GetMappedAs() != 0) return true;
   return QORMappingOperator::IsInUse() && !GetIsValidTC() && MayBeMapped(*this) &&
-         MappingSearch(*this, 0).GetFound().FindMappingOperator();
+         MappingSearch(*this).GetFound().FindMappingOperator();
 }
 // Also below bags that nobody has looked into: their parts may be seen in other places, or alone.
 void QOR3DRep::CheckOtherPlaces() {
