@@ -466,6 +466,22 @@ TEST(Texture, APartHasAnOperatorAsLongAsAnyOfItsPlaces) {
   }
 }
 
+TEST(Texture, PlacesWithDifferentOperatorsShowTheFirst) {
+  const Material computed[] = {MakeMaterial(MakeQuarters()), MakeMaterial(MakeQuarters())};
+  computed[0]->SetMappingOperator(QORHolder<QORMappingOperator>(new Turned).get());
+  computed[1]->SetMappingOperator(QORHolder<QORMappingOperator>(new QORMappingOperator).get());
+  QOR3DCustomRep* const part = MakeTile();
+  MaterialStage stages[2];
+  for (int i = 0; i < 2; ++i) {
+    QOR3DBagRep* const place = MakeBag(QOR4x4Matrix(), part);
+    place->AddMaterialApplication(QORMaterialApplication(computed[i].get(), 1, 1));
+    stages[i].Add(place);
+  }
+  for (const int drawn : {1, 0, 1, 0}) {
+    EXPECT_EQ(stages[drawn].DrawQuarters(), (Colors{White, Blue, Green, Red})) << "in place " << drawn;
+  }
+}
+
 // A small triangle at (-2, 0, 1), facing away from the axis, where the angle jumps between its two pixels.
 TEST(Texture, ProjectsInAllWaysWithoutSeam) {
   using Enum = VisMaterialEnum;

@@ -504,7 +504,8 @@ void QOR3DRep::MapForFrame(QORMappingOperator* mapping, unsigned layer, unsigned
   const uint32_t state = mapping ? GetMappingState(*mapping, set) : 0;
   // All places show what the first one with an operator computes, whoever is drawn first. Nor does everybody
   // know the operator of this one.
-  if ((!mapping && GetMappedAs() != 0) || (QORMappingOperator::IsInUse() && MayBeMapped(*this, mapping))) {
+  if ((!mapping && GetMappedAs() != 0) ||
+      (QORMappingOperator::IsInUse() && MayBeMapped(*this, mapping != nullptr))) {
     const QORMaterialStackEntry first = MappingSearch(*this).GetFound();
     QORMappingOperator* const its = first.FindMappingOperator();
     if (its && GetMappingState(*its, first.FindMappedSet()) != state)

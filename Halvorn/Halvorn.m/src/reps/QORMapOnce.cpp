@@ -1,7 +1,6 @@
 #include "reps/QORMapOnce.h"
 
 #include <mutex>
-#include <utility>
 
 #include "System/QORMutex.h"
 #include "culling/QORCullingRender.h"
