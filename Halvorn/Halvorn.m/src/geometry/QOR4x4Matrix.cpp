@@ -285,12 +285,6 @@ double QOR4x4Matrix::ComputeScaling() const {
   return scale;
 }
 
-int QOR4x4Matrix::IsIdentity() const {
-  // Most matrices of a scene move something.
-  if (_m[3][0] != 0 || _m[3][1] != 0 || _m[3][2] != 0) return 0;
-  return IsEqualTo(QOR4x4Matrix());
-}
-
 unsigned char QOR4x4Matrix::IsEqualTo(const QOR4x4Matrix& other) const {
   return std::equal(Flat(), Flat() + 16, other.Flat());
 }

@@ -106,8 +106,11 @@ class QOR_EXPORT QOR4x4Matrix : public QORBaseUnknown {
   }
   double GetScaleAlongAxis(int row) const;
 
-  // Both compare exactly.
-  int IsIdentity() const;
+  // Both compare exactly. Most matrices of a scene move something. This is inline, as processors learn for
+  // each place in the code in which steps it goes through memory, and fetch the next matrix ahead.
+  int IsIdentity() const {
+    return _m[3][0] == 0 && _m[3][1] == 0 && _m[3][2] == 0 && IsEqualTo(QOR4x4Matrix());
+  }
   // Starts to fetch from memory what tells most matrices from the identity.
   void Fetch() const { __builtin_prefetch(_m[3]); }
   unsigned char IsEqualTo(const QOR4x4Matrix& other) const;
