@@ -468,6 +468,19 @@ TEST_F(Paths, WaitForTheirPartAndComeBackWithIt) {
   }
 }
 
+// What the host says then still holds when the first part has come back to its place.
+TEST_F(Paths, FollowTheirRepsAlsoOutOfSight) {
+  Annotate().AddPath(Path({rows[0], places[0]}), Colored(Green));
+  EXPECT_EQ("GRRRRR", See());
+  bag->SetMatrix(QOR4x4Matrix(QORMathVectorf(100, 0, 0)));
+  rows[0]->RemoveChild(*places[0]);
+  ObjectOf(places[0]).reps = {places[2]};
+  EXPECT_EQ("......", See());
+  rows[0]->AddChild(*places[0]);
+  bag->ResetMatrix();
+  EXPECT_EQ("RRGRRR", See());
+}
+
 TEST_F(Paths, CountForPicksAtOnce) {
   EXPECT_EQ("RRRRRR", See());
   QORVisAnnotation& annotation = Annotate();

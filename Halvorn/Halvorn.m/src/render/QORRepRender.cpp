@@ -8,6 +8,7 @@
 #include "System/QORCheck.h"
 #include "System/QORGetEnv.h"
 #include "System/list.h"
+#include "filters/QORVisBeforeDrawData.h"
 #include "filters/QORVisFilter.h"
 #include "filters/QORVisFiltersStack.h"
 #include "geometry/QOR3DBoundingSphere.h"
@@ -143,6 +144,8 @@ void QORRepRender::DrawViewpointReps(QORViewpoint& viewpoint) {
 void QORRepRender::DrawRepList(list<QORRep>& reps) {
   for (int i = 0; QORRep* const rep = reps[i]; ++i) {
     rep->ComputeIfInvalid();
+    // Filters of bags that are out of view catch up, too: by the next traversal, the scene may have changed.
+    QORVisBeforeDrawDataManager::GetManager()->Run();
     rep->Draw(*this, 0);
   }
 }
