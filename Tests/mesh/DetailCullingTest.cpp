@@ -5,6 +5,7 @@
 #include "mesh/QORViz3DEdge.h"
 #include "mesh/QORViz3DFace.h"
 #include "mesh/QORViz3DFaceVertexBuffer.h"
+#include "mesh/QORViz3DLine.h"
 #include "render/QORRepRender.h"
 #include "support/QORSupport.h"
 
@@ -87,6 +88,18 @@ TEST_F(DetailCulling, FindsEdgesThroughTheBox) {
     EXPECT_TRUE(Cull(*edge, 50, 0));
     EXPECT_TRUE(Cull(*edge, 100, 30));
     EXPECT_FALSE(Cull(*edge, 50, 30));
+    EXPECT_FALSE(Cull(*edge, 50, 50));  // only its ends lie on both sides
+  }
+}
+
+// Files hold some edges as lines.
+TEST_F(DetailCulling, FindsEdgesAndLinesRightBesideTheBox) {
+  const uint8_t vertices[] = {0, 1};
+  const Owned<QORVizPrimitive> edge(new QORViz3DEdge(vertices, 2, 0, 1, 1, 1, 0)),
+      line(new QORViz3DLine(_corners, 2, QORLineOpen, 1, 0));
+  for (QORVizPrimitive* const primitive : {edge.get(), line.get()}) {
+    EXPECT_TRUE(Cull(*primitive, 50, 0.505f));
+    EXPECT_FALSE(Cull(*primitive, 50, 0.52f));
   }
 }
 

@@ -123,7 +123,8 @@ int QORViz3DEdge::DetailCulling(QORRender* render) {
         vertices + size_t{stride} * QORVizIndices::Get(GetIndicesPointer(), _state.indexType, i);
     if (test.IsDrawable(p[0], p[1], p[2])) return 1;
   }
-  return test.CheckPolylineVersusBox(vertices, static_cast<int>(_count), 0, GetIndicesPointer(),
+  constexpr int ClosingSegment = 1;  // an edge has none
+  return test.CheckPolylineVersusBox(vertices, static_cast<int>(_count), ClosingSegment, GetIndicesPointer(),
                                      static_cast<int>(_state.indexType), static_cast<int>(stride), nullptr,
                                      BoxTolerance) != 0;
 }

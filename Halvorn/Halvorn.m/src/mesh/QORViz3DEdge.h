@@ -12,7 +12,7 @@ struct QORUVCompressedTangent;
 // the object itself.
 class QOR_EXPORT QORViz3DEdge : public QORVizPrimitive {
  public:
-  // How far beside a clipping box it still counts as being in it.
+  // How far beside a clipping box edges and lines still count as being in it.
   static constexpr float BoxTolerance = 0.01f;
 
   QORViz3DEdge();

@@ -4,6 +4,7 @@
 
 #include "adapters/VisSGAdapter.h"
 #include "base/QORVizMetaClass.h"
+#include "mesh/QORViz3DEdge.h"
 #include "mesh/QORViz3DMarker.h"
 #include "mesh/QORVizArrays.h"
 #include "primitives/QOR3DLineGP.h"
@@ -94,7 +95,8 @@ int QORViz3DLine::IsInReach(QORRender* render, const float* points, unsigned cou
   if (QORViz3DMarker::IsInReach(render, points, count)) return 1;
   const int openEnds = lineType == QORLineClosed ? 0 : 1;
   return render && static_cast<QORRepRender*>(render)->CheckPolylineVersusBox(
-                       points, static_cast<int>(count), openEnds, nullptr, 0, 1, nullptr, 0) != 0;
+                       points, static_cast<int>(count), openEnds, nullptr, 0, 1, nullptr,
+                       QORViz3DEdge::BoxTolerance) != 0;
 }
 
 void QORViz3DLine::Empty() {

@@ -4,6 +4,7 @@
 
 #include "Math/QORMathConstant.h"
 #include "geometry/QOR3DViewport.h"
+#include "mesh/QORViz3DLine.h"
 #include "render/QOREllipsePolyline.h"
 #include "render/QORRepRender.h"
 #include "stream/QORStreamer.h"
@@ -98,14 +99,10 @@ void QOR3DArcEllipseGP::ImmediateDraw(QORRender& render, const QORViewpoint* vie
 
 int QOR3DArcEllipseGP::DetailCulling(QORRender* render) {
   // Only these look at single points.
-  auto* const repRender = dynamic_cast<QORRepRender*>(render);
-  if (!repRender) return render != nullptr;
+  if (!render || !render->GetMetaObject()->IsAKindOf(QORRepRender::MetaObject())) return render != nullptr;
   const std::span<const float> points = Tessellate(*render, true);
-  for (size_t i = 0; i < points.size(); i += 3) {
-    if (repRender->IsDrawable(points[i], points[i + 1], points[i + 2])) return 1;
-  }
-  return repRender->CheckPolylineVersusBox(points.data(), static_cast<int>(points.size() / 3), 1, nullptr, 0,
-                                           1, nullptr, 0) != 0;
+  return QORViz3DLine::IsInReach(render, points.data(), static_cast<unsigned>(points.size() / 3),
+                                 QORLineOpen);
 }
 
 void QOR3DArcEllipseGP::Stream(QORStreamer& streamer, int writeTag) {

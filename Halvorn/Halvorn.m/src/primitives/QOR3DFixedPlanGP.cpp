@@ -2,6 +2,7 @@
 
 #include "base/QORVizMetaClass.h"
 #include "mesh/QORViz3DFixedPlan.h"
+#include "mesh/QORViz3DLine.h"
 #include "primitives/QORIGPVisitor.h"
 #include "primitives/QORWorldScalePause.h"
 #include "render/QORRepRender.h"
@@ -54,14 +55,9 @@ void QOR3DFixedPlanGP::ImmediateDraw(QORRender& render, const QORViewpoint*, con
 int QOR3DFixedPlanGP::DetailCulling(QORRender* render) {
   // Only these look at single points.
   if (!render || !render->GetMetaObject()->IsAKindOf(QORRepRender::MetaObject())) return render != nullptr;
-  QORRepRender& repRender = static_cast<QORRepRender&>(*render);
   QORMathPointf points[5];
-  const int count = GetOutline(repRender, points);
-  for (int i = 0; i < count; ++i)
-    if (repRender.IsDrawable(points[i].x, points[i].y, points[i].z)) return 1;
-  for (int i = 1; i < count; ++i)
-    if (repRender.CheckPolylineVersusBox(&points[i - 1].x, 2, 0, nullptr, 0, 1, nullptr, 0)) return 1;
-  return 0;
+  const int count = GetOutline(*render, points);
+  return QORViz3DLine::IsInReach(render, &points[0].x, static_cast<unsigned>(count), QORLineOpen);
 }
 
 QORVizPrimitive* QOR3DFixedPlanGP::GetVizPrimitive(int& owned) const {

@@ -20,7 +20,6 @@
 #include "primitives/QOR3DFaceGP.h"
 #include "primitives/QOR3DLineGP.h"
 #include "primitives/QORPrimitiveStream.h"
-#include "render/QORRepRender.h"
 #include "surfacic/QOR3DGeomRep.h"
 
 QORImplementClass(QORVizSurfacicRepProxy, QORVizVertexBufferRep);
@@ -48,24 +47,6 @@ QORViz3DFace* CopyWithBuffer(const QORViz3DFace& face, const QORVizVertexBuffer*
                           view.indexType, view.normal, view.packed, 1, buffer);
 }
 
-// An edge with points of its own, which clipping boxes keep as they keep the edge.
-class LineOfEdge final : public QORViz3DLine {
- public:
-  explicit LineOfEdge(const std::vector<float>& points)
-      : QORViz3DLine(points.data(), static_cast<unsigned>(points.size() / 3), QORLineOpen, 1, 0) {}
-
-  QORVizPrimitive* Duplicate() override { return new LineOfEdge(*this); }
-  int DetailCulling(QORRender* render) override {
-    if (QORViz3DLine::DetailCulling(render)) return 1;
-    const float* points;
-    unsigned count, type;
-    GetReadOnly(&points, &count, &type);
-    return render &&
-           static_cast<QORRepRender*>(render)->CheckPolylineVersusBox(
-               points, static_cast<int>(count), 0, nullptr, 0, 1, nullptr, QORViz3DEdge::BoxTolerance) != 0;
-  }
-};
-
 // Without points for one that is never drawn.
 QORViz3DLine* ToLine(const QOR3DEdgeGP& edge) {
   const QORVizVertexBuffer* const buffer = edge.GetVertexBuffer();
@@ -77,7 +58,7 @@ QORViz3DLine* ToLine(const QOR3DEdgeGP& edge) {
   std::vector<float> points;
   for (const size_t vertex : vertices)
     points.insert(points.end(), positions + 3 * vertex, positions + 3 * vertex + 3);
-  return new LineOfEdge(points);
+  return new QORViz3DLine(points.data(), static_cast<unsigned>(vertices.size()), QORLineOpen, 1, 0);
 }
 
 }  // namespace
