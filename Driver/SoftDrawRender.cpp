@@ -662,9 +662,9 @@ void SoftDrawRender::CompleteLook() {
   _look.visMaterial = hasMaterials ? _visMaterial : nullptr;
   _look.attributes = attributes;
   // What is clear in a colour of its own stays so in another one; else the colour that shows decides.
-  const bool isClear = _toldAttribute.Has(QORGraphicAttributeSet::Transparent);
+  _look.isClear = _toldAttribute.Has(QORGraphicAttributeSet::Transparent);
   _look.hasColorOfTable =
-      (isClear ? attributes : _toldAttribute).GetColor() != QORGraphicAttributeSet::RGBAColor;
+      (_look.isClear ? attributes : _toldAttribute).GetColor() != QORGraphicAttributeSet::RGBAColor;
   _look.alphaFactor = _isExact ? 1 : GetAlphaFilterValue();
   GetGlobalAmbientLight(_look.ambientLight[0], _look.ambientLight[1], _look.ambientLight[2]);
   float specular;

@@ -12,7 +12,8 @@ struct SoftLook {
   uint32_t GetColor() const { return SoftColor::FromRGBA(color); }
 
   float color[4] = {0, 0, 0, 1};
-  QORGraphicAttributeSet attributes;  // that the colour comes from
+  QORGraphicAttributeSet attributes;  // of the element, before anybody imposes others
+  bool isClear = false;               // by what shows of them, whatever the material says
   bool hasColorOfTable = true;        // and so no alpha of its own
   const QORGraphicMaterial* material = nullptr;
   const VisMaterial* visMaterial = nullptr;  // in its place

@@ -17,15 +17,29 @@ using namespace SoftLanes;
 
 namespace {
 
-uint32_t GetOwnAlpha(const SoftLook& look, QORVizElementType type, bool hasOtherAlpha) {
+// That of the attributes.
+uint32_t GetOwnAlpha(const SoftLook& look, QORVizElementType type) {
   constexpr uint32_t DefaultTransparentAlpha = 179;
   const uint32_t alpha = SoftColor::ToByte(look.color[3]);
-  // Its material alone may have put it among the transparent ones.
-  if (hasOtherAlpha && !look.attributes.Has(QORGraphicAttributeSet::Transparent)) return alpha;
   // A transparent element whose colour comes from the colour map has no alpha of its own. Highlights are
   // solid.
   const bool isMapped = look.hasColorOfTable && !look.isHighlighted;
   return type == QORVizTransparentElements && alpha == 255 && isMapped ? DefaultTransparentAlpha : alpha;
+}
+
+// Of an element whose material may have put it among the transparent ones. A colour of the material replaces
+// that of the attributes, and with it how clear they are; only display lists with a material of the engine
+// put elements there for both.
+uint32_t GetAlpha(const SoftLook& look, QORVizElementType type, const SoftMaterial& material,
+                  float solidity) {
+  const bool isOwnClear = look.isClear && (look.visMaterial || !material.HasOwnColor());
+  const float own = isOwnClear ? GetOwnAlpha(look, type) / 255.0f : look.alphaFactor;
+  return SoftColor::ToByte(own * solidity);
+}
+
+// What is left to a surface when a layer decides the rest pixel by pixel.
+float GetSolidity(const SoftMaterial& material, bool hasLayer) {
+  return hasLayer && material.physical ? material.alpha : material.GetSolidity();
 }
 
 // With the ambient light and the headlight worked in, or without any light.
@@ -43,13 +57,10 @@ SoftSurface GetSurface(const SoftLook& look, const SoftMaterial& material, uint3
     specular = legacy.coefficients[QORSpecularCoefficient];
     constexpr float SharpestGloss = 128;
     surface.shininess = legacy.coefficients[QORShininess] * SharpestGloss;
-    if (const float transparency = legacy.coefficients[QORTransparency]; transparency > 0)
-      surface.alpha = SoftColor::ToByte((1 - transparency) * look.alphaFactor);
   } else {
     std::copy_n(look.color, 3, surface.ambient);
     std::copy_n(look.color, 3, surface.diffuse);
   }
-  if (material.alpha < 1) surface.alpha = SoftColor::ToByte(surface.alpha / 255.0f * material.alpha);
   for (int i = 0; i < 3; ++i) {
     surface.ambient[i] *= (withLight ? look.ambientLight[i] : 1) * ambient;
     surface.diffuse[i] *= (withLight ? 1 - look.ambientLight[i] : 1) * diffuse;
@@ -128,10 +139,10 @@ void SoftShading::SetLook(const SoftLook& look, QORVizElementType type, bool isT
   const SoftMaterial& material = *_material;
   const bool hasLayer = isShaded && (material.physical || material.legacy.sampler);
   // A lowlight covers the material, which still decides how clear the part is.
-  const float solidity = _material != found ? found->GetSolidity() : 1;
-  SoftSurface surface =
-      GetSurface(look, material, GetOwnAlpha(look, type, hasLayer || material.alpha < 1 || solidity < 1));
-  surface.alpha = SoftColor::ToByte(surface.alpha / 255.0f * solidity);
+  const float solidity = GetSolidity(*found, hasLayer);
+  const SoftSurface surface =
+      GetSurface(look, material,
+                 hasLayer || solidity < 1 ? GetAlpha(look, type, *found, solidity) : GetOwnAlpha(look, type));
   _geometry.SetLit(isShaded && look.isLit);
   _geometry.SetSurface(surface);
   _geometry.SetFaceColor(SoftColor::FromRGB(look.color, surface.alpha));
@@ -147,12 +158,8 @@ void SoftShading::SetLook(const SoftLook& look, QORVizElementType type, bool isT
   }
   if (!hasLayer && !_surface && !hasLightMap && !_showsDecals) return;
   SetLights(look);
-  // The colour of a material replaces that of the attributes, and with it their transparency.
-  const bool hasOwnColor = material.physical && !material.physical->usesAttributeColor &&
-                           !look.attributes.Has(QORGraphicAttributeSet::Transparent);
-  const float alpha = hasOwnColor ? material.alpha * look.alphaFactor : surface.alpha / 255.0f;
   _isByPixel = true;
-  _color = Floats{look.color[0], look.color[1], look.color[2], alpha};
+  _color = Floats{look.color[0], look.color[1], look.color[2], surface.alpha / 255.0f};
   _alpha = GetAlphaUse(type);
   if (_showsDecals)
     for (Decal& decal : _decals) PrepareDecal(decal, look);
@@ -170,7 +177,7 @@ void SoftShading::SetLook(const SoftLook& look, QORVizElementType type, bool isT
 void SoftShading::SetPlainSurface(const SoftLook& look, QORVizElementType type, SoftGeometry& geometry) {
   if (look.leavesMarks) return;  // which are all alike
   static const SoftMaterial none;
-  const SoftSurface surface = GetSurface(look, none, GetOwnAlpha(look, type, false));
+  const SoftSurface surface = GetSurface(look, none, GetOwnAlpha(look, type));
   geometry.SetSurface(surface);
   geometry.SetFaceColor(SoftColor::FromRGB(look.color, surface.alpha));
 }
@@ -208,7 +215,8 @@ void SoftShading::PrepareDecal(Decal& decal, const SoftLook& look) {
   if (!decal.material) decal.material = std::make_shared<SoftMaterial>(*decal.source);
   SoftLook white = look;
   std::fill_n(white.color, 4, 1);
-  decal.surface = GetSurface(white, *decal.material, 255);
+  decal.surface = GetSurface(white, *decal.material,
+                             SoftColor::ToByte(GetSolidity(*decal.material, true) * look.alphaFactor));
   decal.isLit = look.isLit;
 }
 
@@ -316,7 +324,7 @@ class SoftShading::Coat final : public SoftShader {
     SoftDecal& decal = _decals.emplace_back(source);
     decal.modelToBox = _sight.toEye * decal.eyeToBox;
     decal.layer = std::make_shared<SoftLayer>(
-        source.material, _lighting, _sight, Floats{1, 1, 1, source.material->alpha}, SoftAlpha::Blends,
+        source.material, _lighting, _sight, Floats{1, 1, 1, source.surface.alpha / 255.0f}, SoftAlpha::Blends,
         [&decal](int, const SoftMatrix& sampler, SoftMapping& mapping) {
           mapping = {{}, VisMaterialEnum::eMappingPlanar, decal.modelToBox, decal.toTexture * sampler};
           return true;

@@ -54,6 +54,8 @@ struct SoftMaterial {
   static bool IsDear(const QORGraphicMaterial& material) {
     return material.GetMatType() == REVisMaterial || material.GetMatType() == REPhysicalMaterial;
   }
+  // Else it shows that of the attributes.
+  bool HasOwnColor() const { return physical ? !physical->usesAttributeColor : legacy.isActive; }
   // How little one sees through it, from 0 to 1, by its values alone.
   float GetSolidity() const;
 

@@ -173,6 +173,30 @@ TEST(PhysicalShading, ChangesShowInTheNextFrameAndInTheRightList) {
   EXPECT_EQ(tile.DrawQuarters(), Colors({White, Blue, White, Blue}));
 }
 
+// Whether a part was made clear itself or by its bag: only a material that shows its colour leaves that to
+// it.
+TEST(PhysicalShading, MaterialsWithAColorAloneDecideHowClearPartsAre) {
+  for (const auto& [usesColorOfPart, wanted] : {std::pair(0, 0x80007EFFu), {1, 0x3F00BFFFu}})
+    for (const bool isImposed : {false, true}) {
+      const Material glass = MakeMatt({1, 0, 0});
+      Set(glass, "AlphaCoefficient", {0.5f});
+      SetInt(glass, "UseGASColor", usesColorOfPart);
+      QOR3DRep* const part = MakeSquare(0, 0, 0, 2, Red);
+      part->AddMaterialApplication(Apply(glass));
+      QOR3DBagRep* const bag = MakeBag(QOR4x4Matrix(), part);
+      QOR3DRep& clear = isImposed ? *bag : *part;
+      clear.SetColorRGBA(255, 0, 0, 128);
+      clear.SetTransparentMode(1);
+      clear.SetInheritanceMode(QORInheritAlpha);
+      Stage stage;
+      stage.Add(bag);
+      stage.Add(MakeSquare(0, 0, -1, 2, Blue));
+      stage.GetSupport().SetViewMode(QORViewMaterials, 1);
+      stage.Draw();
+      EXPECT_EQ(stage.At(CenterX, CenterY), wanted) << usesColorOfPart << isImposed;
+    }
+}
+
 TEST(PhysicalShading, ApplicationsProjectAndMaterialsHideBackFaces) {
   const Material material = MakeMatt();
   SetTexture(material, "albedo", MakeTexture({Red, Green, Blue, White}));

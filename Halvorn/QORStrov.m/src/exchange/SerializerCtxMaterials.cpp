@@ -69,10 +69,10 @@ int SerializerCtx::WriteAttributeMaterial(const QORGraphicAttributeSet& attribut
     return index;
   VisJSONValue& entry = Append(m_RootJson["materials"]);
   entry["visible"] = true;
-  // Readers take an opacity of 1 for one that isn't set.
-  const bool isTransparent = attributes.GetTransparentMode() && attributes.GetAlpha() < 255;
+  const bool isTransparent = attributes.GetTransparentMode();
   entry["transparent"] = isTransparent;
-  if (isTransparent) entry["opacity"] = attributes.GetAlpha() / 255.f;
+  // Readers take an opacity of 1 for one that isn't set.
+  if (isTransparent) entry["opacity"] = std::min(attributes.GetAlpha(), 254u) / 255.f;
   Float3 color{attributes.GetRed() / 255.f, attributes.GetGreen() / 255.f, attributes.GetBlue() / 255.f};
   if (attributes.GetColor() != QORGraphicAttributeSet::RGBAColor)
     _colors->GetColor(attributes.GetColor(), &color[0], &color[1], &color[2]);
