@@ -52,9 +52,11 @@ QORGraphicAttributeSet GetShownLook(const StrovGeometry& geometry, size_t group,
   QORGraphicAttributeSet own = look.gas;
   // Renders take the colour of a sharp edge for a true one.
   if (record.m_GeometricType == SharpEdge && !look.isImposed) own.SetColor(QORGraphicAttributeSet::RGBAColor);
-  QORGraphicAttributeSet shown = imposed.Apply(own, record.m_Mode == Lines);
-  // What is clear in a colour of the table may have no alpha of its own, and gets the usual one.
-  if (shown.GetColor() != QORGraphicAttributeSet::RGBAColor && shown.GetTransparentMode())
+  // Clear lines are drawn among the clear faces, and have their colour.
+  QORGraphicAttributeSet shown = imposed.Apply(own, record.m_Mode == Lines && !own.GetTransparentMode());
+  // What is clear in a colour of the table may have no alpha of its own, and gets the usual one, whatever
+  // colour is imposed on it.
+  if (own.GetColor() != QORGraphicAttributeSet::RGBAColor && shown.GetTransparentMode())
     shown.SetTransparentMode(1);
   return shown;
 }
