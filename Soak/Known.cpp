@@ -339,6 +339,7 @@ const std::vector<KnownDifference> knownDifferences = {
     {"spaces", "turning frame=far", "depths are too coarse for edges where it may turn so far away"},
     {"windows", "actor", "one of its places may be selected, and another one seen"},
     {"windows", "clipped", "what it leaves of a face may have no corner"},
+    {"windows", "clippingbox levels", "picks meet the finest level, which may lie beside the box"},
     {"windows", "curves", "what they leave of a face may have no corner"},
     {"windows", "elementlook.hidden", "a rep without anything to show is selected by its bounds"},
     {"windows", "kind=zoomable_axis_system clippingbox", "it shows as long as some of it lies in the box"},
