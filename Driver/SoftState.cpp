@@ -98,15 +98,18 @@ void SoftState::SetLook(const SoftLook& look) {
   _geometry.SetFillsPicture(look.fillsPicture);
   SetLineColor(look, _type, _geometry);
   // What is highlighted or shows once more covers the part that it repeats, also where that one was merged
-  // with others, which rounds its corners. Faces lie a step behind their edges, and so does no edge that only
-  // a highlight hides. Where lines look around, faces have to lie by the whole step behind them.
-  constexpr float Highlighted = 0.5f, HighlightedFace = 0.05f, Hidden = 1;
+  // with others, which rounds its corners. Faces come no nearer than surfaces a step behind their lines may,
+  // so that no highlight hides these. Where lines look around, faces have to lie by the whole step behind
+  // them.
+  constexpr float Highlighted = 0.5f, HighlightedFace = SoftRaster::FlatTolerance / 4, Hidden = 1;
+  const bool isHighlighted = look.isHighlighted || look.isOnPath;
+  _geometry.SetFacesNearer(isHighlighted ? HighlightedFace : 0);
   SoftRaster::LineStyle style = look.lineStyle;
   style.looksAround = HasLookingLines();
   style.isOutline = style.looksAround && (_type == QORVizOutlines || _type == QORVizHighlightedEdges);
   if (_type == QORVizHiddenEdges)
     style.nearer = Hidden;
-  else if (look.isHighlighted || look.isOnPath)
+  else if (isHighlighted)
     style.nearer = _type < QORVizOutlines || _type == QORVizSparseElements ? HighlightedFace : Highlighted;
   _geometry.SetLineStyle(style);
 }

@@ -293,7 +293,7 @@ void SoftGeometry::DrawFace(const float* points, size_t pointCount, const float*
 const float* SoftGeometry::FindPaint(const float* ownNormal, bool isSmooth) {
   const float* const normal = QORVizFaceVertices::GetOneNormal(ownNormal, GetNormals());
   _isSmooth = isSmooth;
-  _paint = {.color = _look.color, .nearer = _look.lineStyle.nearer, .plane = GetSheet()};
+  _paint = {.color = _look.color, .nearer = _look.facesNearer, .plane = GetSheet()};
   _paintsEachTriangle = false;
   if (_look.isLit && normal)
     _paint.color = GetFlatColor(normal);

@@ -35,6 +35,7 @@ class SoftGeometry {
     bool isOnSheet = false;     // in the plane of the first two axes, as much else is there
     uint32_t lineColor = 0xFF000000;
     SoftRaster::LineStyle lineStyle;
+    float facesNearer = 0;  // as in a paint
 
     bool operator==(const Look&) const = default;
   };
@@ -147,7 +148,7 @@ class SoftGeometry {
   void SetFillsPicture(bool fills) { _look.fillsPicture = fills; }
   void SetOnSheet(bool isOnSheet) { _look.isOnSheet = isOnSheet; }
   void SetBackFacesHidden(bool hidden) { _look.hidesBackFaces = hidden; }
-  // Faces come nearer with the lines.
+  void SetFacesNearer(float steps) { _look.facesNearer = steps; }
   void SetLineStyle(const SoftRaster::LineStyle& style) { _look.lineStyle = style; }
   bool IsOutlined() const { return _look.isOutlined; }
   // What flat faces now look like, at any angle.

@@ -28,7 +28,6 @@ uint32_t Mix(uint32_t below, uint32_t above) {
 }
 
 constexpr double LeastPush = 0x1p-20;
-constexpr float FlatTolerance = 0.05f;  // by which a line on a flat surface may be off, as a part of a step
 
 // A face that lies on a cut stays, however its corners were rounded.
 Ints Keeps(const SoftCutter& cutter, int x, int y, Ints asked, Floats z, float pushed) {
@@ -1024,8 +1023,9 @@ Floats SoftRaster::FollowSurface(size_t place, Floats z, Floats toX, Floats toY,
                there = z + slopeX * toX + slopeY * toY, nearest = there - ThinLine * step;
   const Ints isOn = (Max(GetSize(slopeX), GetSize(slopeY)) <= Steeper * step) &
                     (there - Tolerance * step <= surface) & (there >= surface - (2 + Tolerance) * step);
-  // Others may have come before it meanwhile.
-  const Floats own = isNearer ? Min(there, depths) : depths;
+  // Before marks of the face, which lie a little before it. Others may have come before it meanwhile.
+  const Floats before = surface - (FlatTolerance / 2 * step + static_cast<float>(LeastPush) / 8);
+  const Floats own = Min(isNearer ? there : before, depths);
   isBehind = there > surface - (1 - FlatTolerance) * step;
   return isOn ? nearest <= depths ? own : there : z;
 }

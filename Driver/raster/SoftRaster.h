@@ -226,14 +226,16 @@ class SoftRaster {
     FinishWaiting();
     _faceOffset = steps;
   }
+  // By which the line on a flat surface, or that surface, may be off, as a part of a step.
+  static constexpr float FlatTolerance = 0.05f;
   // Between faces come free lines, and then those that follow the surfaces of all faces before: wide ones and
   // symbols lie on them, and thin ones that lie close behind them are hidden.
   enum class Lines : uint8_t { None, Free, Following };
   void SetLines(Lines lines) {
-    if (lines == _lines) return;
-    FinishWaiting();
+    if (lines != _lines) FinishWaiting();
     _lines = lines;
-    if (lines == Lines::None) ForgetSurfaces();
+    // What leaves no depths changes no surface. So marks come to lie on those of the faces, not on edges.
+    if (lines == Lines::None && _writeDepth) ForgetSurfaces();
   }
   // Before a face that comes nevertheless.
   void ForgetSurfaces() { _knowsSurfaces = _hasSurfaces = false; }

@@ -37,7 +37,7 @@
 
 namespace {
 
-constexpr uint32_t Blue = 0x2040C0FF, Black = 0x000000FF, White = 0xFFFFFFFF;
+constexpr uint32_t Blue = 0x2040C0FF, Black = 0x000000FF, White = 0xFFFFFFFF, Green = 0x205020FF;
 
 int Count(const Stage& stage, uint32_t color) {
   return static_cast<int>(std::ranges::count(stage.GetPixels(), color));
@@ -137,6 +137,58 @@ TEST(Marks, CoverAWholeEdgeAndLeaveTheBorderOfAFace) {
     const Mark edge(stage, {bag, body}, 1);
     EXPECT_EQ(Count(stage, Black), 0);
   }
+}
+
+TEST(Marks, CoverWideEdgesWithAndWithoutFaces) {
+  for (const int viewMode : {QORViewFaces | QORViewEdges, int{QORViewEdges}}) {
+    SCOPED_TRACE(viewMode);
+    QORGraphicAttributeSet look = LineLook(Green);
+    look.SetThickness(5);
+    Stage stage;
+    QOR3DRep* const body = MakeBox(false, &look);
+    QOR3DBagRep* const bag = AddTurned(stage, body);
+    ShowAs(stage, viewMode);
+    EXPECT_GT(Count(stage, Green), 250);
+    const Mark mark(stage, {bag, body});
+    EXPECT_EQ(Count(stage, Green), 0);
+  }
+}
+
+// Thin and wide ones, on a face that is seen from a corner or from straight above.
+TEST(Marks, LeaveTheLinesOnAFace) {
+  for (const int width : {1, 2, 5})
+    for (const bool isTurned : {false, true}) {
+      SCOPED_TRACE(testing::Message() << width << ' ' << isTurned);
+      const float corners[] = {-1, -1, 0, 1, -1, 0, 1, 1, 0, -1, 1, 0}, normal[] = {0, 0, 1};
+      const float line[] = {-0.8f, -0.5f, 0, 0.1f, 0.7f, 0, 0.8f, -0.3f, 0};
+      const int border[] = {0, 3};
+      QOR3DFaceGP* const face = MakeFlatFace(corners, normal);
+      QORSurfacicRep* const body = QORSurfacicRep::CreateRep();
+      body->AddGeomFace(face, QORAllocateAttributes(FaceLook(Blue)));
+      body->AddGeomEdge(new QOR3DEdgeGP(face, nullptr, border, 2));
+      QORGraphicAttributeSet look = LineLook(Green);
+      look.SetThickness(width);
+      Stage stage;
+      QOR3DBagRep* const bag =
+          MakeBag(isTurned ? QOR4x4Matrix(QORMathVectorf(0.9f, 0.1f, -0.4f), QORMathVectorf(0, 0.4f, 0.9f),
+                                          QORMathVectorf(0.25f, -0.8f, 0.35f), QORMathVectorf())
+                           : QOR4x4Matrix(),
+                  body);
+      stage.Add(bag);
+      bag->AddChild(*MakeRep(new QOR3DLineGP(line, 3, QORCopyArrays, QORLineOpen), look));
+      stage.GetSupport().SetBackgroundColor(1, 1, 1);
+      ShowAs(stage, QORViewFaces | QORViewEdges);
+      const int seen = Count(stage, Green);
+      EXPECT_GT(seen, 40);
+      {
+        const Mark mark(stage, {bag, body}, 0);
+        EXPECT_EQ(Count(stage, Blue), 0);
+        EXPECT_GT(Count(stage, Green), seen * 95 / 100) << "of a marked face";
+      }
+      body->SetHighlightMode(1, 0);
+      stage.Draw();
+      EXPECT_GT(Count(stage, Green), seen * 95 / 100) << "of a highlighted part";
+    }
 }
 
 // Polygons only stand in where no edge is in sight.
