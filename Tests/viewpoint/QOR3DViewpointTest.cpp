@@ -285,7 +285,10 @@ TEST_F(ViewpointTest, AnUpDirectionAlongTheSightKeepsThePicture) {
     Look(y, z);
     Look(x, x);
     EXPECT_EQ(viewpoint->GetUpDirection(), z) << "the right direction lies along the sight";
-    viewpoint->SetSightDirection({std::numeric_limits<float>::quiet_NaN(), 0, 0});
+    for (const float none : {0.f, std::numeric_limits<float>::quiet_NaN()}) {
+      viewpoint->SetSightDirection({none, 0, 0});
+      EXPECT_EQ(viewpoint->GetSightDirection(), x);
+    }
     viewpoint->SetSightDirection(-y);
     EXPECT_EQ(viewpoint->GetSightDirection(), -y);
     EXPECT_EQ(viewpoint->GetUpDirection(), z);

@@ -48,7 +48,7 @@ void QOR3DViewpoint::Orthogonalize() {
   QORMathVectorf right, up, back;
   QORMathPointf eye;
   _matrix.GetComponents(right, up, back, eye);
-  if (std::isnan(_camera.sight.Norm())) _camera.sight = QORMathDirectionf(-back);
+  if (!(_camera.sight.Norm() > 0)) _camera.sight = QORMathDirectionf(-back);
   if (!isClear(_camera.sight ^ _camera.up)) {
     if (_camera.indirectAxisMode) right = -right;
     _camera.up = QORMathDirectionf(isClear(right ^ _camera.sight) ? right ^ _camera.sight : up);
