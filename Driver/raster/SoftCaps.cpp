@@ -107,11 +107,12 @@ void SoftCaps::FindCuts(std::span<const float> corners, const SoftMatrix& model,
     for (size_t i = 0; i < corners.size(); i += 9) {
       const float* const p = &corners[i];
       Segment segment;
-      if (!plane.Cut(p, p + 3, p + 6, segment)) continue;
+      const QORPlaneCut::Passage passage = plane.Cut(p, p + 3, p + 6, segment);
+      if (!passage.isCut && !passage.isEntered) continue;
       const auto place = [&model](const QORMathPoint& point) {
         return QORMathPoint(model.Get(&point.x, 0), model.Get(&point.x, 1), model.Get(&point.x, 2));
       };
-      cuts.push_back({wall, {place(segment.from), place(segment.to)}});
+      cuts.push_back({wall, passage, {place(segment.from), place(segment.to)}});
     }
   }
 }
@@ -166,7 +167,10 @@ void SoftCaps::ReadFaces() {
     _openSolid = _faces[i].solid;
     if (_shares.empty() || _shares.back().look != _faces[i].look) _shares.push_back({_faces[i].look, 0});
     _shares.back().area += areas[i];
-    for (const auto& [wall, segment] : cuts[i]) _walls[wall].outline.push_back(segment);
+    for (const auto& [wall, passage, segment] : cuts[i]) {
+      if (passage.isCut) _walls[wall].outline.push_back(segment);
+      _walls[wall].isEntered |= passage.isEntered;
+    }
     _hasOutlines |= !cuts[i].empty();
   }
   DropFaces();
@@ -187,8 +191,10 @@ void SoftCaps::LeaveSolid() {
     shares.insert(shares.end(), _shares.begin(), _shares.end());
     for (int wall = 0; wall < std::ssize(_walls); ++wall) {
       std::vector<Segment>& outline = _walls[wall].outline;
-      if (outline.empty()) continue;
-      _outlines.push_back({body, {_cutsNumber, wall}, _segments.size(), outline.size(), _walls[wall]});
+      const bool isEntered = std::exchange(_walls[wall].isEntered, false);
+      if (outline.empty() && !isEntered) continue;
+      _outlines.push_back(
+          {body, {_cutsNumber, wall}, _segments.size(), outline.size(), isEntered, _walls[wall]});
       _segments.insert(_segments.end(), outline.begin(), outline.end());
       outline.clear();
     }
@@ -262,8 +268,10 @@ void SoftCaps::AddCap(std::span<const Outline> outlines) {
       std::copy_n(_segments.begin() + static_cast<ptrdiff_t>(outline.first), outline.count,
                   std::back_inserter(_segments));
       whole.count += outline.count;
+      whole.isEntered |= outline.isEntered;
     }
   }
+  if (whole.count == 0 || !whole.isEntered) return;
   const std::span segments = std::span(_segments).subspan(whole.first, whole.count);
   QORExtent extent;
   for (const auto& [from, to] : segments) extent.Add(from), extent.Add(to);
@@ -279,7 +287,7 @@ void SoftCaps::AddCap(std::span<const Outline> outlines) {
 
 void SoftCaps::Forget() {
   DropFaces();
-  for (OpenWall& wall : _walls) wall.outline.clear();
+  for (OpenWall& wall : _walls) wall.outline.clear(), wall.isEntered = false;
   _shares.clear();
   _openSolid = {};
   _hasOutlines = _needsCuts = false;

@@ -103,14 +103,17 @@ class SoftCaps {
     Solid solid;
     uint32_t look, model;
   };
-  // Where a wall passes through a triangle.
+  // Where a wall passes through a triangle, or along it.
   struct Cut {
     int wall;
+    QORPlaneCut::Passage passage;
     Segment segment;
   };
   struct OpenWall : Wall {
     explicit OpenWall(const Wall& wall) : Wall(wall) {}
-    std::vector<Segment> outline;  // of the solid at hand
+    // Of the solid at hand.
+    std::vector<Segment> outline;
+    bool isEntered = false;
   };
   struct Share {
     uint32_t look;
@@ -124,6 +127,7 @@ class SoftCaps {
     uint32_t body;
     Place place;
     size_t first, count;  // of its segments
+    bool isEntered;
     Wall wall;
   };
   struct Cap {

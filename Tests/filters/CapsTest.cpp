@@ -119,6 +119,12 @@ TEST(Caps, ThatOfAPartWithinAnotherOneShowsOverIt) {
   }
 }
 
+void AddFace(QOR3DCustomRep& part, std::initializer_list<std::array<float, 3>> corners) {
+  std::vector<float> floats;
+  for (const auto& corner : corners) floats.insert(floats.end(), corner.begin(), corner.end());
+  part.AddGP(MakeFlatFace(floats, nullptr), FaceLook(Green));
+}
+
 // A turned part as its host makes it: its seam has two rows of corners, a rounding error apart.
 TEST(Caps, CloseAPartWhoseSeamLiesInThePlane) {
   constexpr int Count = 12;
@@ -127,20 +133,33 @@ TEST(Caps, CloseAPartWhoseSeamLiesInThePlane) {
     const double angle = 2 * std::numbers::pi * i / Count;
     return std::array{static_cast<float>(std::cos(angle)), y, static_cast<float>(std::sin(angle))};
   };
-  const auto add = [&](std::initializer_list<std::array<float, 3>> corners) {
-    std::vector<float> floats;
-    for (const auto& corner : corners) floats.insert(floats.end(), corner.begin(), corner.end());
-    part->AddGP(MakeFlatFace(floats, nullptr), FaceLook(Green));
-  };
   for (int i = 0; i < Count; ++i) {
-    add({at(i, -1), at(i, 1), at(i + 1, 1), at(i + 1, -1)});
-    for (const float end : {-1.f, 1.f}) add({{0, end, 0}, at(i, end), at(i + 1, end)});
+    AddFace(*part, {at(i, -1), at(i, 1), at(i + 1, 1), at(i + 1, -1)});
+    for (const float end : {-1.f, 1.f}) AddFace(*part, {{0, end, 0}, at(i, end), at(i + 1, end)});
   }
   part->SetBoundingElement(QOR3DBoundingSphere(QORMathPointf(), 1.5f, 0));
   Stage stage;
   stage.Add(Cut(part));
   stage.Draw();
   EXPECT_EQ(Green, AtMiddle(stage));
+}
+
+// All but the first corner of its base lie in the plane, as far as floats can tell.
+TEST(Caps, AreNoneOfAPartThatOnlyTouchesThePlane) {
+  constexpr float Base = 1e-7f;
+  const std::array<float, 3> corners[] = {{0, 0, Base}, {1.2f, 0, Base}, {1.2f, 1.2f, Base}, {0, 1.2f, Base}};
+  for (const Road road : Roads) {
+    QOR3DCustomRep* const part = QOR3DCustomRep::CreateRep();
+    AddFace(*part, {corners[3], corners[2], corners[1], corners[0]});
+    for (int i = 0; i < 4; ++i) AddFace(*part, {corners[i], corners[(i + 1) % 4], {0.6f, 0.6f, 1}});
+    part->SetBoundingElement(QOR3DBoundingSphere(QORMathPointf(), 2, 0));
+    Stage stage;
+    stage.Add(Cut(part));
+    Take(stage, road);
+    stage.Draw();
+    EXPECT_TRUE(std::ranges::all_of(stage.GetPixels(), [](uint32_t color) { return color == Black; }))
+        << roadNames[road];
+  }
 }
 
 TEST(Caps, ShowPhysicallyBasedMaterials) {

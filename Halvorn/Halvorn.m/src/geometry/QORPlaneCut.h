@@ -31,13 +31,22 @@ class QORPlaneCut {
   struct Segment {
     QORMathPoint from, to;
   };
-  // False where the plane passes by. Along the outline of a solid the segments turn one way.
+  // What a triangle tells about the cut through its solid.
+  struct Passage {
+    bool isCut = false;      // there is a segment
+    bool isEntered = false;  // it leads from the plane into what is kept
+  };
+  // Along the outline of a solid the segments turn one way. A solid that none of its triangles enters only
+  // touches the plane from beyond, and needs no cap: nothing else of it is seen.
   template <class Number>
-  bool Cut(const Number* a, const Number* b, const Number* c, Segment& segment) const {
+  Passage Cut(const Number* a, const Number* b, const Number* c, Segment& segment) const {
     const Number* const corners[] = {a, b, c};
     const double heights[] = {GetHeight(a), GetHeight(b), GetHeight(c)};
-    const int keptCount = (heights[0] >= 0) + (heights[1] >= 0) + (heights[2] >= 0);
-    if (keptCount % 3 == 0 || !std::isfinite(heights[0] + heights[1] + heights[2])) return false;
+    const int keptCount = (heights[0] >= 0) + (heights[1] >= 0) + (heights[2] >= 0),
+              innerCount = (heights[0] > 0) + (heights[1] > 0) + (heights[2] > 0);
+    if (keptCount == 0 || innerCount == 3 || !std::isfinite(heights[0] + heights[1] + heights[2])) return {};
+    const Passage passage{keptCount<3, innerCount> 0};
+    if (!passage.isCut) return passage;
     for (int from = 2, to = 0; to < 3; from = to++) {
       const bool leaves = heights[from] >= 0;
       if (leaves == (heights[to] >= 0)) continue;
@@ -48,7 +57,7 @@ class QORPlaneCut {
           start +
           (QORMathPoint(corners[outside]) - start) * (heights[inside] / (heights[inside] - heights[outside]));
     }
-    return true;
+    return passage;
   }
 
   // Of two caps in one place the smaller one shows. Where the faces of a solid don't turn alike, the size of

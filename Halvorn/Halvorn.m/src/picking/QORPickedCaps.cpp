@@ -167,12 +167,16 @@ void QORPickedCaps::AddTriangle(const Number* a, const Number* b, const Number* 
   if (!_isHere) MoveHere();
   for (size_t i = 0; i < _planes.size(); ++i) {
     Segment segment;
-    if (!QORPlaneCut(_here[i].terms).Cut(a, b, c, segment)) continue;
-    if (const QOR4x4Matrix* const top = _render.GetTopMatrix())
-      segment = {*top * segment.from, *top * segment.to};
+    const QORPlaneCut::Passage passage = QORPlaneCut(_here[i].terms).Cut(a, b, c, segment);
+    if (!passage.isCut && !passage.isEntered) continue;
     const QORMathPoint corner(a);
     const QORMathVector normal = (QORMathPoint(b) - corner) ^ (QORMathPoint(c) - corner);
-    Open(normal).outlines[i].push_back(segment);
+    Outline& outline = Open(normal).outlines[i];
+    outline.isEntered |= passage.isEntered;
+    if (!passage.isCut) continue;
+    if (const QOR4x4Matrix* const top = _render.GetTopMatrix())
+      segment = {*top * segment.from, *top * segment.to};
+    outline.segments.push_back(segment);
     if (_planes[i].showsContour) AddContour(_planes[i], segment, normal);
   }
 }
@@ -182,7 +186,7 @@ QORPickedCaps::Solid& QORPickedCaps::Open(const QORMathVector& normal) {
   const QORRep* const rep = path[path.Size() - 1];
   if (_solid && _solid->rep != rep) Close();
   if (!_solid) {
-    _solid.emplace(rep, _render.MakeFacePath(normal), std::vector<std::vector<Segment>>(_planes.size()));
+    _solid.emplace(rep, _render.MakeFacePath(normal), std::vector<Outline>(_planes.size()));
     _regions = QORCuts();
     _regions.Add(_render._filterClipping, false, _render._isUncut);
     _regions.ClearPlanes();
@@ -223,9 +227,10 @@ void QORPickedCaps::Close() {
   _solid.reset();
   for (const Contour& contour : solid.contours)
     Keep(new QORPickPath(contour.path), contour.place, GetDeep(contour.place), contour.distance);
-  for (size_t i = 0; i < _planes.size(); ++i)
-    if (_planes[i].isCapped && !solid.outlines[i].empty())
-      CloseCut(_planes[i], solid.path, solid.outlines[i]);
+  for (size_t i = 0; i < _planes.size(); ++i) {
+    const auto& [segments, isEntered] = solid.outlines[i];
+    if (_planes[i].isCapped && isEntered && !segments.empty()) CloseCut(_planes[i], solid.path, segments);
+  }
 }
 
 void QORPickedCaps::CloseCut(const Plane& plane, const QORPickPath& solid,

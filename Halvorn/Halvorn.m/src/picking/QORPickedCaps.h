@@ -77,10 +77,14 @@ class QORPickedCaps {
     double away;  // from the line of sight
     float distance;
   };
+  struct Outline {
+    std::vector<Segment> segments;
+    bool isEntered = false;
+  };
   struct Solid {
     const QORRep* rep;
     QORPickPath path;
-    std::vector<std::vector<Segment>> outlines;  // one for each plane
+    std::vector<Outline> outlines;  // one for each plane
     std::vector<Contour> contours;
   };
   // A cap under the pixel.
