@@ -135,11 +135,12 @@ TEST_F(SheetView, NotesNeedRoomOnlyWhereTheyLeaveTheSheet) {
   QOR2DBagRep* const sheet = QOR2DBagRep::CreateRep();
   sheet->AddChild(border);
   viewpoint.AddRep(sheet);
-  const auto getSheetWidth = [&] {
-    viewpoint.Reframe(BigWidth, BigHeight, PixelsPerMM, Ratio);
+  const auto getSheetWidth = [&](float part = 1) {
+    const float width = part * BigWidth, height = part * BigHeight;
+    viewpoint.Reframe(width, height, PixelsPerMM, Ratio);
     float left, right, y;
-    viewpoint.ComputePixelFromModel(0, 0, left, y, BigWidth, BigHeight, PixelsPerMM, Ratio);
-    viewpoint.ComputePixelFromModel(420, 0, right, y, BigWidth, BigHeight, PixelsPerMM, Ratio);
+    viewpoint.ComputePixelFromModel(0, 0, left, y, width, height, PixelsPerMM, Ratio);
+    viewpoint.ComputePixelFromModel(420, 0, right, y, width, height, PixelsPerMM, Ratio);
     return right - left;
   };
   const auto addNote = [&](float x) {
@@ -154,6 +155,7 @@ TEST_F(SheetView, NotesNeedRoomOnlyWhereTheyLeaveTheSheet) {
   EXPECT_LT(withNote, BigWidth - 100);
   EXPECT_GT(withNote, BigWidth / 2);
   EXPECT_EQ(getSheetWidth(), withNote) << "asked twice";
+  EXPECT_GT(getSheetWidth(0.2f), 0.2f * BigWidth - 5) << "a small picture shows the sheet, not the notes";
 }
 
 TEST_F(SheetView, WhatHasNoExtentLeavesTheViewAsItIs) {

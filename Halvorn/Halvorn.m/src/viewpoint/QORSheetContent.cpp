@@ -16,7 +16,7 @@ void QORSheetContent::Add(const QOR2DBoundingBox& box) {
   // The lines along the rim are seen, too.
   constexpr double Rim = 1;
   const double room = std::max(double{box.GetSizeMM()} * _pixelsPerMM, Rim);
-  _items.push_back({{{box.xmin, box.xmax}, {box.ymin, box.ymax}}, {room, room}, {room, room}});
+  _items.push_back({{{box.xmin, box.xmax}, {box.ymin, box.ymax}}, {room, room}, {room, room}, false});
 }
 
 void QORSheetContent::Add(QOR2DRep& rep, const QOR3x3Matrix& toSheet, double pixelsPerUnit) {
@@ -52,7 +52,7 @@ bool QORSheetContent::AddText(QOR2DRep& rep, const QOR3x3Matrix& toSheet, double
   const QORMathPoint2Df at = toSheet * QORMathPoint2Df(position[0], position[1]);
   const double left = QORGetTextLeft(anchor, width), below = QORGetTextBelow(anchor, height, descent);
   _items.push_back(
-      {{{at.x, at.x}, {at.y, at.y}}, {left + 1, below + 1}, {width - left + 1, height - below + 1}});
+      {{{at.x, at.x}, {at.y, at.y}}, {left + 1, below + 1}, {width - left + 1, height - below + 1}, true});
   return true;
 }
 
@@ -65,12 +65,18 @@ auto QORSheetContent::GetRange(int axis, double pixelsPerUnit) const -> Range {
   return all;
 }
 
-double QORSheetContent::FitScale(int axis, double pixelsPerUnit, double pixels) const {
+double QORSheetContent::FitScale(int axis, double pixelsPerUnit, double pixels) {
   const auto fits = [&](double scale) {
     const Range range = GetRange(axis, scale);
     return (range.high - range.low) * scale <= pixels;
   };
   if (fits(pixelsPerUnit)) return pixelsPerUnit;
+  constexpr double LeastOfDrawing = 0.5;
+  if (!std::ranges::all_of(_items, &Item::isText) && !fits(LeastOfDrawing * pixelsPerUnit)) {
+    for (Item& item : _items)
+      if (item.isText) item.roomBefore[axis] = item.roomBehind[axis] = 0;
+    if (fits(pixelsPerUnit)) return pixelsPerUnit;
+  }
   constexpr double Least = 0.1;  // in a window that has no room for the texts alone
   constexpr int Steps = 30;
   double low = Least * pixelsPerUnit, high = pixelsPerUnit;

@@ -24,13 +24,15 @@ class QORSheetContent {
     double low, high;
   };
   Range GetRange(int axis, double pixelsPerUnit) const;
-  // The largest scale up to the given one at which so many pixels show all.
-  double FitScale(int axis, double pixelsPerUnit, double pixels) const;
+  // The largest scale up to the given one at which so many pixels show all. Texts that would leave the rest
+  // less than half its size get no room from then on.
+  double FitScale(int axis, double pixelsPerUnit, double pixels);
 
  private:
   struct Item {
     Range sides[2];
     double roomBefore[2], roomBehind[2];  // in pixels
+    bool isText;
   };
 
   bool AddText(QOR2DRep& rep, const QOR3x3Matrix& toSheet, double pixelsPerUnit);
