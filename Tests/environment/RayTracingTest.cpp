@@ -20,6 +20,7 @@
 #include "reps/QOR3DLightSourceRep.h"
 #include "reps/QOR3DProjectionBagRep.h"
 #include "reps/QORVid3DBagRep.h"
+#include "support/QORColorMap.h"
 #include "support/Stage.h"
 #include "support/l_QORSupport.h"
 #include "textures/IVisTexture.h"
@@ -153,6 +154,8 @@ TEST_F(RayTracing, HearsOfColoursAndLightsOfTheHostAndOfEffectsThatEnd) {
   draw();
   EXPECT_EQ(draw(), "");
   support.SetBackgroundColor(1, 0, 0);
+  EXPECT_EQ(draw(), "ambiance ");
+  support.GetColorMap()->SetColor(QORColorBackground, 0, 1, 0);
   EXPECT_EQ(draw(), "ambiance ");
   support.SetGlobalAmbientLight(0.1f, 0.2f, 0.3f);
   EXPECT_EQ(draw(), "ambiance ");

@@ -10,6 +10,7 @@
 #include "System/QORFatalError.h"
 #include "System/QORGetEnv.h"
 #include "System/QORRecord.h"
+#include "ambiance/QORVisColor.h"
 #include "base/HalvornToVisuFConnectTool.h"
 #include "base/QORVisBaseEnv.h"
 #include "base/QORVisualizationScheduler.h"
@@ -83,15 +84,16 @@ void QORSupport::Initialize() {
   HalvornToVisuFConnectTool::CreateQORSwapEvent(_swapEvent);
 }
 
-static uint32_t GetUserBackground() {
-  unsigned red, green, blue;
-  QORGetBackgroundRGB(&red, &green, &blue);
-  return red << 16 | green << 8 | blue;
+// That of the user, unless the host has set one, also in the colour map.
+static uint32_t GetBackground(const QORSupport& support) {
+  QORVisColorf color;
+  support.GetBackgroundColor(color.RGBA(), color.RGBA() + 1, color.RGBA() + 2);
+  return QORVisColor(color).Color();
 }
 
 void QORSupport::ReadUserSettings() {
   _settings.highlightMode = QORGetNoZBufferSelectionMode();
-  _userBackground = GetUserBackground();
+  _userBackground = GetBackground(*this);
 
   static const bool forcesGPUPicking = QORGetEnv("VIS_GPU_PICKING") != nullptr;
   if (forcesGPUPicking)
@@ -175,11 +177,10 @@ void QORSupport::DrawSceneDirectly(QORViewpoint* viewpoint, short flag, short fo
 
 void QORSupport::DrawFrame(QORViewpoint* viewpoint, short flag, short forceSprites) {
   const QORHandler<QORSupport> aliveUntilTheEnd(this);
-  const uint32_t userBackground = GetUserBackground();
-  if (std::exchange(_userBackground, userBackground) != userBackground)
-    _letter->TellChange(QORSupportChange::Background);
+  if (_userBackground != GetBackground(*this)) _letter->TellChange(QORSupportChange::Background);
   _ForceSynchro();
   _PerformDraw(viewpoint, flag, forceSprites);
+  _userBackground = GetBackground(*this);  // environments bring their own
 }
 
 void QORSupport::_PerformDraw(QORViewpoint*, short, short forceSprites) {
