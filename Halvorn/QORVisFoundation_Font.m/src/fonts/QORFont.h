@@ -174,6 +174,8 @@ class QOR_EXPORT QORFont {
                               int& lastChar, int& count, int*& widths);
 
   // The registry. It looks for fonts at the first call, and again after sResetEnvironment or a failure.
+  // TrueType fonts of a host lie in a folder "Fonts" below one that the environment variable QORFontPath
+  // names.
   //
   // The font of this name, or null after a report. From version 18000 on, TrueType fonts are read by the
   // OpenType engine; 0xFFFFFFFF counts as 0. With proxies, the substitutes of missing fonts are found, too.
