@@ -145,6 +145,7 @@ struct SoftRaster::Setup {
   };
   Bound bounds[3];
   int boundCount = 0;
+  bool isMark = false;  // bounded only where what it covers was
   float light = 0, lightX = 0, lightY = 0;
   int32_t number = 0;
 
@@ -534,11 +535,11 @@ void SoftRaster::Triangle(const Vertex& a, const Vertex& b, const Vertex& c, con
     return Fill(s, paint.painter);
   }
   // A mark lies before its part also where that one is painted, and so pushed less.
-  const bool isMark = paint.nearer != 0 && faceOffset > 0 && !_drawsMask;
-  if (isMark) s.BoundPush(faceOffset, paint.nearer);
+  s.isMark = paint.nearer != 0 && faceOffset > 0 && !_drawsMask;
+  if (s.isMark) s.BoundPush(faceOffset, paint.nearer);
   if (!paint.shades) {
     const FlatShade shade{GetFlatColor(paint.color)};
-    if (isMark) return FillAsPainter(s, shade);
+    if (s.isMark) return FillAsPainter(s, shade);
     s.isSmall ? FillSmall(s, shade) : Fill(s, shade);
     return;
   }
@@ -547,7 +548,7 @@ void SoftRaster::Triangle(const Vertex& a, const Vertex& b, const Vertex& c, con
   s.light = static_cast<float>(a.light + lightX * fromX + lightY * fromY);
   s.lightX = static_cast<float>(lightX);
   s.lightY = static_cast<float>(lightY);
-  if (isMark) return FillAsPainter(s, TableShade{paint.shades->GetAll()});
+  if (s.isMark) return FillAsPainter(s, TableShade{paint.shades->GetAll()});
   if (!s.isSmall) return Fill(s, TableShade{paint.shades->GetAll()});
   if (const uint32_t* const shades = paint.shades->GetFor((s.right - s.left) * (s.lastRow - s.firstRow)))
     FillSmall(s, TableShade{shades});
@@ -709,7 +710,7 @@ void SoftRaster::Span(int y, int left, int right, const Setup& s, Painter* paint
     return z + s.zX * static_cast<float>(x - s.left) + (push - s.pushed);
   };
   const auto passes = [&](int x, float& push) {
-    push = s.GetPush(x, y);
+    push = s.isMark && GetGap(row + x) == 0 ? s.pushed : s.GetPush(x, y);
     return Passes(row + x, getDepth(x, push), push);
   };
   uint32_t colors[Painter::MostPixels];

@@ -154,12 +154,15 @@ TEST(Marks, CoverWideEdgesWithAndWithoutFaces) {
   }
 }
 
-// Thin and wide ones, on a face that is seen from a corner or from straight above.
+// Thin and wide ones, on a face with slivers that is seen from a corner or from straight above.
 TEST(Marks, LeaveTheLinesOnAFace) {
   for (const int width : {1, 2, 5})
     for (const bool isTurned : {false, true}) {
       SCOPED_TRACE(testing::Message() << width << ' ' << isTurned);
-      const float corners[] = {-1, -1, 0, 1, -1, 0, 1, 1, 0, -1, 1, 0}, normal[] = {0, 0, 1};
+      std::vector<float> corners = {-1, -1, 0};
+      for (int i = 0; i <= 40; ++i) corners.insert(corners.end(), {1, static_cast<float>(i) / 20 - 1, 0});
+      corners.insert(corners.end(), {-1, 1, 0});
+      const float normal[] = {0, 0, 1};
       const float line[] = {-0.8f, -0.5f, 0, 0.1f, 0.7f, 0, 0.8f, -0.3f, 0};
       const int border[] = {0, 3};
       QOR3DFaceGP* const face = MakeFlatFace(corners, normal);
