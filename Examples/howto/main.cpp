@@ -22,8 +22,10 @@
 #include "materials/VisMaterial.h"
 #include "materials/VisMaterialFactory.h"
 #include "picking/QORPickPathList.h"
+#include "picking/QORPickingNeighbourhoodRender.h"
 #include "picking/QORPickingRender.h"
 #include "primitives/QOR3DAnnotationTextGP.h"
+#include "primitives/QOR3DLineGP.h"
 #include "reps/QOR3DAxisRep.h"
 #include "reps/QOR3DCustomRep.h"
 #include "reps/QOR3DFilterBagRep.h"
@@ -252,6 +254,23 @@ bool NameWhatWasClicked() {
   return name == "part 1";
 }
 
+bool ClickLineOnFace() {
+  Model model;
+  Window window(model.Root());
+  QORPickPathList onFace, onLine;
+  const QORMathPointf at(PickMiddle(window, onFace)->GetGlobalIntersectionPoint());
+  const float ends[] = {at.x - 5, at.y, at.z, at.x + 5, at.y, at.z};
+  QOR3DRep* const line = QOR3DCustomRep::CreateRep(new QOR3DLineGP(ends, 2, QORCopyArrays, QORLineOpen),
+                                                   QORGraphicAttributeSet::FromRGBA(Blue, QORTypeEdge));
+  line->SetBoundingElement(QOR3DBoundingSphere(at, 5));
+  model.Root().AddChild(line);
+  QORPickingNeighbourhoodRender pick(*window.support, window.width / 2.f, window.height / 2.f, 3, onLine);
+  pick.Draw(window.support->GetListOfViewpoint(), 0, 0);
+  onLine.SortGraphicAttributeSet(QORPickClosest);
+  const QORPickPath& hit = *onLine.GetPickPathList()[0];
+  return hit[hit.Size() - 1] == line;
+}
+
 bool HighlightIt() {
   Model model;
   Window window(model.Root());
@@ -448,6 +467,7 @@ int main() {
       {"lay a title over the view", LayTitleOver},
       {"leave out the background", LeaveOutBackground},
       {"name what was clicked", NameWhatWasClicked},
+      {"click a line on a face", ClickLineOnFace},
       {"highlight it", HighlightIt},
       {"colour one place of a shared part", ColourOnePlace},
       {"make a part transparent", MakeTransparent},
