@@ -5,6 +5,7 @@
 #include "io/QORKdopImpostorRepManager.h"
 #include "materials/QORGraphicMaterial.h"
 #include "reps/QOR3DBagRep.h"
+#include "reps/QORRepGeometry.h"
 #include "stream/QORStreamer.h"
 #include "support/Held.h"
 #include "support/Stage.h"
@@ -96,6 +97,15 @@ TEST(QOR3DUniformLatticeRep, ShowsAlikeFromAFile) {
     const Held<Lattice> lattice(MakeLattice(instancing));
     EXPECT_TRUE(draw(Copy(*lattice).release()) == draw(MakeLattice(instancing))) << instancing;
   }
+}
+
+TEST(QOR3DUniformLatticeRep, ReadersFindTheColourThatItShows) {
+  Lattice* const lattice = MakeLattice(true);
+  const uint32_t color = QORRepGeometry(*lattice).GetLook(0).GetSecondWord();
+  Stage stage;
+  stage.Add(lattice);
+  stage.Draw();
+  EXPECT_GT(std::ranges::count(stage.GetPixels(), color), 100);
 }
 
 TEST(QOR3DUniformLatticeRep, AnEyeInItsMiddleSeesAllCells) {

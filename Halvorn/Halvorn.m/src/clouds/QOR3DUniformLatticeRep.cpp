@@ -44,6 +44,9 @@ constexpr uint64_t CellInMemory = 32;
 constexpr int SettingsVersion = 210042540;
 constexpr int InstancingVersion = 210042550;
 
+// In which the effect shows its instances.
+constexpr uint8_t Color[] = {102, 102, 128};
+
 void SetLook(QOR3DRep& motif, QORGraphicMaterial* material) {
   motif.SetGraphicMaterial(material);
   motif.SetMaterialInheritance(1);
@@ -276,11 +279,10 @@ QOR3DRep* QOR3DUniformLatticeRep::CreateMotifRep(bool instanced) const {
                          VisDataType_Float);
   builder.SetIndices(_mesh.triangles);
   builder.SetAttribute(VisAttributeID_ElementKind, QORTypeSkin);
-  // The colour in which the effect shows its instances.
   builder.SetAttribute(VisAttributeID_ColorIndex, QORGraphicAttributeSet::RGBAColor);
-  builder.SetAttribute(VisAttributeID_Red, 102);
-  builder.SetAttribute(VisAttributeID_Green, 102);
-  builder.SetAttribute(VisAttributeID_Blue, 128);
+  builder.SetAttribute(VisAttributeID_Red, Color[0]);
+  builder.SetAttribute(VisAttributeID_Green, Color[1]);
+  builder.SetAttribute(VisAttributeID_Blue, Color[2]);
   if (instanced) {
     std::vector<std::array<float, 4>> places;
     places.reserve(_cells.size());
@@ -354,7 +356,9 @@ void QOR3DUniformLatticeRep::ListGeometry(QORRepGeometry& geometry) {
       _mesh.vertices.data(), static_cast<int>(_mesh.vertices.size()), _mesh.normals.data(),
       static_cast<int>(_mesh.normals.size()), offsets.data(), static_cast<int>(offsets.size() / 3), nullptr,
       0, nullptr, nullptr, 0, nullptr, nullptr, 3, QORCopyArrays, nullptr, nullptr));
-  geometry.Add(std::move(motif), GetRepGAS(), _cells.size(), place);
+  QORGraphicAttributeSet look = GetRepGAS();
+  look.SetColorRGBA(Color[0], Color[1], Color[2], 255);
+  geometry.Add(std::move(motif), look, _cells.size(), place);
 }
 
 // Files.
