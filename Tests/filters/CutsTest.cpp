@@ -243,8 +243,8 @@ TEST_F(ScissorAreas, ACircleLeavesOnePolygon) {
   }
 }
 
-TEST(Scissors, AHugeOrASillyCircleHasABoundedPolygon) {
-  for (const auto& [radius, count] : {std::pair(1e30f, 4096), {1e-9f, 3}, {NAN, 3}}) {
+TEST(Scissors, ACircleOfAnySizeIsRoundAndItsPolygonBounded) {
+  for (const auto& [radius, count] : {std::pair(1e30f, 4096), {0.03f, 70}, {1e-9f, 70}, {NAN, 3}}) {
     QORStreamer out;
     Held<QORVisFilter>(Circle(0, 0, radius))->Stream(out, 0);
     QORStreamer in(out.GetBuffer(), out.GetLength(), out.GetCurrentVersion());

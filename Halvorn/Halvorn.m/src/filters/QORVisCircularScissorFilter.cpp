@@ -1,5 +1,6 @@
 #include "filters/QORVisCircularScissorFilter.h"
 
+#include <algorithm>
 #include <cmath>
 
 #include "Math/QORMathConstant.h"
@@ -11,9 +12,11 @@ namespace {
 
 using Letter = l_QORVisScissorFilter;
 
+// The accuracy is a length, but in whatever unit, a circle looks round.
 int CountVertices(float radius) {
   constexpr int Fewest = 3, Most = 4096;
-  const float accuracy = static_cast<float>(QORGeomVisuTessParamHelper::Get2DFixedAccuracy());
+  constexpr double Coarsest = 1e-3;  // of the radius
+  const double accuracy = std::min(QORGeomVisuTessParamHelper::Get2DFixedAccuracy(), Coarsest * radius);
   const double count = QOR2PI / QORGetChordAngle(accuracy, radius) + 0.5;
   return count >= Most ? Most : count >= Fewest ? static_cast<int>(count) : Fewest;
 }
