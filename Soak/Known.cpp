@@ -223,6 +223,7 @@ const std::vector<KnownDifference> knownDifferences = {
     {"marked", "by=lowlight context.low", "it lowlights parts by itself"},
     {"marked", "by=selection actor", "it marks one of its places, and another one may be seen"},
     {"marked", "by=selection inset", "it may cover the edges, by which bodies are marked"},
+    {"marked", "by=selection ontop", "it may cover the edges, by which bodies are marked"},
     {"marked", "by=selection share", "it marks one of its places, and another one may be seen"},
     {"marked", "environment", "its ground follows the scene"},
     {"marked", "fixedsize", "its size depends on all that is in it"},
