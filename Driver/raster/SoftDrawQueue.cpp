@@ -345,6 +345,7 @@ class SoftDrawQueue::Painter {
                          : geometry.BeginFace(*item.buffer, listed ? (*listed)->GetNormalReadOnly() : nullptr,
                                               isSmooth));
       _shadedPaint.painter = &*_face;
+      _shadedPaint.nearer = geometry.GetLook().facesNearer;
       _shadedPaint.plane = geometry.GetSheet();
     }
     _face->Begin(triangle.corners);

@@ -139,10 +139,12 @@ struct SoftRaster::Setup {
   bool isTiny;   // and four columns hold it
   float z = 0, zX = 0, zY = 0, pushed = 0;
   // A shaded face is pushed no further than to where it ends, for one that is turned away may go on there,
-  // and show along the outline. The bounds count from the first pixel.
+  // and show along the outline. The bounds count from the first pixel, as does the surface before it is
+  // pushed. Both are as good as exact, or roundings would bring a steep part before its mark.
   struct Bound {
-    float first, perX, perY;
+    double first, perX, perY;
   };
+  Plane surface{};
   Bound bounds[3];
   int boundCount = 0;
   bool isMark = false;  // bounded only where what it covers was
@@ -161,11 +163,10 @@ struct SoftRaster::Setup {
     return std::sqrt(static_cast<double>(square)) / Subpixels;
   }
   void BoundPush(int faceOffset, float nearer);
-  float GetPush(int x, int y) const {
-    float push = pushed;
+  double GetPush(int x, int y) const {
+    double push = pushed;
     for (const Bound& bound : std::span(bounds, boundCount))
-      push = std::min(push, bound.first + bound.perX * static_cast<float>(x - left) +
-                                bound.perY * static_cast<float>(y - top));
+      push = std::min(push, bound.first + bound.perX * (x - left) + bound.perY * (y - top));
     return push;
   }
 };
@@ -420,13 +421,13 @@ void SoftRaster::Setup::BoundPush(int faceOffset, float nearer) {
   constexpr double LineError = 0.7;
   for (int i = 0; i < 3; ++i) {
     const auto x = static_cast<double>(edgeX[i]), y = static_cast<double>(edgeY[i]), square = x * x + y * y;
-    const double outwards = -(zX * x + zY * y) / square;
+    const double outwards = -(surface.zX * x + surface.zY * y) / square;
     if (!(outwards > 0)) continue;
-    const double along = std::abs(zX * y - zY * x) / std::sqrt(square);
-    const auto scale = [&](double push) { return static_cast<float>(faceOffset * push); };
+    const double along = std::abs(surface.zX * y - surface.zY * x) / std::sqrt(square);
     const double least = (1 - nearer) * LeastPush;  // a highlight covers its part there, too
-    bounds[boundCount++] = {scale(least + LineError * along + outwards * static_cast<double>(edge[i])),
-                            scale(outwards * x), scale(outwards * y)};
+    bounds[boundCount++] = {
+        faceOffset * (least + LineError * along + outwards * static_cast<double>(edge[i])),
+        faceOffset * outwards * x, faceOffset * outwards * y};
   }
 }
 
@@ -507,6 +508,7 @@ void SoftRaster::Triangle(const Vertex& a, const Vertex& b, const Vertex& c, con
   const double zB = static_cast<double>(b.z) - a.z, zC = static_cast<double>(c.z) - a.z;
   const auto [zX, zY] = getSlopes(zB, zC);
   double z = a.z + zX * fromX + zY * fromY;
+  s.surface = {z, zX, zY};
   if (faceOffset != 0 || paint.nearer != 0) {
     // Slivers have a slope without limit. It counts up to the depth that lies between the corners, or would
     // if a triangle of this slant were a few pixels long.
@@ -706,24 +708,26 @@ inline void SoftRaster::Span(int y, int left, int right, const Setup& s, const S
 void SoftRaster::Span(int y, int left, int right, const Setup& s, Painter* painter) {
   const size_t row = static_cast<size_t>(y) * _width;
   const float z = s.z + s.zY * static_cast<float>(y - s.top);
-  const auto getDepth = [&](int x, float push) {
-    return z + s.zX * static_cast<float>(x - s.left) + (push - s.pushed);
-  };
-  const auto passes = [&](int x, float& push) {
-    push = s.isMark && GetGap(row + x) == 0 ? s.pushed : s.GetPush(x, y);
-    return Passes(row + x, getDepth(x, push), push);
+  const double surface = s.surface.z + s.surface.zY * (y - s.top);
+  float depths[Painter::MostPixels], pushes[Painter::MostPixels];
+  const auto passes = [&](int x, int i) {
+    const double push = s.isMark && GetGap(row + x) == 0 ? s.pushed : s.GetPush(x, y);
+    // Its own depths may be there already, pushed all the way.
+    depths[i] = z + s.zX * static_cast<float>(x - s.left);
+    if (push < s.pushed)
+      depths[i] = std::min(depths[i], static_cast<float>(surface + s.surface.zX * (x - s.left) + push));
+    pushes[i] = static_cast<float>(push);
+    return Passes(row + x, depths[i], pushes[i]);
   };
   uint32_t colors[Painter::MostPixels];
-  float pushes[Painter::MostPixels];
   for (int x = left; x < right;) {
     int count = 0;
-    while (count < Painter::MostPixels && x + count < right && passes(x + count, pushes[count])) ++count;
+    while (count < Painter::MostPixels && x + count < right && passes(x + count, count)) ++count;
     if (count != 0) painter->GetColors(x, y, count, colors);
     for (int i = 0; i < count; ++i) {
       if (!(colors[i] & Opaque)) continue;
-      const float depth = getDepth(x + i, pushes[i]);
-      Write(row + x + i, depth, colors[i], pushes[i]);
-      if (pushes[i] < s.pushed) KeepGap(row + x + i, depth, s.pushed - pushes[i]);
+      Write(row + x + i, depths[i], colors[i], pushes[i]);
+      if (pushes[i] < s.pushed) KeepGap(row + x + i, depths[i], s.pushed - pushes[i]);
     }
     x += std::max(count, 1);
   }

@@ -337,20 +337,29 @@ TEST(Marks, LookAlikeBesideMaterials) {
   }
 }
 
-TEST(Marks, CoverSmallFacesWithMaterials) {
+// Small ones, and steep ones: neither a push nor a rounding brings them before their mark.
+TEST(Marks, CoverFacesWithMaterials) {
   const Held<QORGraphicMaterial> material(new QORGraphicMaterial);
   material->SetMaterialPropertiesActivation(1);
   QOR3DCanonicalRep* const ball = QOR3DCanonicalSphereRep::CreateRep({}, 0.15f);
   ball->SetGeomSag(0.0005f);
-  ball->AddMaterialApplication(QORMaterialApplication(material.get(), 1, 1));
-  Stage stage;
-  stage.Add(ball);
-  ShowAs(stage, QORViewFaces | QORViewMaterials);
-  const std::vector<uint32_t> before = stage.GetPixels();
-  const int seen = Stage::Width * Stage::Height - Count(stage, Black);
-  EXPECT_GT(seen, 100);
-  const Mark mark(stage, {ball});
-  EXPECT_GE(CountDifferences(before, stage.GetPixels()), seen * 9 / 10);
+  for (QOR3DRep* const part : {static_cast<QOR3DRep*>(ball),
+                               static_cast<QOR3DRep*>(QOR3DCuboidRep::CreateRep(QOR3DCuboidRep::AllSides))}) {
+    part->AddMaterialApplication(QORMaterialApplication(material.get(), 1, 1));
+    Stage stage;
+    QOR3DBagRep* const bag = MakeBag(QOR4x4Matrix(), part);
+    stage.Add(bag);
+    for (int turn = 0; turn < 40; ++turn) {
+      SCOPED_TRACE(turn);
+      bag->SetMatrix(QOR4x4Matrix(QORMathVectorf(1, 0.3f, 0.2f) * (0.1f * turn), QORMathPointf()));
+      ShowAs(stage, QORViewFaces | QORViewMaterials);
+      const std::vector<uint32_t> before = stage.GetPixels();
+      const int seen = Stage::Width * Stage::Height - Count(stage, Black);
+      EXPECT_GT(seen, 100);
+      const Mark mark(stage, {bag, part});
+      EXPECT_EQ(CountDifferences(before, stage.GetPixels()), seen);
+    }
+  }
 }
 
 TEST(Marks, OfADrawingEndWhereItIsCut) {
