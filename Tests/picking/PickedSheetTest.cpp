@@ -9,11 +9,14 @@
 #include "drawing/QORGraphicsDriver.h"
 #include "geometry/QOR3x3Matrix.h"
 #include "picking/PickSupport.h"
+#include "primitives/QORGPTypes.h"
 #include "twod/QOR2DBagRep.h"
 #include "twod/QOR2DCustomRep.h"
 #include "twod/QOR2DLineGP.h"
 #include "twod/QOR2DMarkerGP.h"
 #include "twod/QOR2DPolygonGP.h"
+#include "twod/QOR2DRectangleGP.h"
+#include "twod/QOR2DTo3DRep.h"
 #include "viewpoint/QOR2DViewpoint.h"
 
 namespace {
@@ -104,6 +107,35 @@ TEST_F(PickedSheet, Areas) {
 }
 
 // In a window there may be several of them.
+// In space, at a slant. The lower area is made of two triangles, whose common edge leads below the clicks.
+TEST(PickedSheetInSpace, ElementsAreHitAsTheyCover) {
+  const float line[] = {-1, 0, 1, 0};
+  for (const bool isLine : {false, true}) {
+    Stage stage;
+    QOR2DBagRep* const plan = QOR2DBagRep::CreateRep();
+    const auto add = [&](QORGraphicPrimitive* gp, const QORGraphicAttributeSet& look) {
+      QOR2DCustomRep* const element = QOR2DCustomRep::CreateRep(gp, look);
+      element->SetBoundingElement(QOR2DBoundingBox(-2, 2, -2, 2));
+      plan->AddChild(*element);
+      return element;
+    };
+    add(new QOR2DRectangleGP(QORFilled, -2, -2, 2, 2), FaceLook(Black));
+    const QORRep* const upper =
+        isLine ? add(new QOR2DLineGP(line, 2, QORCopyPoints, QORLineOpen), LineLook(Black))
+               : add(new QOR2DRectangleGP(QORFilled, -2, -2, 2, 1), FaceLook(Black));
+    stage.Add(QOR2DTo3DRep::CreateRep(plan, {}, {1, 0, 0}, {0, 1, 0}, 0));
+    for (const QORMathDirectionf& sight : {QORMathDirectionf(0.3f, 0.5f, -0.8f), {-0.7f, 0.2f, -0.5f}}) {
+      stage.GetViewpoint().Set(QORMathPoint() - QORMathVector(sight) * 10, sight, {0, 0, 1});
+      for (int x = -2; x <= 2; ++x) {
+        const Pick pick(stage.GetSupport(), Stage::Width / 2.f + static_cast<float>(x), Stage::Height / 2.f,
+                        3);
+        ASSERT_NE(pick.Best(), nullptr);
+        EXPECT_EQ(GetLeaf(*pick.Best()), upper) << isLine << ' ' << sight.x << ' ' << x;
+      }
+    }
+  }
+}
+
 TEST_F(PickedSheet, LinesAndMarkers) {
   const float line[] = {-2, 0, 1, 0, 2, 3}, point[] = {0, 0};
   for (int i = 0; i < 20; ++i) {

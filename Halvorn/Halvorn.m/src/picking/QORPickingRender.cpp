@@ -606,6 +606,8 @@ void QORPickingRender::AddPickPath(int kind) {
   if (!_pickingEnabled || !GetUnmovedViewpoint()) return;
   const QORMathPoint& point = path.GetIntersectionPoint();
   if (!std::isfinite(point.x + point.y + point.z)) return ForgetHit(path);  // below a senseless matrix
+  const bool isOfSheet = path.Size() > 0 && !path[path.Size() - 1]->IsA3DRep();
+  if (isOfSheet && !IsOnSheet() && !JudgesWholeElements()) LayOnSheet(path);
   path.SetOnSkin(_currentAttribute.GetType() == QORTypeSkin);
   if (_elementState == 2 && _depthTestKind != QORVizDefaultElements) path.SetZBuffer(1);
   const int priority = ComputePriority(kind);

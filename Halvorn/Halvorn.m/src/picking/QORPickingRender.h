@@ -554,6 +554,7 @@ class QOR_EXPORT QORPickingRender : public QORCutReceiver<QORPickingRender, QORR
   bool PickQuadrangle(const float* a, const float* b, const float* c, const float* d, int edgesFirst);
   bool PickWideSymbol(const float* point);
   bool IsCursorInPolygon(const float* points, int count) const;
+  void LayOnSheet(QORPickPath& hit) const;
   bool PickPolygon(const float* points, int count);
   bool PickPrimitives(const float* points, int count, int primitiveCount, const int* kinds,
                       const int* lengths, const int* indices);

@@ -242,6 +242,18 @@ void QORPickingRender::ImmediateDraw2DPolygon(const float* points, int count, in
     AddPickPath();
 }
 
+// In space all elements of a sheet are as deep as its plane under the cursor, so that the last one covers the
+// others. One that was hit beside the cursor would come before or behind them.
+void QORPickingRender::LayOnSheet(QORPickPath& hit) const {
+  const Trap& trap = GetTrap();
+  const QORMathPoint origin = trap.Place(QORMathPoint());
+  const QORMathVector normal =
+      (trap.Place(QORMathPoint(1, 0, 0)) - origin) ^ (trap.Place(QORMathPoint(0, 1, 0)) - origin);
+  const double way = (origin - trap._pickOrigin) * normal / (trap._pickRay * normal);
+  float depth;
+  if (std::isfinite(way) && GetDepth(trap._pickOrigin + trap._pickRay * way, depth)) hit.SetDeep(depth);
+}
+
 // As areas are filled: where a way out of the polygon crosses its outline an odd number of times.
 bool QORPickingRender::IsCursorInPolygon(const float* points, int count) const {
   const Trap& trap = GetTrap();
