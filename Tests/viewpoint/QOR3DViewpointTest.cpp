@@ -400,6 +400,18 @@ TEST_F(ViewpointTest, GravityKeepsTheViewUpright) {
   EXPECT_NEAR(viewpoint->GetTrim(up), QORPIBY2, 1e-9);
 }
 
+TEST_F(ViewpointTest, TurnsKeepTheirCentreFarFromTheOrigin) {
+  const QORMathPoint target(2600000.1, 1200000.1, 500.1), clicked = target + QORMathVector(0, 0.1, 0.2);
+  viewpoint->Set(target - QORMathVector(1, 0, 0), {1, 0, 0}, {0, 0, 1});
+  viewpoint->SetFocus(1);
+  viewpoint->Rotate({0.2f, 0.5f, 0}, viewpoint->GetTarget());
+  EXPECT_LT(viewpoint->GetTargetPosition().DistanceTo(target), 1e-6);
+
+  const double distance = viewpoint->GetEyePosition().DistanceTo(clicked);
+  viewpoint->Rotate({0.2f, 0.5f, 0}, clicked);
+  EXPECT_NEAR(viewpoint->GetEyePosition().DistanceTo(clicked), distance, 1e-6);
+}
+
 TEST_F(ViewpointTest, EveryTurnIsToldOnce) {
   viewpoint->SetGravityMode(QORGravityImmediate);
   viewpoint->SetGravityDirection({0, 0, 1});

@@ -12,6 +12,9 @@ class VisMaterialApplication;
 //
 // Of those that a rep has, the one in the lowest layer shows; in one layer that with the highest inheritance,
 // and of equal ones the first. So whoever changes a material takes the former one off.
+//
+// That of a bag is worn by all below it that has none in the same or a lower layer; without a layer, also by
+// what has one with inheritance 1. So whoever dresses a whole assembly takes a lower layer than its parts.
 class QOR_EXPORT QORMaterialApplication {
  public:
   QORMaterialApplication();

@@ -49,8 +49,8 @@ QORSetting(int, OpaqueFaces);
 QORSetting(int, AllZBufferElementMode);  // lines are hidden by faces
 QORSetting(int, BackFaceCullingMode);    // 0 to 3
 QORSetting(int, HighlightActivation);
-QORSetting(int, HiddenObjectsHighlightActivation);     // hidden parts show where they are highlighted
-QORSetting(int, HiddenObjectsPreHighlightActivation);  // or where they are under the cursor
+QORSetting(int, HiddenObjectsHighlightActivation);     // marks also show hidden parts (AddRepForHighlight)
+QORSetting(int, HiddenObjectsPreHighlightActivation);  // likewise (AddPrehighlightRep)
 QORSetting(int, NoZBufferSelectionMode);               // what is highlighted is filled, not only outlined
 QOR_EXPORT int QORGetShaderMode();                     // 0 also where shaders are not possible
 

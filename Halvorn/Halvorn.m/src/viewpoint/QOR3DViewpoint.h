@@ -1,5 +1,6 @@
 #pragma once
 
+#include <concepts>
 #include <limits>
 
 #include "Math/QORMathPoint.h"
@@ -109,9 +110,14 @@ class QOR_EXPORT QOR3DViewpoint : public QORViewpoint {
   virtual void SetGravityMode(QORViewpointGravityMode mode);
   virtual const QORMathDirectionf& GetGravityDirection() const;
   virtual void SetGravityDirection(const QORMathDirectionf& direction);
-  // About axes of the view: to the right, up and towards the eye, in radians. Far from the origin, the centre
-  // is rounded: there `*=` turns more exactly, by a matrix.
+  // About axes of the view: to the right, up and towards the eye, in radians. Far from the origin, a centre
+  // of floats is rounded, unless it is the target; one in double precision isn't.
   virtual void Rotate(const QORMathVectorf& rotation, const QORMathPointf& center);
+  // A template, so that a centre in braces still means floats.
+  template <std::same_as<QORMathPoint> Point>
+  void Rotate(const QORMathVectorf& rotation, const Point& center) {
+    RotateAbout(rotation, center);
+  }
   virtual void ApplyGravity();
   // An empty or infinite sphere leaves the view as it is.
   virtual void Reframe(float width, float height, float pixelsPerMM, float ratio,
@@ -291,6 +297,7 @@ class QOR_EXPORT QOR3DViewpoint : public QORViewpoint {
            float pixelsPerMM, float ratio);
 
   void MoveEye(const QORMathPoint& eye);
+  void RotateAbout(const QORMathVectorf& rotation, const QORMathPoint& center);
   void SetTangent(float tangent, float degrees);
   void UpdateMatrices();
 

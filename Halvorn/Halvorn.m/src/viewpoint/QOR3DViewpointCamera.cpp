@@ -393,12 +393,22 @@ QOR3DViewpoint& QOR3DViewpoint::operator*=(const QOR4x4Matrix& matrix) {
 }
 
 void QOR3DViewpoint::Rotate(const QORMathVectorf& rotation, const QORMathPointf& center) {
+  RotateAbout(rotation, center == GetTarget() ? GetTargetPosition() : QORMathPoint(center));
+}
+
+static QOR4x4Matrix MakeTurn(const QORMathVectorf& rotation, const QORMathPoint& center) {
+  QOR4x4Matrix turn(rotation, QORMathPointf());
+  turn.SetTranslation(center - turn * center);
+  return turn;
+}
+
+void QOR3DViewpoint::RotateAbout(const QORMathVectorf& rotation, const QORMathPoint& center) {
   if (rotation.Norm() <= Epsilon()) {
     ApplyGravity();
     return;
   }
   if (_camera.gravityMode == QORGravityOff) {
-    *this *= QOR4x4Matrix(_matrix * rotation, center);
+    *this *= MakeTurn(_matrix * rotation, center);
     Modify();
     return;
   }
@@ -407,8 +417,8 @@ void QOR3DViewpoint::Rotate(const QORMathVectorf& rotation, const QORMathPointf&
   QORMathVectorf vertical = _camera.up * rotation.y;
   if (Levelness(GetTrim(gravity)) > 0.25)
     vertical = gravity * (_camera.up * gravity > 0 ? rotation.y : -rotation.y);
-  *this *= QOR4x4Matrix(_matrix * QORMathVectorf(rotation.x, 0, rotation.z), center);
-  *this *= QOR4x4Matrix(vertical, center);
+  *this *= MakeTurn(_matrix * QORMathVectorf(rotation.x, 0, rotation.z), center);
+  *this *= MakeTurn(vertical, center);
   // Subscribers hear of it once, also when gravity has nothing to do.
   BeginModification();
   Modify();
