@@ -759,6 +759,9 @@ void SoftRaster::LineStyle::Follow(const Vertex& a, const Vertex& b) {
   if (IsSolid() || (a.x == b.x && a.y == b.y && a.z == b.z)) return;
   const double length = IsWide() ? GetLength(a, b) : Steps(a, b).count - 1;
   phase = static_cast<float>(std::fmod(phase + length, 16 * std::max<int>(ratio, 1)));
+  if (!IsWide() || length == 0) return;
+  beforeX = static_cast<float>((static_cast<double>(b.x) - a.x) / length);
+  beforeY = static_cast<float>((static_cast<double>(b.y) - a.y) / length);
 }
 
 // The depth at which a line is to be compared with a pixel, from whose centre it lies so far. Faces are
@@ -1101,32 +1104,30 @@ void SoftRaster::WideLine(const Vertex& a, const Vertex& b, uint32_t color, cons
   const double dx = static_cast<double>(b.x) - a.x, dy = static_cast<double>(b.y) - a.y;
   const double length = GetLength(a, b), radius = style.width * 0.5;
   const double alongX = length > 0 ? dx / length : 0, alongY = length > 0 ? dy / length : 0;  // for one pixel
-  const auto drawBar = [&](double from, double to) {
-    const auto corner = [&](double at, double side) {
-      return Vertex{static_cast<int32_t>(std::lround(a.x + alongX * at - alongY * side)),
-                    static_cast<int32_t>(std::lround(a.y + alongY * at + alongX * side)),
-                    static_cast<float>(a.z + (static_cast<double>(b.z) - a.z) * at / length), 1};
-    };
-    const Vertex corners[4] = {corner(from, -radius), corner(from, radius), corner(to, radius),
-                               corner(to, -radius)};
+  Middle middle(a, b, GetPull(a, b, style));
+  if (_lines == Lines::Following) middle.rounding = GetRounding(middle.slope, 0.5f);
+  const auto fill = [&](const Vertex& first, const Vertex& second, const Vertex& third) {
     if (style.plane) {
       const Paint paint{.color = color, .nearer = style.nearer, .plane = style.plane};
-      Triangle(corners[0], corners[1], corners[2], paint, rows, 0);
-      Triangle(corners[0], corners[2], corners[3], paint, rows, 0);
-      return;
+      return Triangle(first, second, third, paint, rows, 0);
     }
-    Middle middle(a, b, GetPull(a, b, style));
-    if (_lines == Lines::Following) middle.rounding = GetRounding(middle.slope, 0.5f);
-    for (const int last : {2, 3}) {
-      Setup s;
-      if (!SetUp(corners[0], corners[last - 1], corners[last], rows, s)) continue;
-      if (!s.isSmall) {
-        s.ForEachSpan([&](int y, int left, int right) { RunAround(middle, y, left, right, color); });
-        continue;
-      }
-      for (int from = s.left; from < s.right; from += Lanes)
-        s.ForEachRow(from, [&](int x, int y, Ints covered) { PutAround(middle, x, y, covered, color); });
-    }
+    Setup s;
+    if (!SetUp(first, second, third, rows, s)) return;
+    if (!s.isSmall)
+      return s.ForEachSpan([&](int y, int left, int right) { RunAround(middle, y, left, right, color); });
+    for (int from = s.left; from < s.right; from += Lanes)
+      s.ForEachRow(from, [&](int x, int y, Ints covered) { PutAround(middle, x, y, covered, color); });
+  };
+  const auto corner = [&](double at, double side) {
+    return Vertex{static_cast<int32_t>(std::lround(a.x + alongX * at - alongY * side)),
+                  static_cast<int32_t>(std::lround(a.y + alongY * at + alongX * side)),
+                  static_cast<float>(a.z + (static_cast<double>(b.z) - a.z) * at / length), 1};
+  };
+  const auto drawBar = [&](double from, double to) {
+    const Vertex corners[4] = {corner(from, -radius), corner(from, radius), corner(to, radius),
+                               corner(to, -radius)};
+    fill(corners[0], corners[1], corners[2]);
+    fill(corners[0], corners[2], corners[3]);
   };
 
   if (style.IsSolid()) {
@@ -1144,6 +1145,15 @@ void SoftRaster::WideLine(const Vertex& a, const Vertex& b, uint32_t color, cons
     limit(a.x, alongX, (_clip.left - radius) * Subpixels, (_clip.right + radius) * Subpixels);
     limit(a.y, alongY, (_clip.top - radius) * Subpixels, (_clip.bottom + radius) * Subpixels);
     const int ratio = std::max<int>(style.ratio, 1);
+    const auto isOn = [&](double at) { return style.pattern >> (static_cast<int>(at) / ratio & 15) & 1; };
+    // Between the bars of a dash that goes round a corner, on its outer side.
+    if (style.phase > 0 && isOn(style.phase) && isOn(style.phase - 0.01)) {
+      const double side = style.beforeX * alongY > style.beforeY * alongX ? -radius : radius;
+      fill(a,
+           Vertex{static_cast<int32_t>(std::lround(a.x - style.beforeY * side)),
+                  static_cast<int32_t>(std::lround(a.y + style.beforeX * side)), a.z, 1},
+           corner(0, side));
+    }
     int part = static_cast<int>(style.phase + first) / ratio;
     for (double at = first; at < last; ++part) {
       const double next = std::min((part + 1.0) * ratio - style.phase, last);

@@ -108,8 +108,9 @@ class SoftRaster {
     // where what hides it ends beside it, as a surface does that turns away there.
     bool looksAround = false, isOutline = false;
     float phase = 0;
-    float nearer = 0;              // as in a paint
-    const Plane* plane = nullptr;  // likewise, for wide ones
+    float beforeX = 0, beforeY = 0;  // the direction of the line before, for wide ones
+    float nearer = 0;                // as in a paint
+    const Plane* plane = nullptr;    // likewise, for wide ones
   };
 
   // Colours are mixed by their alpha while it lives, whatever was set.

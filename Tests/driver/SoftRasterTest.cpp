@@ -198,6 +198,16 @@ TEST(SoftRaster, RunsThePatternOnAlongALine) {
   for (int x = 0; x < 40; ++x) EXPECT_EQ(Get(raster, x, 1), x % 8 < 4 ? White : Black) << x;
 }
 
+TEST(SoftRaster, LeavesNoNotchWhereAWideDashTurns) {
+  for (const double end : {5, 35}) {
+    SoftRaster raster(40, 40);
+    SoftRaster::LineStyle dashes{.width = 7, .pattern = 0x0FFF, .ratio = 4};
+    raster.Line(At(5, 20), At(20, 20), White, dashes);
+    raster.Line(At(20, 20), At(20, end), White, dashes);
+    EXPECT_EQ(Get(raster, 21, end < 20 ? 21 : 18), White) << end;
+  }
+}
+
 // As an edge covers the outline on which it lies.
 TEST(SoftRaster, DrawsLinesAlikeBothWays) {
   constexpr int Size = 32;
