@@ -28,6 +28,8 @@ uint32_t Mix(uint32_t below, uint32_t above) {
 }
 
 constexpr double LeastPush = 0x1p-20;
+// How much a line on a face lies before it at least, so that marks of the face leave it.
+constexpr float LeastStep = static_cast<float>(LeastPush) / 8;
 
 // A face that lies on a cut stays, however its corners were rounded.
 Ints Keeps(const SoftCutter& cutter, int x, int y, Ints asked, Floats z, float pushed) {
@@ -878,12 +880,12 @@ void SoftRaster::Line(const Vertex& a, const Vertex& b, uint32_t color, const Li
     for (int j = std::max(low, sideLow); j < std::min(low + width, sideHigh); ++j) {
       const ptrdiff_t place = main + j * sideStride;
       const float face = _depths[place];
-      float compared = z, own = looked;
+      float compared = z, own = looked, gap = 0;
       if (z > face) {
         if (z <= face + rounding)
           compared = face, own = std::min(looked, face);
         else if (mayHaveGaps && z <= face + GetGap(place))
-          compared = face;
+          compared = face - LeastStep, gap = GetGap(place);
         else if (skipsHidden)
           continue;
       }
@@ -896,6 +898,7 @@ void SoftRaster::Line(const Vertex& a, const Vertex& b, uint32_t color, const Li
       }
       if (isOutline && compared <= face && !IsNearestOutline(place, looked)) continue;
       Write(place, compared, color, -pull);
+      if (gap != 0) MoveGap(place, face, gap);
     }
   }
 }
@@ -919,6 +922,11 @@ void SoftRaster::KeepGap(size_t place, float z, float missing) {
   if (gaps.empty()) gaps.resize(pixelCount);
   gaps[place - band * pixelCount] = {static_cast<uint16_t>(std::bit_cast<uint32_t>(z)),
                                      static_cast<uint16_t>(std::bit_cast<uint32_t>(missing) >> 16)};
+}
+
+// After a line that lies on the face, so that others still do.
+void SoftRaster::MoveGap(size_t place, float face, float gap) {
+  if (_depths[place] == face - LeastStep) KeepGap(place, face - LeastStep, gap + LeastStep);
 }
 
 // Lines are drawn band by band.
@@ -1032,8 +1040,8 @@ Floats SoftRaster::FollowSurface(size_t place, Floats z, Floats toX, Floats toY,
   const Ints isOn = (Max(GetSize(slopeX), GetSize(slopeY)) <= Steeper * step) &
                     (there - Tolerance * step <= surface) & (there >= surface - (2 + Tolerance) * step);
   // Before marks of the face, which lie a little before it. Others may have come before it meanwhile.
-  const Floats before = surface - (FlatTolerance / 2 * step + static_cast<float>(LeastPush) / 8);
-  const Floats own = Min(isNearer ? there : before, depths);
+  const Floats before = surface - (FlatTolerance / 2 * step + LeastStep);
+  const Floats own = Min(isNearer ? there : before, depths - LeastStep);
   isBehind = there > surface - (1 - FlatTolerance) * step;
   return isOn ? nearest <= depths ? own : there : z;
 }
@@ -1050,7 +1058,8 @@ bool SoftRaster::IsMiddleHidden(const Middle& middle, float along) const {
 }
 
 // The covered ones of four pixels, from this one on.
-void SoftRaster::PutAround(const Middle& middle, int x, int y, Ints covered, uint32_t color) {
+void SoftRaster::PutAround(const Middle& middle, int x, int y, Ints covered, uint32_t color,
+                           bool mayHaveGaps) {
   const float toY = static_cast<float>(y - middle.y);
   const Floats toX = __builtin_convertvector(Lane, Floats) + static_cast<float>(x - middle.x),
                along = toX * middle.alongX + toY * middle.alongY, own = middle.z + middle.slope * along;
@@ -1066,27 +1075,33 @@ void SoftRaster::PutAround(const Middle& middle, int x, int y, Ints covered, uin
       for (int i = 0; i < Lanes; ++i)
         if (isBehind[i] && IsMiddleHidden(middle, along[i])) covered[i] = 0;
   }
+  Floats gaps = {};
+  for (int i = 0; mayHaveGaps && i < Lanes; ++i)
+    if (covered[i]) gaps[i] = GetGap(place + i);
   if (!_isPlain) {
     z = z <= farthest ? Min(z, depths) : z;
     for (int i = 0; i < Lanes; ++i)
       if (covered[i]) Write(place + i, z[i], color, z[i] - own[i] - middle.pull);
-    return;
+  } else {
+    Ints passes = covered & (z <= farthest);
+    if (!IsAny(passes)) return;
+    if (_cutter) [[unlikely]]
+      passes = Keeps(*_cutter, x, y, passes, own, -middle.pull);
+    Store(&_depths[place], passes ? z : depths);
+    Store(&_colors[place], passes ? Ints{} + static_cast<int32_t>(color) : Load<Ints>(&_colors[place]));
   }
-  Ints passes = covered & (z <= farthest);
-  if (!IsAny(passes)) return;
-  if (_cutter) [[unlikely]]
-    passes = Keeps(*_cutter, x, y, passes, own, -middle.pull);
-  Store(&_depths[place], passes ? z : depths);
-  Store(&_colors[place], passes ? Ints{} + static_cast<int32_t>(color) : Load<Ints>(&_colors[place]));
+  for (int i = 0; mayHaveGaps && i < Lanes; ++i)
+    if (gaps[i] != 0) MoveGap(place + i, depths[i], gaps[i]);
 }
 
 // Apart, so that runs that follow no surface don't pay for it.
 [[gnu::noinline]] void SoftRaster::RunAround(const Middle& middle, int y, int left, int right,
                                              uint32_t color) {
   const int lastBlock = std::max(_width - Lanes, 0);
+  const bool mayHaveGaps = MayHaveGaps({y, y + 1});
   for (int from = left; from < right; from += Lanes) {
     const int x = std::min(from, lastBlock);
-    PutAround(middle, x, y, (Lane + x < right) & (Lane + x >= from), color);
+    PutAround(middle, x, y, (Lane + x < right) & (Lane + x >= from), color, mayHaveGaps);
   }
 }
 
@@ -1116,7 +1131,9 @@ void SoftRaster::WideLine(const Vertex& a, const Vertex& b, uint32_t color, cons
     if (!s.isSmall)
       return s.ForEachSpan([&](int y, int left, int right) { RunAround(middle, y, left, right, color); });
     for (int from = s.left; from < s.right; from += Lanes)
-      s.ForEachRow(from, [&](int x, int y, Ints covered) { PutAround(middle, x, y, covered, color); });
+      s.ForEachRow(from, [&](int x, int y, Ints covered) {
+        PutAround(middle, x, y, covered, color, MayHaveGaps({y, y + 1}));
+      });
   };
   const auto corner = [&](double at, double side) {
     return Vertex{static_cast<int32_t>(std::lround(a.x + alongX * at - alongY * side)),

@@ -325,6 +325,7 @@ class SoftRaster {
   float LookAround(const float* depths, int x, int y, float z, float toX, float toY, bool isOutline) const;
   bool IsNearestOutline(size_t place, float z);
   void KeepGap(size_t place, float z, float missing);
+  void MoveGap(size_t place, float face, float gap);
   bool MayHaveGaps(Rows rows) const;
   float GetGap(size_t place) const;
   bool FollowsSurfaces() const { return _hasSurfaces && _lines == Lines::Following; }
@@ -337,7 +338,8 @@ class SoftRaster {
     double x, y;  // where the centres of pixels are whole
     float z, pull, alongX = 0, alongY = 0, slope = 0, rounding = 0;
   };
-  void PutAround(const Middle& middle, int x, int y, SoftLanes::Ints covered, uint32_t color);
+  void PutAround(const Middle& middle, int x, int y, SoftLanes::Ints covered, uint32_t color,
+                 bool mayHaveGaps);
   void RunAround(const Middle& middle, int y, int left, int right, uint32_t color);
   SoftLanes::Floats FollowSurface(size_t place, SoftLanes::Floats z, SoftLanes::Floats toX,
                                   SoftLanes::Floats toY, bool isNearer, SoftLanes::Ints& isBehind) const;

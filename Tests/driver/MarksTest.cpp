@@ -157,8 +157,8 @@ TEST(Marks, CoverWideEdgesWithAndWithoutFaces) {
 // Thin and wide ones, on a face with slivers that is seen from a corner or from straight above.
 TEST(Marks, LeaveTheLinesOnAFace) {
   for (const int width : {1, 2, 5})
-    for (const bool isTurned : {false, true}) {
-      SCOPED_TRACE(testing::Message() << width << ' ' << isTurned);
+    for (const auto& [isTurned, isPainted] : {std::pair(false, false), {true, false}, {true, true}}) {
+      SCOPED_TRACE(testing::Message() << width << ' ' << isTurned << ' ' << isPainted);
       std::vector<float> corners = {-1, -1, 0};
       for (int i = 0; i <= 40; ++i) corners.insert(corners.end(), {1, static_cast<float>(i) / 20 - 1, 0});
       corners.insert(corners.end(), {-1, 1, 0});
@@ -169,6 +169,11 @@ TEST(Marks, LeaveTheLinesOnAFace) {
       QORSurfacicRep* const body = QORSurfacicRep::CreateRep();
       body->AddGeomFace(face, QORAllocateAttributes(FaceLook(Blue)));
       body->AddGeomEdge(new QOR3DEdgeGP(face, nullptr, border, 2));
+      if (isPainted) {
+        const Held<QORGraphicMaterial> material(new QORGraphicMaterial);
+        material->SetMaterialPropertiesActivation(1);
+        body->AddMaterialApplication(QORMaterialApplication(material.get(), 1, 1));
+      }
       QORGraphicAttributeSet look = LineLook(Green);
       look.SetThickness(width);
       Stage stage;
@@ -180,7 +185,7 @@ TEST(Marks, LeaveTheLinesOnAFace) {
       stage.Add(bag);
       bag->AddChild(*MakeRep(new QOR3DLineGP(line, 3, QORCopyArrays, QORLineOpen), look));
       stage.GetSupport().SetBackgroundColor(1, 1, 1);
-      ShowAs(stage, QORViewFaces | QORViewEdges);
+      ShowAs(stage, QORViewFaces | QORViewEdges | (isPainted ? int{QORViewMaterials} : 0));
       const int seen = Count(stage, Green);
       EXPECT_GT(seen, 40);
       {
