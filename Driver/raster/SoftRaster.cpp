@@ -426,7 +426,8 @@ void SoftRaster::Setup::BoundPush(int faceOffset, float nearer) {
     const double outwards = -(surface.zX * x + surface.zY * y) / square;
     if (!(outwards > 0)) continue;
     const double along = std::abs(surface.zX * y - surface.zY * x) / std::sqrt(square);
-    const double least = (1 - nearer) * LeastPush;  // a highlight covers its part there, too
+    // A mark lies between its part, whose corners may have been rounded with others, and the lines on that.
+    const double least = nearer != 0 ? LeastPush - LeastStep / 2 : LeastPush;
     bounds[boundCount++] = {
         faceOffset * (least + LineError * along + outwards * static_cast<double>(edge[i])),
         faceOffset * outwards * x, faceOffset * outwards * y};
