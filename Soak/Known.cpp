@@ -219,6 +219,8 @@ const std::vector<KnownDifference> knownDifferences = {
     {"handled", "sheet.scissor", "its outline is that of the bag"},
     {"handled", "texels=withClear", "one sees through it"},
     {"handled", "texels=withHole", "one sees through it"},
+    {"identifiers", "kind=fixed_reference_plane actor",
+     "its border is picked, which another place may cover"},
     {"marked", "by=lowlight 2dmode", "it lowlights parts by itself"},
     {"marked", "by=lowlight context.low", "it lowlights parts by itself"},
     {"marked", "by=selection actor", "it marks one of its places, and another one may be seen"},
