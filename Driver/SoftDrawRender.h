@@ -200,6 +200,7 @@ class SoftDrawRender : public QORDrawRender {
   void DrawRange(const vIndexBufferRange& range);
   // In the colours of the vertices, or null.
   void DrawRangeOnce(const vIndexBufferRange& range, const SoftVertexColors::Colors& colors);
+  const QORGraphicMaterial* GetMaterialOfEffect() const;
   bool LacksEffect() const;
   // As a highlight, or by a colour that somebody wants back.
   bool HasFixedColor() const {

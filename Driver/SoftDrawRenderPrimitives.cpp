@@ -247,7 +247,7 @@ void SoftDrawRender::DrawRange(const vIndexBufferRange& range) {
   // The streams hold them.
   const SoftVertexColors::Colors colors(SoftVertexColors::Colors(),
                                         showsOwnColors ? &_streams.GetColors() : nullptr);
-  const SoftEffect* const effect = SoftEffect::From(_material);
+  const SoftEffect* const effect = SoftEffect::From(GetMaterialOfEffect());
   const bool showsEffectColors = SetOwnLook(effect, showsOwnColors);
   if (!_primitives.HasInstances()) {
     DrawRangeOnce(range, colors);
@@ -500,9 +500,16 @@ HRESULT SoftDrawRender::SetVisIndicesDescription(VisIndicesDescription* descript
   return S_OK;
 }
 
+// Lines and points that aren't among the faces have no effect. Their lists aren't told of every material, so
+// the current one may still be that of a part before them.
+const QORGraphicMaterial* SoftDrawRender::GetMaterialOfEffect() const {
+  return GetCurrentAttribute().GetType() >= QORTypeSkin ? _material : nullptr;
+}
+
 // An effect says what the buffer of the instances holds.
 bool SoftDrawRender::LacksEffect() const {
-  return _material && !_material->IsShader() && _material->getShaderMode() != QORNoShader;
+  const QORGraphicMaterial* const material = GetMaterialOfEffect();
+  return material && !material->IsShader() && material->getShaderMode() != QORNoShader;
 }
 
 bool SoftDrawRender::SetOwnLook(const SoftEffect* effect, bool showsOwnColors) {
@@ -530,7 +537,7 @@ void SoftDrawRender::EdgeFaces() {
 
 void SoftDrawRender::DrawIndexSet(VisIndicesDescription* indices) {
   if (_primitives.HasInstances() && LacksEffect()) return;
-  const SoftEffect* const effect = SoftEffect::From(_material);
+  const SoftEffect* const effect = SoftEffect::From(GetMaterialOfEffect());
   Prepare();
   const bool showsOwnColors = _look.showsOwnColors && _primitives.HasColors();
   const bool showsEffectColors = SetOwnLook(effect, showsOwnColors);

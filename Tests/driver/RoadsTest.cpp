@@ -19,6 +19,7 @@
 #include "filters/QORVisGASInheritFilter.h"
 #include "geometry/QORAABox.h"
 #include "graph/QORVisRenderingStyleSet.h"
+#include "materials/QORGraphicMaterial.h"
 #include "mesh/QORVizVertexBufferEditHelper.h"
 #include "occurrence/VisSGObservableStatus.h"
 #include "picking/QORPickPathList.h"
@@ -40,6 +41,7 @@
 #include "support/BlocksEngine.h"
 #include "support/BoxBodies.h"
 #include "support/EnginePrimitives.h"
+#include "support/HelperReps.h"
 #include "support/OwnProcess.h"
 #include "support/Roads.h"
 #include "support/Stage.h"
@@ -185,6 +187,26 @@ TEST(Roads, AgreeOnLines) {
   support.SetViewMode(QORViewFaces, 0);
   support.SetViewMode(QORViewOutlines, 1);
   ExpectAllRoadsAgree(stage, "a body without edges");
+}
+
+// Behind the lattice the material of the bag holds again, which their list isn't told.
+TEST(Roads, ClearLinesKeepTheirColorBesideALattice) {
+  Stage stage;
+  QOR3DBagRep* const bag = MakeBag(QOR4x4Matrix(), HelperReps::MakeLattice());
+  const Held<QORGraphicMaterial> material(new QORGraphicMaterial);
+  material->SetMaterialPropertiesActivation(1);
+  bag->SetGraphicMaterial(material.get());
+  bag->SetMaterialInheritance(1);
+  QORGraphicAttributeSet glass = FaceLook(0xFF4000FF);
+  glass.SetTransparentMode(1);
+  QOR3DRep* const tube = QOR3DCylinderRep::CreateRep({-1, -1, 0}, {-1, 1, 0}, 0.5f, nullptr);
+  tube->SetGraphicAttributeSet(glass);
+  tube->SetViewMode(QORViewFaces, 0, 0);
+  tube->SetViewMode(QORViewEdges, 1, 0);
+  bag->AddChild(*tube);
+  stage.Add(bag);
+  stage.GetSupport().SetViewMode(QORViewMaterials, 1);
+  ExpectAllRoadsAgree(stage, "a cylinder that shows its edges");
 }
 
 TEST(Roads, ShowEditedVertices) {
