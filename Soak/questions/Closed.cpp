@@ -95,8 +95,11 @@ const Question closed("closed", [](const Calls& calls) {
       Take(stage, road);
       ShowAs(stage, mode);
       stage.Draw();
+      // A line right behind a cap shows through it where that one is seen edge-on: across the ball, once or
+      // twice as wide as a pixel.
+      constexpr int EdgeOnAtMost = 20;
       const auto seen = std::ranges::count(stage.GetPixels(), BallColor);
-      if (seen > StrangeAtMost)
+      if (seen > (cut && mode == QORViewHiddenLines ? EdgeOnAtMost : StrangeAtMost))
         return Answer{std::to_string(seen) + " pixels show what lies within a solid, " + view + " by " +
                           roadNames[road],
                       {{"picture", stage.GetPixels()}}};
