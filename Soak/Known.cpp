@@ -137,6 +137,7 @@ const std::vector<KnownDifference> knownDifferences = {
     {"elsewhere", "kind=point", "at the rim it ends a pixel before its symbol does"},
     {"elsewhere", "kind=scale_plane planes", "the line in its middle may lie on one of them"},
     {"elsewhere", "viewcut", "it stays where it is"},
+    {"elsewhere", "volumes frame=far frame=flat", "far parts leave depths too coarse to cut flat ones"},
     {"elsewhere", "worldscale", "it scales the way, too"},
     {"files", "actor", "it stands beside the model, too"},
     {"files", "decal", "they don't hold it"},
