@@ -99,9 +99,10 @@ void SoftState::SetLook(const SoftLook& look) {
   SetLineColor(look, _type, _geometry);
   // What is highlighted or shows once more covers the part that it repeats, also where that one was merged
   // with others, which rounds its corners. Faces come no nearer than surfaces a step behind their lines may,
-  // so that no highlight hides these. Where lines look around, faces have to lie by the whole step behind
-  // them.
-  constexpr float Highlighted = 0.5f, HighlightedFace = SoftRaster::FlatTolerance / 4, Hidden = 1;
+  // so that no highlight hides these; shown as polygons they hide nothing. Where lines look around, faces
+  // have to lie by the whole step behind them.
+  constexpr float Highlighted = 0.5f, HighlightedFace = SoftRaster::FlatTolerance / 4, PolygonLine = 0.05f,
+                  Hidden = 1;
   const bool isHighlighted = look.isHighlighted || look.isOnPath;
   _geometry.SetFacesNearer(isHighlighted ? HighlightedFace : 0);
   SoftRaster::LineStyle style = look.lineStyle;
@@ -110,7 +111,7 @@ void SoftState::SetLook(const SoftLook& look) {
   if (_type == QORVizHiddenEdges)
     style.nearer = Hidden;
   else if (isHighlighted)
-    style.nearer = _type < QORVizOutlines || _type == QORVizSparseElements ? HighlightedFace : Highlighted;
+    style.nearer = _type < QORVizOutlines || _type == QORVizSparseElements ? PolygonLine : Highlighted;
   _geometry.SetLineStyle(style);
 }
 
