@@ -149,7 +149,7 @@ struct SoftRaster::Setup {
   Plane surface{};
   Bound bounds[3];
   int boundCount = 0;
-  bool isMark = false;  // bounded only where what it covers was
+  bool isMark = false;  // bounded only where what it covers is or will be
   float light = 0, lightX = 0, lightY = 0;
   int32_t number = 0;
 
@@ -714,11 +714,13 @@ void SoftRaster::Span(int y, int left, int right, const Setup& s, Painter* paint
   const double surface = s.surface.z + s.surface.zY * (y - s.top);
   float depths[Painter::MostPixels], pushes[Painter::MostPixels];
   const auto passes = [&](int x, int i) {
-    const double push = s.isMark && GetGap(row + x) == 0 ? s.pushed : s.GetPush(x, y);
+    const double own = surface + s.surface.zX * (x - s.left);
+    // Not if what it covers is yet to come.
+    const bool isWhole = s.isMark && _depths[row + x] < own + 2 * s.pushed && GetGap(row + x) == 0;
+    const double push = isWhole ? s.pushed : s.GetPush(x, y);
     // Its own depths may be there already, pushed all the way.
     depths[i] = z + s.zX * static_cast<float>(x - s.left);
-    if (push < s.pushed)
-      depths[i] = std::min(depths[i], static_cast<float>(surface + s.surface.zX * (x - s.left) + push));
+    if (push < s.pushed) depths[i] = std::min(depths[i], static_cast<float>(own + push));
     pushes[i] = static_cast<float>(push);
     return Passes(row + x, depths[i], pushes[i]);
   };
