@@ -106,7 +106,6 @@ TEST_F(PickedSheet, Areas) {
   EXPECT_EQ(tally.notFirst, 0);
 }
 
-// In a window there may be several of them.
 // In space, at a slant. The lower area is made of two triangles, whose common edge leads below the clicks.
 TEST(PickedSheetInSpace, ElementsAreHitAsTheyCover) {
   const float line[] = {-1, 0, 1, 0};
@@ -136,6 +135,7 @@ TEST(PickedSheetInSpace, ElementsAreHitAsTheyCover) {
   }
 }
 
+// In a window there may be several of them.
 TEST_F(PickedSheet, LinesAndMarkers) {
   const float line[] = {-2, 0, 1, 0, 2, 3}, point[] = {0, 0};
   for (int i = 0; i < 20; ++i) {

@@ -45,7 +45,7 @@ class QORPlaneCut {
     const int keptCount = (heights[0] >= 0) + (heights[1] >= 0) + (heights[2] >= 0),
               innerCount = (heights[0] > 0) + (heights[1] > 0) + (heights[2] > 0);
     if (keptCount == 0 || innerCount == 3 || !std::isfinite(heights[0] + heights[1] + heights[2])) return {};
-    const Passage passage{keptCount<3, innerCount> 0};
+    const Passage passage{.isCut = keptCount != 3, .isEntered = innerCount != 0};
     if (!passage.isCut) return passage;
     for (int from = 2, to = 0; to < 3; from = to++) {
       const bool leaves = heights[from] >= 0;
