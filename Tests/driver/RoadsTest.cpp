@@ -181,6 +181,9 @@ TEST(Roads, AgreeOnLines) {
   QORSurfacicRep* const body = QORSurfacicRep::CreateRep();
   body->AddGeomFace(MakeFaceGP(MakeBoxFace<uint16_t>(false)), QORAllocateAttributes(FaceLook(0x40C040FF)));
   stage.Add(MakeBag(Placement(1, -0.5f), body));
+  QORGraphicAttributeSet solid = glass;  // among the transparent ones, but nothing shows through
+  solid.SetColorRGBA(255, 128, 0, 255);
+  stage.Add(MakeBag(Placement(0.2f, -0.5f), MakeRep(MakeFaceGP(MakeBoxFace<uint16_t>(false)), solid)));
   QORSupport& support = stage.GetSupport();
   support.SetViewMode(QORViewEdges, 1);
   ExpectAllRoadsAgree(stage, "transparent parts");

@@ -125,9 +125,11 @@ class QOR3DCustomRep::Road {
     Utils::ForEachDraw(_render, *_info, 0, [&](const DrawRecord& draw, const Utils::Look& look) {
       const vIVertexAssembly& assembly = *_info->GetVertexAssembly(draw.range.assembly);
       if (assembly.HasShaderOption(vShader_FixedSize) || assembly.HasShaderOption(vShader_Arrow)) return;
-      // The looks of lines come without it.
+      // The looks of lines come without it. Its setter would make a solid colour clear.
       QORGraphicAttributeSet attributes = look.attributes;
-      if (draw.flags & DrawRecord::Transparent) attributes.SetTransparentMode(1);
+      if (draw.flags & DrawRecord::Transparent)
+        attributes = {attributes.GetFirstWord() | QORGraphicAttributeSet::Transparent,
+                      attributes.GetSecondWord()};
       surround(attributes, [&] { Utils::PushDraw(_render, *_info, draw, look); });
     });
   }
