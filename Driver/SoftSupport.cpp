@@ -14,6 +14,7 @@
 #include "System/QORCheck.h"
 #include "base/QORVizDisplayContext.h"
 #include "filters/QORVisBeforeDrawData.h"
+#include "occurrence/VisSGOccurrenceObserver.h"
 #include "silhouettes/QOROutlineCullingRender.h"
 #include "support/l_QORSupport.h"
 #include "textures/IVisTexture.h"
@@ -42,9 +43,20 @@ namespace {
 // Leaves out what an engine draws.
 class EngineCullingRender final : public QOROutlineCullingRender {
  public:
-  EngineCullingRender(const QORSupport& support, const SoftEngine& engine)
+  // Frames cull again where texture coordinates have moved, and the engine may have got other parts since.
+  EngineCullingRender(const QORSupport& support, SoftEngine& engine)
       : QOROutlineCullingRender(support), _engine(engine) {
+    engine.CatchUp();
     engine.LeaveOut(*this);
+  }
+
+  using QOROutlineCullingRender::Draw;
+  // Meanwhile no batch ends: some places of its parts would have been left out, and others drawn.
+  void Draw(list<QORViewpoint>& viewpoints, int stereoMode, float stereoValue) override {
+    const std::lock_guard lock(GetCullingMutex());
+    std::optional<VisSGEdgeEdit> edits;
+    if (!_compiledRepObservers.empty()) edits.emplace(_compiledRepObservers[0]->GetRootRepRef());
+    QOROutlineCullingRender::Draw(viewpoints, stereoMode, stereoValue);
   }
 
   int FilterRepresentation(QORRep& rep) override {

@@ -5,10 +5,13 @@
 #include "drawinfo/vImplDrawableUtils.h"
 #include "filters/QORVisAnnotation.h"
 #include "filters/QORVisClippingFilter.h"
+#include "filters/QORVisLayerFilter.h"
 #include "filters/VisClipPlaneDesc.h"
 #include "graph/QORRepPath.h"
 #include "materials/QORGraphicMaterial.h"
+#include "materials/QORMappingOperator.h"
 #include "materials/QORMaterialApplication.h"
+#include "materials/VisMaterialApplication.h"
 #include "mesh/QORVizVertexBufferEditHelper.h"
 #include "reps/QOR3DFilterBagRep.h"
 #include "reps/Vis3DNodeGroupRep.h"
@@ -162,6 +165,35 @@ TEST(Batches, ShowTheMaterialAboveWhereItWins) {
     scene.Compare();
     EXPECT_TRUE(scene.IsBatched());
   }
+}
+
+// The engine leaves another place of the bag to the culling pass, which computes texture coordinates there.
+TEST(Batches, ShowClearPartsOnceInTheFrameThatEndsThem) {
+  BatchedScene scene(MakePlace);
+  auto clear = FaceLook(0xC0606060);
+  clear.SetTransparentMode(1);
+  scene.top->SetGraphicAttributeSet(clear);
+  scene.top->SetInheritanceMode(QORInheritColor | QORInheritAlpha);
+
+  constexpr int Forced = 2;
+  QORMaterialApplication application(Held<QORGraphicMaterial>(new QORGraphicMaterial).get(), Forced,
+                                     VisMaterialApplication::NoLayer);
+  application.SetMappingOperator(Held<QORMappingOperator>(new QORMappingOperator).get());
+  QOR3DFilterBagRep* const place = QOR3DFilterBagRep::CreateRep();
+  const unsigned char shown[QORVisLayerFilter::LayerCount] = {1};
+  place->AddFilter(Held<QORVisFilter>(QORVisLayerFilter::Create(shown, QORVisFilterReplace)).get());
+  place->SetMatrix(QOR4x4Matrix(QORMathVectorf(0, 1.5f, 0)));
+  place->AddMaterialApplication(application);
+  place->AddChild(*scene.bag);
+  scene.top->RemoveChild(*scene.bag);
+  scene.top->AddChild(*place);
+  scene.top->AddChild(*scene.bag);
+
+  scene.Batch();
+  scene.engine.Draw();
+  const std::vector<uint32_t> first = scene.engine.GetPixels();
+  scene.engine.Draw();
+  EXPECT_EQ(first, scene.engine.GetPixels());
 }
 
 struct PartStrategy : QORVisAnnotationStrategy {
