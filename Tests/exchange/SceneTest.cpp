@@ -119,6 +119,25 @@ TEST(StrovScene, APartIsWrittenAsFarAsItCanBe) {
   EXPECT_NEAR(Measure(FromStream(ToStream(leaf.get()))).area, 2, 1e-5);
 }
 
+// So that cameras frame the scene as before, and its ground is as large.
+TEST(StrovScene, APartWithHiddenFacesOnlyStillTakesUpItsPlace) {
+  const float corners[] = {-1, -1, 0, 1, -1, 0, 0, 1, 0}, normal[] = {0, 0, 1};
+  QORGraphicAttributeSet hidden = FaceLook(0xFF);
+  hidden.SetShowMode(1);
+  QOR3DCustomRep* const part = MakeRep(MakeFlatFace(corners, normal), hidden);
+  part->SetBoundingElement({{0, 0, 0}, 2});
+  QOR3DBagRep* const bag = MakeBag({}, MakeBag(Moved(5, 0, 0), part));
+  bag->AddChild(*BoxBodies::MakeSurfacicBody());
+  Scene scene(bag);
+  const QOR3DBoundingSphere sent = static_cast<QOR3DRep&>(*scene).GetBoundingElement();
+  for (int i = 0; i < 2; ++i) {
+    scene = FromStream(ToStream(scene.get()));
+    const QOR3DBoundingSphere& opened = static_cast<QOR3DRep&>(*scene).GetBoundingElement();
+    EXPECT_NEAR(opened.GetCenter().x, sent.GetCenter().x, 1e-3);
+    EXPECT_NEAR(opened.GetRadius(), sent.GetRadius(), 1e-3);
+  }
+}
+
 TEST(StrovScene, WhatGoesToAndFroComesToRest) {
   const auto describe = [](QORRep& rep) {
     std::string text;

@@ -174,6 +174,9 @@ Builder::BuiltNode* Builder::BuildNode(int index, int depth) {
     } else {
       QOR3DBagRep* bag = Keep(QOR3DBagRep::CreateRep());
       BuildGroup(*node, *bag, depth, built);
+      // It stands for a part that shows nothing, or nothing that packages hold, and still takes up its place.
+      if (node->m_Entries.empty() && HasSphere(*node))
+        bag->SetBoundingElement({QORMathPointf(node->m_Center.data()), node->m_Radius});
       built.rep = bag;
     }
     built.state = BuiltNode::Done;
