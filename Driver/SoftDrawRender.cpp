@@ -451,7 +451,7 @@ int SoftDrawRender::FxUpdatePass(bool, int& index, int*& opcodes, void**& values
 
 void SoftDrawRender::EndDrawDL(QORVizElementType type) {
   _cuts.EndElements();
-  _state.EndElements();
+  if (!_completesSolids) _state.EndElements();
   if (type == QORVizVolumes) CloseSolids();
 }
 

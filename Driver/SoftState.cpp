@@ -61,7 +61,9 @@ void SoftState::BeginElements(QORVizElementType type) {
     _raster.BeginMixedLayers();
 }
 
+// Rims of texts among opaque faces wait for the clear ones that may lie behind them.
 void SoftState::EndElements() {
+  if (_type >= QORVizVolumes && _type < QORVizTransparentElements) return;
   if (GetPixelType() == QORVizTransparentElements || GetPixelState(GetPixelType()).writesDepth)
     _raster.EndLayers();
 }

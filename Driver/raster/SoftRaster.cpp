@@ -326,13 +326,15 @@ void SoftRaster::SetAnyOrder(bool isAny) {
 void SoftRaster::BeginLayers() {
   FinishWaiting();
   _keepsLayers = true;
-  _isPlain = false;
+  _keepsMixed = _isPlain = false;
   _layers.resize((_height + _bandHeight - 1) / _bandHeight);
 }
 
 void SoftRaster::BeginMixedLayers() {
   FinishWaiting();
   _keepsMixed = true;
+  _keepsLayers = false;
+  FindPlainState();
   _layers.resize((_height + _bandHeight - 1) / _bandHeight);
 }
 
@@ -361,16 +363,17 @@ void SoftRaster::KeepFragment(size_t place, float z, uint32_t color) {
   constexpr size_t LeastLimit = 1 << 20, MostLayers = 32;
   const uint32_t pixelCount = _width * _bandHeight;
   const size_t band = static_cast<uint32_t>(place) / pixelCount;
-  auto& [fragments, lasts] = _layers[band];
+  auto& [fragments, lastHiding, lasts] = _layers[band];
   if (fragments.size() >= std::max(LeastLimit, MostLayers * pixelCount)) MixFragments(band);
   if (fragments.empty()) fragments.resize(1), lasts.resize(pixelCount);
   uint32_t& last = lasts[place - band * pixelCount];
   fragments.push_back({last, z, color});
   last = static_cast<uint32_t>(fragments.size() - 1);
+  if (_keepsMixed) lastHiding = last;
 }
 
 void SoftRaster::MixFragments(size_t band) {
-  auto& [fragments, lasts] = _layers[band];
+  auto& [fragments, lastHiding, lasts] = _layers[band];
   std::vector<Fragment> chain;
   uint32_t* const colors = &_colors[band * _width * _bandHeight];
   float* const depths = &_depths[band * _width * _bandHeight];
@@ -384,19 +387,20 @@ void SoftRaster::MixFragments(size_t band) {
     // Of two at one depth the later one comes to lie above; here each has its own number.
     std::ranges::sort(
         chain, [](const Fragment& a, const Fragment& b) { return a.z != b.z ? a.z > b.z : a.next < b.next; });
-    // Since then something may have come before them.
-    if (_keepsMixed)
-      std::erase_if(chain, [&](const Fragment& fragment) { return fragment.z >= depths[place]; });
-    for (const Fragment& fragment : chain) colors[place] = ::Mix(colors[place], fragment.color);
-    if (chain.empty()) continue;
-    if (_keepsMixed) {
-      depths[place] = chain.back().z;
-    } else {
-      if (mixed.empty()) mixed.resize(lasts.size(), Nowhere);
-      mixed[place] = std::min(mixed[place], chain.back().z);
+    if (lastHiding != 0) {
+      const auto hides = [last = lastHiding](const Fragment& fragment) { return fragment.next <= last; };
+      // Since then something may have come before them.
+      std::erase_if(chain, [&](const Fragment& each) { return hides(each) && each.z >= depths[place]; });
+      const auto nearest = std::ranges::find_if(chain.rbegin(), chain.rend(), hides);
+      if (nearest != chain.rend()) depths[place] = nearest->z;
     }
+    for (const Fragment& fragment : chain) colors[place] = ::Mix(colors[place], fragment.color);
+    if (chain.empty() || chain.back().next <= lastHiding) continue;
+    if (mixed.empty()) mixed.resize(lasts.size(), Nowhere);
+    mixed[place] = std::min(mixed[place], chain.back().z);
   }
   fragments.resize(1);
+  lastHiding = 0;
 }
 
 void SoftRaster::Pixel(int x, int y, float z, uint32_t color) {

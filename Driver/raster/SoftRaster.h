@@ -218,7 +218,7 @@ class SoftRaster {
   // near.
   void BeginLayers();
   // Only what Mix draws waits, so that it mixes with all that lies behind it, whichever comes first. What
-  // lies in one plane with what is there keeps its place.
+  // lies in one plane with what is there keeps its place. BeginLayers may follow before the end.
   void BeginMixedLayers();
   void EndLayers();
   // Steps by which faces are pushed back, so that lines on them show.
@@ -401,6 +401,7 @@ class SoftRaster {
   // Of a band, and empty until something waits there.
   struct Layers {
     std::vector<Fragment> fragments;  // the first one stands for none
+    uint32_t lastHiding = 0;          // up to this one they hide what lies behind them, as Mix draws it
     std::vector<uint32_t> last;       // of each pixel
   };
   std::vector<Layers> _layers;

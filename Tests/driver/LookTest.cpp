@@ -519,6 +519,26 @@ TEST(Look, TextsFillTheirBoxes) {
   }
 }
 
+// A text that looks like a face comes among the faces, and before some that lie behind it.
+TEST(Look, RimsOfTextsMixWithAllThatLiesBehindThem) {
+  for (const auto& [type, alpha] : {std::pair(QORTypeVolume, 255), {QORTypeSkin, 255}, {QORTypeSkin, 128}}) {
+    std::vector<uint32_t> pictures[2];
+    for (const bool isAmongFaces : {false, true}) {
+      Stage stage;
+      stage.Add(MakeRep(new QOR3DAnnotationTextGP({0, 0, 1}, "Hg", BASECENTER, 0, 0, 0),
+                        isAmongFaces ? FaceLook(Yellow) : LineLook(Yellow)));
+      QOR3DCustomRep* const wall = MakeSquare(0, 0, 0, 2, Blue);
+      auto look = QORGraphicAttributeSet::FromRGBA((Blue & ~0xFFu) | alpha, type);
+      if (alpha != 255) look.SetTransparentMode(1);
+      wall->SetAttribut(0, look);
+      stage.Add(wall);
+      stage.Draw();
+      pictures[isAmongFaces] = stage.GetPixels();
+    }
+    EXPECT_EQ(pictures[0], pictures[1]) << type << ' ' << alpha;
+  }
+}
+
 // To the pixel, wherever they stand between two.
 TEST(Look, ImagesArePickedWhereTheyAreDrawn) {
   constexpr int ImageWidth = 5, ImageHeight = 4;
