@@ -20,6 +20,8 @@
 #include "geometry/QORAABox.h"
 #include "graph/QORVisRenderingStyleSet.h"
 #include "materials/QORGraphicMaterial.h"
+#include "materials/QORGroupOfFacesWithMaterials.h"
+#include "materials/QORMaterialApplication.h"
 #include "mesh/QORVizVertexBufferEditHelper.h"
 #include "occurrence/VisSGObservableStatus.h"
 #include "picking/QORPickPathList.h"
@@ -223,6 +225,30 @@ TEST(Roads, ShowEditedVertices) {
     edit.GetVertices()[0] -= 2;
   }
   ExpectAllRoadsAgree(stage, "after");
+}
+
+// A host raises the one below by the application that it got.
+TEST(Roads, ShowTheGroupOfFacesOnTop) {
+  Stage stage;
+  stage.GetSupport().SetViewMode(QORViewMaterials, 1);
+  QORSurfacicRep* const body = MakeColoredBody(0x40C040FF);
+  stage.Add(MakeBag(Placement(0, 0), body));
+  for (const unsigned layer : {1, 2}) {
+    const Held<QORGraphicMaterial> material(new QORGraphicMaterial);
+    material->SetMaterialPropertiesActivation(1);
+    material->SetColor(QORDiffuseColor, layer == 1, 0, layer == 2);
+    QORGroupOfFacesWithMaterials group;
+    group.AddFace(0);
+    group.AddMaterialApplication(QORMaterialApplication(material.get(), 1, layer));
+    body->AddGroupOfFacesWithMaterials(&group);
+  }
+  ExpectAllRoadsAgree(stage, "before");
+  const std::vector<uint32_t> before = stage.GetPixels();
+  QORGroupOfFacesWithMaterials* below = nullptr;
+  ASSERT_EQ(body->GetGroupOfFacesWithMaterials(1, below), S_OK);
+  below->GetMaterialApplication()->SetLayer(0);
+  ExpectAllRoadsAgree(stage, "after");
+  EXPECT_GT(CountDifferences(before, stage.GetPixels()), 300);
 }
 
 TEST(Roads, ShowVerticesAsStreamsOfOtherFactoriesChangeThem) {
