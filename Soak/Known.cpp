@@ -337,6 +337,7 @@ const std::vector<KnownDifference> knownDifferences = {
     {"roads", "block.painted ownViewMode", "its sides share their rims"},
     {"roads", "kind=fixed_reference_plane", "display lists show its outline"},
     {"roads", "kind=reference_plane", "display lists show its outline"},
+    {"roads", "levelbag.coarse frame=far", "depths are too coarse for rims beside what lies so far away"},
     {"roads", "turning frame=far", "depths are coarse where a part may turn far away"},
     {"spaces", "actor", "it stands beside the model, too"},
     {"spaces", "elementlook.hidden", "elements that are hidden show with their hidden part"},
