@@ -215,7 +215,7 @@ void Scene::ColorParts() {
   support.DisableLighting(1);
   for (QORRep* const mark : marks) mark->Destroy();
   marks.clear();
-  support.SetViewMode(QORViewMaterials | QORViewOutlines, 0);
+  support.SetViewMode(QORViewMaterials | QORViewOutlines | QORViewTransparent, 0);
   support.SetInfiniteEnvironment(static_cast<QORVisInfiniteEnvironment*>(nullptr));
   for (const auto& [place, node] : _nodes)
     for (QOR3DRep* const rep : {node.rep, static_cast<QOR3DRep*>(node.holder)}) {
