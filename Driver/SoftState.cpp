@@ -99,14 +99,15 @@ void SoftState::SetLook(const SoftLook& look) {
 
   _geometry.SetFillsPicture(look.fillsPicture);
   SetLineColor(look, _type, _geometry);
-  // What is highlighted or shows once more covers the part that it repeats, also where that one was merged
-  // with others, which rounds its corners. Faces come no nearer than surfaces a step behind their lines may,
-  // so that no highlight hides these; shown as polygons they hide nothing. Where lines look around, faces
-  // have to lie by the whole step behind them.
-  constexpr float Highlighted = 0.5f, HighlightedFace = SoftRaster::FlatTolerance / 4, PolygonLine = 0.05f,
+  // What shows once more covers the part that it repeats, also where that one was merged with others, which
+  // rounds its corners. Faces come no nearer than surfaces a step behind their lines may, so that no mark
+  // hides these; shown as polygons they hide nothing. Where lines look around, faces have to lie by the whole
+  // step behind them. Highlighted faces that show only once lie as deep as those beside them, or they would
+  // come before these along their rims.
+  constexpr float Highlighted = 0.5f, MarkedFace = SoftRaster::FlatTolerance / 4, PolygonLine = 0.05f,
                   Hidden = 1;
   const bool isHighlighted = look.isHighlighted || look.isOnPath;
-  _geometry.SetFacesNearer(isHighlighted ? HighlightedFace : 0);
+  _geometry.SetFacesNearer(look.isOnPath ? MarkedFace : 0);
   SoftRaster::LineStyle style = look.lineStyle;
   style.looksAround = HasLookingLines();
   style.isOutline = style.looksAround && (_type == QORVizOutlines || _type == QORVizHighlightedEdges);

@@ -367,6 +367,44 @@ TEST(Marks, CoverFacesWithMaterials) {
   }
 }
 
+// Whichever comes first, and however steep it is.
+TEST(Marks, HighlightedFacesStayBehindThoseBesideThem) {
+  QOR3DCustomRep* const cube = QOR3DCustomRep::CreateRep();
+  constexpr int Sides = 6;
+  const auto getColor = [](int side) { return uint32_t(0x20 + 0x10 * side) << 16 | Black; };
+  for (int side = 0; side < Sides; ++side) {
+    const int axis = side / 2, u = (axis + 1 + side % 2) % 3, v = 3 - axis - u;
+    float corners[12], normal[3] = {};
+    normal[axis] = side % 2 ? -1.f : 1.f;
+    for (int i = 0; i < 4; ++i) {
+      corners[3 * i + axis] = normal[axis];
+      corners[3 * i + u] = i == 1 || i == 2 ? 1.f : -1.f;
+      corners[3 * i + v] = i >= 2 ? 1.f : -1.f;
+    }
+    cube->AddGP(MakeFlatFace(corners, normal), FaceLook(getColor(side)));
+  }
+  cube->SetBoundingElement({{}, 2});
+  Stage stage;
+  QOR3DBagRep* const bag = MakeBag(QOR4x4Matrix(), cube);
+  stage.Add(bag);
+  stage.GetSupport().DisableLighting(1);
+  for (int turn = 0; turn < 20; ++turn) {
+    bag->SetMatrix(QOR4x4Matrix(QORMathVectorf(1, 0.3f, 0.2f) * (0.1f * turn), QORMathPointf()));
+    ShowAs(stage, QORViewFaces);
+    const std::vector<uint32_t> before = stage.GetPixels();
+    for (int side = 0; side < Sides; ++side) {
+      const QORGraphicAttributeSet own = FaceLook(getColor(side));
+      QORGraphicAttributeSet highlighted = own;
+      highlighted.SetHighlightMode(1);
+      cube->SetAttribut(side, highlighted);
+      stage.Draw();
+      EXPECT_EQ(CountDifferences(before, stage.GetPixels()), std::ranges::count(before, getColor(side)))
+          << turn << ' ' << side;
+      cube->SetAttribut(side, own);
+    }
+  }
+}
+
 TEST(Marks, OfADrawingEndWhereItIsCut) {
   const Held<QORVisClippingSphereFilter> sphere(QORVisClippingSphereFilter::Create(0));
   sphere->AddClippingSphere({-0.5f, 0, 0}, 0.6f);
