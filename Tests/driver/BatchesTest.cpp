@@ -167,6 +167,30 @@ TEST(Batches, ShowTheMaterialAboveWhereItWins) {
   }
 }
 
+// Computed ones go with the material that is covered.
+TEST(Batches, TakeTextureCoordinatesBack) {
+  unsigned char pixels[] = {255, 0, 0, 255, 0, 255, 0, 255, 0, 0, 255, 255, 255, 255, 255, 255};
+  const Held<QORTexturePixelImage> image(new QORTexturePixelImage(2, 2, RGBA, pixels));
+  const Held<QORGraphicMaterial> material(
+      new QORGraphicMaterial(image.get(), QORTextureReplace, QORTextureNearest, QORTextureNearest,
+                             QORNoMapping, QORTextureRepeat, QORTextureRepeat, nullptr, nullptr));
+  QORMaterialApplication mapped(material.get(), 1, 2);
+  mapped.SetMappingOperator(Held<QORMappingOperator>(new QORMappingOperator).get());
+  BatchedScene scene(MakePlace);
+  scene.lists.GetViewpoint().RemoveRep(scene.top);
+  for (QORSurfacicRep* const body : scene.bodies) body->AddMaterialApplication(mapped);
+  scene.engine.Draw();
+  scene.Batch();
+  scene.engine.Draw();
+  EXPECT_TRUE(scene.IsBatched());
+  scene.top->AddMaterialApplication(QORMaterialApplication(material.get(), 1, 1));
+  scene.engine.Draw();
+  const std::vector<uint32_t> shown = scene.engine.GetPixels();
+  Take(scene.engine, DisplayLists);
+  scene.engine.Draw();
+  EXPECT_LE(CountDifferences(shown, scene.engine.GetPixels()), 10);
+}
+
 // The engine leaves another place of the bag to the culling pass, which computes texture coordinates there.
 TEST(Batches, ShowClearPartsOnceInTheFrameThatEndsThem) {
   BatchedScene scene(MakePlace);

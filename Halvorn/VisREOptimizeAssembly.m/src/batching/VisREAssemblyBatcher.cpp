@@ -19,6 +19,7 @@
 #include "occurrence/VisSGObservableStatus.h"
 #include "occurrence/VisSGOccurrenceObserver.h"
 #include "reps/QOR3DBagRep.h"
+#include "reps/QORMapOnce.h"
 
 using Batcher = VisREAssemblyBatcher;
 
@@ -108,6 +109,21 @@ Batcher* Batcher::CreateAndBatch(QORRep& rep, const BatchingParameters& paramete
   }
   batcher->Destroy();
   return nullptr;
+}
+
+// Frames that draw batches don't come to the parts.
+bool Batcher::MapParts() {
+  std::vector<QORRep*> left;
+  if (QORMappingOperator::IsInUse()) left.push_back(_rep.GiveRep());
+  while (!left.empty()) {
+    QORRep& rep = *left.back();
+    left.pop_back();
+    if (rep.GetIsValidTC()) continue;
+    QORMapUnlessDone(rep);
+    const list<QORRep>* const children = rep.GetChildren();
+    for (int i = 0; QORRep* const child = children ? (*children)[i] : nullptr; ++i) left.push_back(child);
+  }
+  return !_isUnbatching;
 }
 
 // Collecting.

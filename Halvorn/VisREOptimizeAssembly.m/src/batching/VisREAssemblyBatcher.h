@@ -31,6 +31,9 @@ class QOR_EXPORT VisREAssemblyBatcher final : public vDrawableData, private IVis
 
   // False after an edit.
   bool CheckBatching() const { return !_isDisabled; }
+  // Has the parts get the texture coordinates that materials above the bag ask for. False where this ends the
+  // batches.
+  bool MapParts();
   unsigned GetBatchCount() const { return static_cast<unsigned>(_matrices.size()); }
   // One for each batch.
   const QOR4x4Matrix* GetMatrices() const { return _matrices.data(); }

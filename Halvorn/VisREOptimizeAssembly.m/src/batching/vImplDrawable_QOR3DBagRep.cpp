@@ -62,7 +62,7 @@ HRESULT Drawable::GetNumberOfGeometries(QORRep& rep, DrawInfoLifecycle lifecycle
   QORCompDrawInformations* const composite = FindComposite(rep);
   VisREAssemblyBatcher* const batcher = composite ? NeedBatcher(rep, *composite) : nullptr;
   data = batcher;
-  if (!batcher) return E_FAIL;
+  if (!batcher || !batcher->MapParts()) return E_FAIL;
   for (unsigned i = composite->GetNumSubGeom(); i < batcher->GetBatchCount(); ++i)
     composite->AddVDrawInformation(nullptr, batcher->GetMatrices()[i], batcher->GetSpheres()[i]);
   count = batcher->GetBatchCount();
