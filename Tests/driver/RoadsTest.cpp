@@ -632,6 +632,29 @@ struct FollowedScene {
   Stage lists, engine;
 };
 
+// Of two faces in one plane the last one shows, also where the body below has a clear side; but in a solid
+// with such a side, the others come after all solids.
+TEST(Roads, AgreeOnWhatLiesOnABodyWithAClearSide) {
+  constexpr float Wall[] = {-1, -1, 0, 1, -1, 0, 1, 1, 0, -1, 1, 0},
+                  Pane[] = {1, -1, 0, 2, -1, 0, 2, 1, 0, 1, 1, 0}, Normal[] = {0, 0, 1};
+  const QORGraphicAttributeSet green = FaceLook(0x40C040FF);
+  QORGraphicAttributeSet glass = FaceLook(0x4080FF80);
+  glass.SetTransparentMode(1);
+  for (const bool isSolid : {false, true})
+    for (const bool isBatched : {false, true}) {
+      Stage stage;
+      QORSurfacicRep* const body = QORSurfacicRep::CreateRep();
+      body->AddGeomFace(MakeFlatFace(Wall, Normal), QORAllocateAttributes(green));
+      body->AddGeomFace(MakeFlatFace(Pane, Normal), QORAllocateAttributes(glass));
+      if (isSolid) body->SetGraphicAttributeSet(green);
+      QOR3DBagRep* const bag = MakeBag(QOR4x4Matrix(), body);
+      if (isBatched) Batch(*bag);
+      stage.Add(bag);
+      stage.Add(MakeSquare(0, 0, 0, 0.5f, 0xFF0000FF));
+      ExpectAllRoadsAgree(stage, isSolid ? "solid" : "sheets");
+    }
+}
+
 TEST(Engine, DrawsPartsThatItCannotFollowInBagsThatWereBatched) {
   QOR3DRep* const added[] = {QOR3DSimpleSphereRep::CreateRep({0.5f, 0.5f, 0}, 1, 12),
                              MakeUnobserved(MakeColoredBody(0x40C040FF))};

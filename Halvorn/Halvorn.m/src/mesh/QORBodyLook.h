@@ -81,6 +81,11 @@ QORGraphicAttributeSet GetOutlineLook(const QORRender& render, const QORGraphicA
 // primitives and tubes that are free of spaces are highlighted also when they are hidden, bodies aren't.
 bool IsShownOnPath(const QORRep& rep, const QORRender& render, bool alsoWhenHidden);
 
+// By the attributes of a body itself, whatever its faces have.
+inline bool IsSolid(const QORGraphicAttributeSet& ofRep) {
+  return ofRep.GetType() == QORTypeVolume;
+}
+
 // Beside transparent faces, the opaque ones of a solid count as skins: one sees its inside. Renders that
 // close the solid where it is cut still know whose faces they are, as long as this lives.
 class SolidAsSkins {
@@ -111,7 +116,7 @@ class SolidFaces {
   // `getLook` answers the attributes of a face.
   SolidFaces(QORRender& render, const QORGraphicAttributeSet& ofRep, int count, auto&& getLook)
       : _skins(render) {
-    for (int i = 0; ofRep.GetType() == QORTypeVolume && !_isOpen && i < count; ++i)
+    for (int i = 0; IsSolid(ofRep) && !_isOpen && i < count; ++i)
       _isOpen = getLook(i).GetTransparentMode() != 0;
   }
   // Of the next face.

@@ -25,14 +25,15 @@ static void TakeBorderLook(const DrawRecord& draw, Look& look) {
   if (draw.flags & DrawRecord::ImposedThickness) look.attributes.SetThickness(own.GetThickness());
 }
 
-// Beside transparent faces, the others count as skins.
+// Beside transparent faces, the others of a solid count as skins. A batch was told which parts are solids.
 void QORBodyReplay::ForEachDraw(auto action) const {
   const bool bordersStandOut = QORGetBorderEdgesMode();
   const bool areOpaque = _render.ViewMode(QORViewMonochromeFaces) && QORGetOpaqueFaces();
+  const bool mayBeOpen = !areOpaque && (_rep.GetChildren() || QORBodyLook::IsSolid(_rep.GetRepGAS()));
   QORBodyLook::SolidAsSkins skins(_render);
   Utils::ForEachDraw(_render, _info, _render.Get3DModelSag(_rep.GetBoundingElement()),
                      [&](const DrawRecord& draw, Look& look) {
-                       if (draw.kind == kFace && draw.flags & DrawRecord::Transparent && !areOpaque)
+                       if (draw.kind == kFace && draw.flags & DrawRecord::Transparent && mayBeOpen)
                          skins.Convert(look.attributes);
                        else
                          skins.Leave();

@@ -10,6 +10,7 @@
 #include "drawinfo/vImplDrawableUtils.h"
 #include "graph/QORSupportTypes.h"
 #include "materials/VisMaterialApplication.h"
+#include "mesh/QORBodyLook.h"
 
 using Stream = vIDrawInfoStream;
 using Attributes = QORGraphicAttributeSet;
@@ -259,6 +260,8 @@ void BatchPlan::ListDraw(const BatchPart& part, const DrawRecord& draw, ViewMode
   key.topology = GetMerged(draw.range.primitive);
   key.kind = draw.kind;
   key.flags = draw.flags;
+  if (draw.kind == vDrawableSemantic::kFace && !QORBodyLook::IsSolid(part.own))
+    key.flags &= ~DrawRecord::Transparent;
   const bool isFace = vDrawableSemantic::IsTriangles(draw.kind);
   if (part.imposed.kinds & QORImposedLook::Colors) key.flags |= DrawRecord::ImposedColor;
   if (part.imposed.kinds & QORInheritASMColor && !isFace) key.flags |= DrawRecord::AssemblyColor;
