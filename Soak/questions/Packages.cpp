@@ -9,6 +9,11 @@
 
 namespace {
 
+// Lines are no whole blocks of pixels, and count little: some are dashed otherwise, and points are lost.
+int CountDifferences(const Picture& sent, const Picture& opened) {
+  return std::max(CountStrange(sent, opened, 2), CountStrange(sent, opened, 1) / 16);
+}
+
 const Question packages("packages", [](const Calls& calls) {
   Scene scene(calls);
   // Where roads differ, each will do.
@@ -35,7 +40,7 @@ const Question packages("packages", [](const Calls& calls) {
       Take(again->stage, road);
       again->stage.Draw();
       for (const Picture& picture : sent)
-        strange = std::min(strange, CountStrange(picture, again->stage.GetPixels(), 2));
+        strange = std::min(strange, CountDifferences(picture, again->stage.GetPixels()));
     }
     if (strange > StrangeAtMost)
       return Answer{std::to_string(strange) + " pixels differ " + (isMerged ? "merged" : "part by part"),
