@@ -425,9 +425,11 @@ void SoftRaster::FillRun(int x, int y, int count, float z, uint32_t color) {
 void SoftRaster::Setup::BoundPush(int faceOffset, float nearer) {
   // A line along the side is drawn beside it by as much.
   constexpr double LineError = 0.7;
+  // With all of their slopes, two faces that recede towards one side would come to one depth along it.
+  constexpr double SlopePart = 0.875;
   for (int i = 0; i < 3; ++i) {
     const auto x = static_cast<double>(edgeX[i]), y = static_cast<double>(edgeY[i]), square = x * x + y * y;
-    const double outwards = -(surface.zX * x + surface.zY * y) / square;
+    const double outwards = -SlopePart * (surface.zX * x + surface.zY * y) / square;
     if (!(outwards > 0)) continue;
     const double along = std::abs(surface.zX * y - surface.zY * x) / std::sqrt(square);
     // A mark lies between its part, whose corners may have been rounded with others, and the lines on that.
@@ -927,8 +929,10 @@ void SoftRaster::KeepGap(size_t place, float z, float missing) {
   const size_t pixelCount = static_cast<size_t>(_width) * _bandHeight, band = place / pixelCount;
   std::vector<Gap>& gaps = _gaps[band];
   if (gaps.empty()) gaps.resize(pixelCount);
-  gaps[place - band * pixelCount] = {static_cast<uint16_t>(std::bit_cast<uint32_t>(z)),
-                                     static_cast<uint16_t>(std::bit_cast<uint32_t>(missing) >> 16)};
+  // It has no sign. Rounded down, it would lose lines that lie just within it.
+  gaps[place - band * pixelCount] = {
+      static_cast<uint16_t>(std::bit_cast<uint32_t>(z)),
+      static_cast<uint16_t>((std::bit_cast<uint32_t>(missing) + 0x7FFF) >> 15)};
 }
 
 // After a line that lies on the face, so that others still do.
@@ -948,7 +952,7 @@ float SoftRaster::GetGap(size_t place) const {
   if (_gaps[band].empty()) return 0;
   const Gap gap = _gaps[band][place - band * pixelCount];
   return gap.face == static_cast<uint16_t>(std::bit_cast<uint32_t>(_depths[place]))
-             ? std::bit_cast<float>(uint32_t{gap.depth} << 16)
+             ? std::bit_cast<float>(uint32_t{gap.depth} << 15)
              : 0;
 }
 

@@ -114,6 +114,21 @@ TEST(SoftRaster, PaintsWhatHasItsDepthsAlready) {
   EXPECT_EQ(black, 0);
 }
 
+// Both recede towards a side that they share, as the front and the back of a solid do at its outline.
+TEST(SoftRaster, KeepsThePaintedFaceThatLiesNearerUpToASharedSide) {
+  struct OneColor final : SoftRaster::Painter {
+    explicit OneColor(uint32_t c) : color(c) {}
+    void GetColors(int, int, int count, uint32_t* colors) override { std::fill_n(colors, count, color); }
+    uint32_t color;
+  } front(Red), back(Green);
+  SoftRaster raster(40, 40);
+  raster.SetFaceOffset(1);
+  const Vertex left = At(2, 30, 0.5f), right = At(38, 35, 0.55f);
+  raster.Triangle(left, right, At(20, 3, 0.1f), {.painter = &front});
+  raster.Triangle(left, right, At(20, 3, 0.4f), {.painter = &back});
+  EXPECT_EQ(std::count(raster.GetColors(), raster.GetColors() + 1600, Green), 0);
+}
+
 // Layers are mixed from far to near, whatever the order in which they come.
 TEST(SoftRaster, MixesLayersByDepth) {
   constexpr uint32_t HalfRed = 0x800000FF, HalfGreen = 0x8000FF00;
