@@ -222,6 +222,7 @@ const std::vector<KnownDifference> knownDifferences = {
     {"handled", "texels=withHole", "one sees through it"},
     {"identifiers", "kind=fixed_reference_plane actor",
      "its border is picked, which another place may cover"},
+    {"identifiers", "kind=reference_plane share", "its border is picked, which another place may cover"},
     {"marked", "by=lowlight 2dmode", "it lowlights parts by itself"},
     {"marked", "by=lowlight context.low", "it lowlights parts by itself"},
     {"marked", "by=selection actor", "it marks one of its places, and another one may be seen"},
