@@ -347,6 +347,8 @@ const std::vector<KnownDifference> knownDifferences = {
     {"roads", "kind=fixed_reference_plane", "display lists show its outline"},
     {"roads", "kind=reference_plane", "display lists show its outline"},
     {"roads", "levelbag.coarse frame=far", "depths are too coarse for rims beside what lies so far away"},
+    {"roads", "primitives.how=recolor primitives.how=remove custom.line what=assemblyColor",
+     "in draw information a line with the look of a face is an edge, and these are black"},
     {"roads", "turning frame=far", "depths are coarse where a part may turn far away"},
     {"spaces", "actor", "it stands beside the model, too"},
     {"spaces", "elementlook.hidden", "elements that are hidden show with their hidden part"},
