@@ -302,7 +302,10 @@ bool MakeTransparent() {
   place.SetInheritanceMode(QORInheritColor + QORInheritAlpha);
   const auto opaque = window.Draw();
   place.SetTransparentMode(1);
-  return window.Draw()->GetPixelsHash() != opaque->GetPixelsHash();
+  const auto withEdges = window.Draw();
+  place.SetViewMode(QORViewFaces, 1, 0);
+  return withEdges->GetPixelsHash() != opaque->GetPixelsHash() &&
+         window.Draw()->GetPixelsHash() != withEdges->GetPixelsHash();
 }
 
 // Reps wear the factory's wrapper of a material. Boxes have no texture coordinates: the picture is laid on

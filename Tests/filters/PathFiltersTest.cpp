@@ -18,6 +18,7 @@
 #include "picking/QORPickPathList.h"
 #include "picking/QORPickingRender.h"
 #include "reps/QOR3DFilterBagRep.h"
+#include "reps/QOR3DLodBagRep.h"
 #include "reps/QOR3DLodRep.h"
 #include "reps/QORVizBasePathElementRep.h"
 #include "support/Held.h"
@@ -427,6 +428,29 @@ TEST_F(Paths, ReachIntoALevelOfDetail) {
   stage.Draw();
   EXPECT_NE(stage.GetPixels(), plain);
   mark->Destroy();
+}
+
+// As picks meet the finest level, whichever is drawn.
+TEST_F(Paths, HoldForTheLevelThatStandsInForTheirs) {
+  QOR3DLodRep* const lod = QOR3DLodRep::CreateRep();
+  QOR3DLodBagRep* const lodBag = QOR3DLodBagRep::CreateRep();
+  QOR3DRep* const parts[] = {MakeSquare(0, 0, 0.5f, 0.2f, Red), MakeSquare(1, 0, 0.5f, 0.2f, Red)};
+  QOR3DBagRep* const finest = MakeBag(QOR4x4Matrix(), parts[0]);
+  lod->AddLod(finest, 0);
+  lod->AddLod(MakeSquare(0, 0, 0.5f, 0.2f, Red), 1);
+  lodBag->AddChild(*parts[1]);
+  lodBag->AddLodRep(MakeSquare(1, 0, 0.5f, 0.2f, Red), 1);
+  rows[0]->AddChild(*lod);
+  rows[0]->AddChild(*lodBag);
+  Annotate().AddPath(Path({rows[0], lod, finest, parts[0]}), Colored(Green));
+  Annotate().AddPath(Path({rows[0], lodBag, parts[1]}), Colored(Blue));
+  for (const int level : {0, 1}) {
+    stage.GetSupport().SetOGLRenderDrawMode(1 | level << 12);
+    EXPECT_EQ("RGBRRR", See()) << level;
+  }
+  // One of several parts isn't the whole.
+  lodBag->AddChild(*MakeSquare(1, 0, 0.4f, 0.1f, Red));
+  EXPECT_EQ("RGRRRR", See());
 }
 
 TEST_F(Paths, FollowTheDeathAndTheMoveOfTheirReps) {

@@ -16,9 +16,30 @@
 
 namespace {
 
-// As a child, or as a level of detail.
+bool IsLevelOf(const QORRep& rep, const QORRep& holder) {
+  return rep.GetRepAbove(rep.GetNbParents()) == &holder;
+}
+
 bool IsRightBelow(const QORRep& rep, QORRep& above) {
-  return QORBagChildren::IsChildOf(rep, above) || rep.GetRepAbove(rep.GetNbParents()) == &above;
+  return QORBagChildren::IsChildOf(rep, above) || IsLevelOf(rep, above);
+}
+
+// The end of a path that goes on from this node to all that its rep shows.
+const QORVisPathDataNode* FindEndAtWhole(const QORVisPathDataNode& node) {
+  QORRep* const above = node.rep.GiveRep();
+  const list<QORRep>* const children = above ? above->GetChildren() : nullptr;
+  for (const auto* next = node.GetFirstChild(); above && next; next = next->GetNextSibling()) {
+    const QORRep* const rep = next->rep.GiveRep();
+    if (rep && (IsLevelOf(*rep, *above) || (children && children->Size() == 1)))
+      return next->entry ? next : FindEndAtWhole(*next);
+  }
+  return nullptr;
+}
+
+// Paths lead into the level that picks meet. Another one looks as they say while it stands in for that.
+const QORVisPathDataNode* FindForLevel(const QORRep& rep, const QORVisPathDataNode& above) {
+  const QORRep* const holder = above.rep.GiveRep();
+  return holder && IsLevelOf(rep, *holder) ? FindEndAtWhole(above) : nullptr;
 }
 
 // Without looking above the end.
@@ -258,10 +279,12 @@ l_QORVisPathFilter::Place l_QORVisPathFilter::Walk::Meet(QORRep& rep, bool picks
   const Step& step = _steps.back();
   if (!step.node) return BelowPaths;
   if (!rep.GetRepAbove(0)) return Root;
-  const QORVisPathDataNode* const node = step.node->FindChild(&rep);
-  if (!node || node->rep.GiveRep() != &rep ||
-      (step.detour && IsOtherOccurrence(rep, *step.node, *step.detour)))
-    return BesidePaths;
+  const QORVisPathDataNode* node = step.node->FindChild(&rep);
+  if (!node || node->rep.GiveRep() != &rep)
+    node = FindForLevel(rep, *step.node);
+  else if (step.detour && IsOtherOccurrence(rep, *step.node, *step.detour))
+    node = nullptr;
+  if (!node) return BesidePaths;
   if (node->entry && node->entry->IsInvisible()) return Invisible;
   if (node->entry && picks && node->entry->IsNotPickable()) return NotPickable;
   _candidate = node;
