@@ -174,6 +174,24 @@ TEST(OutlineBuilder, ClosesTheOutlineOfABallOnItsCircle) {
   }
 }
 
+// Imported meshes often have their corners in either order.
+TEST(OutlineBuilder, FindsTheSameWhicheverWayTrianglesRun) {
+  std::mt19937 random(2);
+  for (const bool isTorus : {false, true}) {
+    const Mesh mesh = MakeRound(24, 12, isTorus);
+    Mesh mixed = mesh;
+    for (auto& [a, b, c] : mixed.triangles)
+      if (random() % 2) std::swap(b, c);
+    QOROutlineBuilder builder, mixedBuilder;
+    for (int i = 0; i < 12; ++i) {
+      const View view = MakeView(random, i % 2);
+      const std::vector<Segment> expected = Compute(builder, mesh, view),
+                                 found = Compute(mixedBuilder, mixed, view);
+      EXPECT_EQ(std::set(found.begin(), found.end()), std::set(expected.begin(), expected.end())) << i;
+    }
+  }
+}
+
 TEST(OutlineBuilder, FollowsFacesThatComeGoAndChange) {
   const Mesh ball = MakeRound(12, 8, false), torus = MakeRound(16, 8, true);
   Mesh moved = ball;

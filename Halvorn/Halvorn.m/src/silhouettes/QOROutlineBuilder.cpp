@@ -363,6 +363,10 @@ void QOROutlineBuilder::FindEdges() {
   std::partial_sum(ends.begin(), ends.end(), ends.begin());
   std::vector<Side> sides(ends.back());
   forEachSide([&](int point, const Side& side) { sides[ends[point]++] = side; });
+  const auto goesAlong = [this](int triangle, int from, int to) {
+    const auto [a, b, c] = _table.triangles[triangle];
+    return from == a ? to == b : from == b ? to == c : to == a;
+  };
 
   _table.edges.clear();
   _table.edges.reserve(sides.size() / 2);
@@ -373,9 +377,11 @@ void QOROutlineBuilder::FindEdges() {
     for (size_t i = 0, start = 0; i < own.size(); ++i) {
       if (own[i].other != own[start].other) start = i;
       const bool isPair = i + 1 < own.size() && own[i + 1].other == own[i].other;
-      if (isPair)
-        _table.edges.push_back({{own[i].triangle, own[i + 1].triangle}, {point, own[i].other}}), ++i;
-      else if (i == start)
+      if (isPair) {
+        const int triangle = own[i].triangle, next = own[++i].triangle, other = own[i].other;
+        const bool isOpposed = goesAlong(triangle, point, other) == goesAlong(next, point, other);
+        _table.edges.push_back({{triangle, next}, {isOpposed ? other : point, isOpposed ? point : other}});
+      } else if (i == start)
         _table.edges.push_back({{own[i].triangle, None}, {point, own[i].other}});
     }
   }
@@ -402,9 +408,9 @@ void QOROutlineBuilder::FindSlivers() {
     const auto [a, b] = edge.triangles;
     if (b == None) continue;
     if (isLongestSideOfSliver(edge, a))
-      _table.slivers.push_back({a, b});
+      _table.slivers.push_back({a, b, edge.IsOpposed()});
     else if (isLongestSideOfSliver(edge, b))
-      _table.slivers.push_back({b, a});
+      _table.slivers.push_back({b, a, edge.IsOpposed()});
   }
 }
 
@@ -423,7 +429,7 @@ void QOROutlineBuilder::FindCorners() {
   _table.corners.clear();
   for (size_t i = 0; i < _table.edges.size(); ++i) {
     const auto [a, b] = _table.edges[i].triangles;
-    if (b == None) continue;
+    if (b == None || _table.edges[i].IsOpposed()) continue;
     const Point &u = normals[a], &v = normals[b];
     if (double{u[0]} * v[0] + double{u[1]} * v[1] + double{u[2]} * v[2] < most)
       _table.corners.push_back({static_cast<int>(i), {{u[0], u[1], u[2]}, {v[0], v[1], v[2]}}});
@@ -458,11 +464,13 @@ void QOROutlineBuilder::ComputeOutlines() {
   if (_nextFace != 0 && _nextFace < _table.faces.size()) DropFacesFrom(_nextFace);
   _nextFace = 0;
   if (!_table.isBuilt) BuildTable();
-  for (const auto& [sliver, neighbour] : _table.slivers) _table.isFront[sliver] = _table.isFront[neighbour];
-  for (const auto& [triangles, points] : _table.edges) {
-    const auto [a, b] = triangles;
-    if (b == None ? _showsBoundary : _table.isFront[a] != _table.isFront[b])
-      AddSegment(_table.points[points[0]].data(), _table.points[points[1]].data(), GetTag(a), GetTag(b));
+  for (const auto& [sliver, neighbour, isOpposed] : _table.slivers)
+    _table.isFront[sliver] = _table.isFront[neighbour] != isOpposed;
+  for (const Edge& edge : _table.edges) {
+    const auto [a, b] = edge.triangles;
+    if (b == None ? _showsBoundary : (_table.isFront[a] != _table.isFront[b]) != edge.IsOpposed())
+      AddSegment(_table.points[edge.points[0]].data(), _table.points[edge.points[1]].data(), GetTag(a),
+                 GetTag(b));
   }
   if (_pixelSize > 0) AddEndsBeforeNarrowFaces();
 }

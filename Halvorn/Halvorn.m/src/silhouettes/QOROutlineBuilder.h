@@ -13,7 +13,8 @@ class QORRender;
 struct QORViz3DFaceView;
 
 // Finds the silhouette of a tessellated rep: the edges where a triangle that faces the viewer meets one that
-// faces away and, unless that is switched off, those with one triangle only.
+// faces away and, unless that is switched off, those with one triangle only. Neighbours whose corners run in
+// opposite directions face as if one of them were turned over.
 //
 // For each view: SetViewingParameters, AddTesselation for each face, ComputeOutlines, GetOutlines. The first
 // view builds a table of edges. As long as the same faces come in the same order, later ones only look which
@@ -75,7 +76,15 @@ class QOR_EXPORT QOROutlineBuilder {
   };
   struct Edge {
     int triangles[2];  // the second may be None
-    int points[2];
+    int points[2];     // the lower one first, unless the triangles are opposed
+    // Whether their corners run in opposite directions, so that they show different sides of one surface.
+    bool IsOpposed() const { return points[0] > points[1]; }
+  };
+
+  // A triangle without area, and the one that it follows.
+  struct Sliver {
+    int triangle, neighbour;
+    bool isOpposed;
   };
 
   // Where faces meet at an angle, with the directions that these face.
@@ -90,7 +99,7 @@ class QOR_EXPORT QOROutlineBuilder {
     std::vector<std::array<int, 3>> triangles;  // of points
     std::vector<uint8_t> isFront;               // for each triangle
     std::vector<Edge> edges;                    // once it is built
-    std::vector<std::pair<int, int>> slivers;   // with the triangle that each follows
+    std::vector<Sliver> slivers;
     std::vector<Corner> corners;
     float size[3] = {};
     bool isBuilt = false;
