@@ -182,6 +182,27 @@ bool Zoom() {
   return window.Count(Red) > before && std::abs(viewpoint.GetZoom() / zoom - 1.2f) < 0.001f;
 }
 
+// A rectangle of pixels then fills the view, as far as its shape allows.
+bool ZoomToRectangle() {
+  Model model;
+  Window window(model.Root());
+  QOR3DViewpoint& viewpoint = *window.viewpoint;
+  const float left = 100, top = 60, width = 80, height = 40;
+  const float dx = left + width / 2 - window.width / 2.f, dy = window.height / 2.f - (top + height / 2);
+  const float focus = viewpoint.GetFocusDistance(),
+              share = std::max(width / window.width, height / window.height);
+  const float unit =
+      focus * viewpoint.GetScaleFactor(window.width, window.height, window.support->GetMMInSupportUnit(),
+                                       window.support->GetRatioWH());
+  const QORMathPoint side = viewpoint.GetTargetPosition() +
+                            viewpoint.GetMatrix() * QORMathVector((dx - width / 2) * unit, dy * unit, 0);
+  viewpoint.SetEyePosition(viewpoint.GetEyePosition() +
+                           viewpoint.GetMatrix() * QORMathVector(dx * unit, dy * unit, (share - 1) * focus));
+  viewpoint.SetFocus(share * focus);
+  const QORMathPoint2Df pixel = window.ToPixel(QORMathPointf(side));
+  return std::abs(pixel.x) < 1 && std::abs(pixel.y - window.height / 2.f) < 1;
+}
+
 bool LookFromAbove() {
   Model model;
   Window window(model.Root());
@@ -464,6 +485,7 @@ int main() {
       {"turn", Turn},
       {"move", Move},
       {"zoom", Zoom},
+      {"zoom to a rectangle", ZoomToRectangle},
       {"look from above", LookFromAbove},
       {"follow the window", FollowWindow},
       {"smooth edges", SmoothEdges},
