@@ -174,20 +174,27 @@ TEST(OutlineBuilder, ClosesTheOutlineOfABallOnItsCircle) {
   }
 }
 
-// Imported meshes often have their corners in either order.
-TEST(OutlineBuilder, FindsTheSameWhicheverWayTrianglesRun) {
+// Imported meshes often have their corners in either order, or each triangle once for either side.
+TEST(OutlineBuilder, FindsTheSameInMeshesWhoseTrianglesRunEitherWay) {
   std::mt19937 random(2);
   for (const bool isTorus : {false, true}) {
     const Mesh mesh = MakeRound(24, 12, isTorus);
-    Mesh mixed = mesh;
-    for (auto& [a, b, c] : mixed.triangles)
+    Mesh mixed = mesh, doubled = mesh;
+    doubled.triangles.clear();
+    for (auto& [a, b, c] : mixed.triangles) {
+      doubled.triangles.insert(doubled.triangles.end(), {{a, b, c}, {a, c, b}});
       if (random() % 2) std::swap(b, c);
-    QOROutlineBuilder builder, mixedBuilder;
+    }
+    QOROutlineBuilder builders[3];
     for (int i = 0; i < 12; ++i) {
       const View view = MakeView(random, i % 2);
-      const std::vector<Segment> expected = Compute(builder, mesh, view),
-                                 found = Compute(mixedBuilder, mixed, view);
-      EXPECT_EQ(std::set(found.begin(), found.end()), std::set(expected.begin(), expected.end())) << i;
+      const auto look = [&](int builder, const Mesh& mesh) {
+        const std::vector<Segment> segments = Compute(builders[builder], mesh, view);
+        return std::multiset(segments.begin(), segments.end());
+      };
+      const std::multiset<Segment> expected = look(0, mesh);
+      EXPECT_TRUE(look(1, mixed) == expected) << i;
+      EXPECT_TRUE(look(2, doubled) == expected) << i;
     }
   }
 }

@@ -367,6 +367,18 @@ void QOROutlineBuilder::FindEdges() {
     const auto [a, b, c] = _table.triangles[triangle];
     return from == a ? to == b : from == b ? to == c : to == a;
   };
+  // Imported sheets often have a triangle for each of their sides. Where others meet them, one counts.
+  const auto dropDoubles = [this](int point, std::span<Side> onEdge) {
+    const auto getThirdPoint = [&](const Side& side) {
+      const auto [a, b, c] = _table.triangles[side.triangle];
+      return a ^ b ^ c ^ point ^ side.other;
+    };
+    std::ranges::stable_sort(onEdge, {}, getThirdPoint);
+    const auto doubles = std::ranges::unique(onEdge, {}, getThirdPoint);
+    onEdge = onEdge.first(onEdge.size() - doubles.size());
+    std::ranges::sort(onEdge, {}, &Side::triangle);
+    return onEdge;
+  };
 
   _table.edges.clear();
   _table.edges.reserve(sides.size() / 2);
@@ -374,15 +386,17 @@ void QOROutlineBuilder::FindEdges() {
   for (int point = 0; point < static_cast<int>(_table.points.size()); first = ends[point++]) {
     const std::span<Side> own(sides.begin() + first, sides.begin() + ends[point]);
     std::ranges::sort(own, {}, [](const Side& side) { return std::pair(side.other, side.triangle); });
-    for (size_t i = 0, start = 0; i < own.size(); ++i) {
-      if (own[i].other != own[start].other) start = i;
-      const bool isPair = i + 1 < own.size() && own[i + 1].other == own[i].other;
-      if (isPair) {
-        const int triangle = own[i].triangle, next = own[++i].triangle, other = own[i].other;
-        const bool isOpposed = goesAlong(triangle, point, other) == goesAlong(next, point, other);
-        _table.edges.push_back({{triangle, next}, {isOpposed ? other : point, isOpposed ? point : other}});
-      } else if (i == start)
-        _table.edges.push_back({{own[i].triangle, None}, {point, own[i].other}});
+    for (size_t start = 0, end; start < own.size(); start = end) {
+      for (end = start + 1; end < own.size() && own[end].other == own[start].other;) ++end;
+      std::span<Side> onEdge = own.subspan(start, end - start);
+      if (onEdge.size() > 2) onEdge = dropDoubles(point, onEdge);
+      const int other = onEdge[0].other;
+      if (onEdge.size() == 1) _table.edges.push_back({{onEdge[0].triangle, None}, {point, other}});
+      for (size_t i = 1; i < onEdge.size(); i += 2) {
+        const int a = onEdge[i - 1].triangle, b = onEdge[i].triangle;
+        const bool isOpposed = goesAlong(a, point, other) == goesAlong(b, point, other);
+        _table.edges.push_back({{a, b}, {isOpposed ? other : point, isOpposed ? point : other}});
+      }
     }
   }
   _table.edges.shrink_to_fit();
