@@ -170,6 +170,20 @@ bool Move() {
   return std::abs(after.x - before.x - dx) < 1 && std::abs(after.y - before.y - dy) < 1;
 }
 
+bool LookAtPoint() {
+  Model model;
+  Window window(model.Root());
+  QOR3DViewpoint& viewpoint = *window.viewpoint;
+  const QORMathPoint point(200, 0, 50);
+  const QORMathPoint eye = viewpoint.GetEyePosition();
+  viewpoint.SetTarget(QORMathPointf(point));
+  if (viewpoint.GetEyePosition().DistanceTo(eye) > 0) return false;
+  viewpoint.SetEyePosition(point -
+                           QORMathVector(viewpoint.GetSightDirection()) * viewpoint.GetFocusDistance());
+  const QORMathPoint2Df pixel = window.ToPixel(QORMathPointf(point));
+  return std::abs(pixel.x - window.width / 2.f) < 1 && std::abs(pixel.y - window.height / 2.f) < 1;
+}
+
 // By coming nearer: SetZoom would change the lens, which a later fit keeps.
 bool Zoom() {
   Model model;
@@ -484,6 +498,7 @@ int main() {
       {"fit all, or one part", Fit},
       {"turn", Turn},
       {"move", Move},
+      {"look at a point", LookAtPoint},
       {"zoom", Zoom},
       {"zoom to a rectangle", ZoomToRectangle},
       {"look from above", LookFromAbove},

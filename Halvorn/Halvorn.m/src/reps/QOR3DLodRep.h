@@ -4,7 +4,7 @@
 #include "reps/QORLodLevels.h"
 
 // Draws the one of its levels that fits the sag of the view; picks meet the finest one. Its bounds hold all
-// of them.
+// of them. To hide or colour what was picked, take this rep: what is set for a level holds only for that one.
 class QOR_EXPORT QOR3DLodRep : public QOR3DRep {
   QORDeclareClass;
 
