@@ -261,6 +261,28 @@ bool LeaveOutBackground() {
   return depth[0] == 1 && depth[window.width * window.height / 2 + window.width / 2] < 1;
 }
 
+// What the background shines through differs by that much before black and before white.
+bool KeepAlpha() {
+  Model model;
+  Window window(model.Root());
+  QOR3DBagRep& place = *model.places[1];
+  place.SetColorRGBA(0x20, 0x40, 0xCC, 80);
+  place.SetTransparentMode(1);
+  place.SetInheritanceMode(QORInheritColor + QORInheritAlpha);
+  window.support->SetBackgroundColor(1, 1, 1);
+  const auto white = window.Draw();
+  window.support->SetBackgroundColor(0, 0, 0);
+  const auto picture = window.Draw();
+  const auto getAlpha = [&](int x, int y) {
+    const int at = 4 * (y * window.width + x);
+    return 255 - (white->GetPixelsToRead()[at] - picture->GetPixelsToRead()[at]);
+  };
+  const int alpha = getAlpha(window.width / 2, window.height / 2);
+  const QORMathPoint2Df opaque = window.ToPixel({0, 0, 25});
+  return getAlpha(0, 0) == 0 && alpha >= 80 && alpha < 255 &&
+         getAlpha(static_cast<int>(opaque.x), window.height - 1 - static_cast<int>(opaque.y)) == 255;
+}
+
 bool FollowWindow() {
   Model model;
   Window window(model.Root());
@@ -506,6 +528,7 @@ int main() {
       {"smooth edges", SmoothEdges},
       {"lay a title over the view", LayTitleOver},
       {"leave out the background", LeaveOutBackground},
+      {"keep the alpha of clear parts", KeepAlpha},
       {"name what was clicked", NameWhatWasClicked},
       {"click a line on a face", ClickLineOnFace},
       {"highlight it", HighlightIt},
