@@ -348,14 +348,16 @@ void QOROutlineBuilder::WeldPoints() {
 // edge the odd one is left out.
 void QOROutlineBuilder::FindEdges() {
   struct Side {
-    int other, triangle;
+    int other;
+    unsigned triangle : 31, goesUp : 1;  // to the other point
   };
+  const auto getTriangle = [](const Side& side) { return static_cast<int>(side.triangle); };
   const auto forEachSide = [this](auto f) {
     for (size_t i = 0; i < _table.triangles.size(); ++i) {
       const auto [a, b, c] = _table.triangles[i];
       if (a == b || b == c || c == a) continue;
       for (const auto& [from, to] : {std::pair(a, b), std::pair(b, c), std::pair(c, a)})
-        f(std::min(from, to), Side{std::max(from, to), static_cast<int>(i)});
+        f(std::min(from, to), Side{std::max(from, to), static_cast<unsigned>(i), from < to});
     }
   };
   std::vector<size_t> ends(_table.points.size() + 1);
@@ -363,12 +365,8 @@ void QOROutlineBuilder::FindEdges() {
   std::partial_sum(ends.begin(), ends.end(), ends.begin());
   std::vector<Side> sides(ends.back());
   forEachSide([&](int point, const Side& side) { sides[ends[point]++] = side; });
-  const auto goesAlong = [this](int triangle, int from, int to) {
-    const auto [a, b, c] = _table.triangles[triangle];
-    return from == a ? to == b : from == b ? to == c : to == a;
-  };
   // Imported sheets often have a triangle for each of their sides. Where others meet them, one counts.
-  const auto dropDoubles = [this](int point, std::span<Side> onEdge) {
+  const auto dropDoubles = [&](int point, std::span<Side> onEdge) {
     const auto getThirdPoint = [&](const Side& side) {
       const auto [a, b, c] = _table.triangles[side.triangle];
       return a ^ b ^ c ^ point ^ side.other;
@@ -376,7 +374,7 @@ void QOROutlineBuilder::FindEdges() {
     std::ranges::stable_sort(onEdge, {}, getThirdPoint);
     const auto doubles = std::ranges::unique(onEdge, {}, getThirdPoint);
     onEdge = onEdge.first(onEdge.size() - doubles.size());
-    std::ranges::sort(onEdge, {}, &Side::triangle);
+    std::ranges::sort(onEdge, {}, getTriangle);
     return onEdge;
   };
 
@@ -385,17 +383,18 @@ void QOROutlineBuilder::FindEdges() {
   size_t first = 0;
   for (int point = 0; point < static_cast<int>(_table.points.size()); first = ends[point++]) {
     const std::span<Side> own(sides.begin() + first, sides.begin() + ends[point]);
-    std::ranges::sort(own, {}, [](const Side& side) { return std::pair(side.other, side.triangle); });
+    std::ranges::sort(own, {}, [&](const Side& side) { return std::pair(side.other, getTriangle(side)); });
     for (size_t start = 0, end; start < own.size(); start = end) {
       for (end = start + 1; end < own.size() && own[end].other == own[start].other;) ++end;
       std::span<Side> onEdge = own.subspan(start, end - start);
       if (onEdge.size() > 2) onEdge = dropDoubles(point, onEdge);
       const int other = onEdge[0].other;
-      if (onEdge.size() == 1) _table.edges.push_back({{onEdge[0].triangle, None}, {point, other}});
+      if (onEdge.size() == 1) _table.edges.push_back({{getTriangle(onEdge[0]), None}, {point, other}});
       for (size_t i = 1; i < onEdge.size(); i += 2) {
-        const int a = onEdge[i - 1].triangle, b = onEdge[i].triangle;
-        const bool isOpposed = goesAlong(a, point, other) == goesAlong(b, point, other);
-        _table.edges.push_back({{a, b}, {isOpposed ? other : point, isOpposed ? point : other}});
+        const Side &a = onEdge[i - 1], &b = onEdge[i];
+        const bool isOpposed = a.goesUp == b.goesUp;
+        _table.edges.push_back(
+            {{getTriangle(a), getTriangle(b)}, {isOpposed ? other : point, isOpposed ? point : other}});
       }
     }
   }
