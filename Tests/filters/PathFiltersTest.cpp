@@ -442,11 +442,16 @@ TEST_F(Paths, HoldForTheLevelThatStandsInForTheirs) {
   lodBag->AddLodRep(MakeSquare(1, 0, 0.5f, 0.2f, Red), 1);
   rows[0]->AddChild(*lod);
   rows[0]->AddChild(*lodBag);
-  Annotate().AddPath(Path({rows[0], lod, finest, parts[0]}), Colored(Green));
-  Annotate().AddPath(Path({rows[0], lodBag, parts[1]}), Colored(Blue));
-  for (const int level : {0, 1}) {
-    stage.GetSupport().SetOGLRenderDrawMode(1 | level << 12);
-    EXPECT_EQ("RGBRRR", See()) << level;
+  const std::pair<Reps, Reps> ways[] = {{{rows[0], parts[0]}, {rows[0], parts[1]}},
+                                        {{rows[0], lod, finest, parts[0]}, {rows[0], lodBag, parts[1]}}};
+  for (const auto& [first, second] : ways) {
+    bag->EmptyFilters();
+    Annotate().AddPath(Path(first), Colored(Green));
+    Annotate().AddPath(Path(second), Colored(Blue));
+    for (const int level : {0, 1}) {
+      stage.GetSupport().SetOGLRenderDrawMode(1 | level << 12);
+      EXPECT_EQ("RGBRRR", See()) << level;
+    }
   }
   // One of several parts isn't the whole.
   lodBag->AddChild(*MakeSquare(1, 0, 0.4f, 0.1f, Red));

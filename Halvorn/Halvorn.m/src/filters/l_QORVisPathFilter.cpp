@@ -16,30 +16,36 @@
 
 namespace {
 
-bool IsLevelOf(const QORRep& rep, const QORRep& holder) {
-  return rep.GetRepAbove(rep.GetNbParents()) == &holder;
-}
-
+// As a child, or as a level of detail.
 bool IsRightBelow(const QORRep& rep, QORRep& above) {
-  return QORBagChildren::IsChildOf(rep, above) || IsLevelOf(rep, above);
+  return QORBagChildren::IsChildOf(rep, above) || rep.GetRepAbove(rep.GetNbParents()) == &above;
 }
 
-// The end of a path that goes on from this node to all that its rep shows.
-const QORVisPathDataNode* FindEndAtWhole(const QORVisPathDataNode& node) {
-  QORRep* const above = node.rep.GiveRep();
-  const list<QORRep>* const children = above ? above->GetChildren() : nullptr;
-  for (const auto* next = node.GetFirstChild(); above && next; next = next->GetNextSibling()) {
-    const QORRep* const rep = next->rep.GiveRep();
-    if (rep && (IsLevelOf(*rep, *above) || (children && children->Size() == 1)))
-      return next->entry ? next : FindEndAtWhole(*next);
+// What stands for all of a bag, or the finest level of detail; else null.
+QORRep* GetOnlyChild(QORRep& rep) {
+  void* state = nullptr;
+  QORRep *only = nullptr, *next = nullptr;
+  if (FAILED(rep.StartIterationOnChildren(state))) return nullptr;
+  if (FAILED(rep.GetNextChild(state, only)) || SUCCEEDED(rep.GetNextChild(state, next))) only = nullptr;
+  rep.EndIterationOnChildren(state);
+  return only;
+}
+
+// Paths lead into the level that picks meet. Another one that stands in for it looks as they say, if they
+// mean all of it.
+const QORVisPathDataNode* FindForLevel(const QORRep& rep, const QORRep* above,
+                                       const QORVisPathDataNode* node) {
+  QORRep* whole = rep.GetRepAbove(rep.GetNbParents());
+  if (!whole || whole != above) return nullptr;
+  // A level may hold its holder.
+  for (int depth = 0; depth < QORBagNesting::MaxDepth && (whole = GetOnlyChild(*whole)); ++depth) {
+    if (whole == &rep) return nullptr;  // no other one
+    const QORVisPathDataNode* const next = node->FindChild(whole);
+    if (!next || next->rep.GiveRep() != whole) continue;
+    if (next->entry) return next;
+    node = next;
   }
   return nullptr;
-}
-
-// Paths lead into the level that picks meet. Another one looks as they say while it stands in for that.
-const QORVisPathDataNode* FindForLevel(const QORRep& rep, const QORVisPathDataNode& above) {
-  const QORRep* const holder = above.rep.GiveRep();
-  return holder && IsLevelOf(rep, *holder) ? FindEndAtWhole(above) : nullptr;
 }
 
 // Without looking above the end.
@@ -281,7 +287,7 @@ l_QORVisPathFilter::Place l_QORVisPathFilter::Walk::Meet(QORRep& rep, bool picks
   if (!rep.GetRepAbove(0)) return Root;
   const QORVisPathDataNode* node = step.node->FindChild(&rep);
   if (!node || node->rep.GiveRep() != &rep)
-    node = FindForLevel(rep, *step.node);
+    node = FindForLevel(rep, step.rep, step.node);
   else if (step.detour && IsOtherOccurrence(rep, *step.node, *step.detour))
     node = nullptr;
   if (!node) return BesidePaths;
