@@ -4,6 +4,7 @@
 #include <ranges>
 #include <thread>
 
+#include "Engine/QORPathElement.h"
 #include "Engine/VKLMath.h"
 #include "base/QORVizStaticCodeExtension.h"
 #include "batching/VisREIntermediateBatchBufferFactory.h"
@@ -14,10 +15,12 @@
 #include "drawinfo/vIDrawable.h"
 #include "drawinfo/vImplDrawableUtils.h"
 #include "filters/QORVisAlphaFilter.h"
+#include "filters/QORVisAnnotation.h"
 #include "filters/QORVisClippingFilter.h"
 #include "filters/QORVisCurveClippingFilter.h"
 #include "filters/QORVisGASInheritFilter.h"
 #include "geometry/QORAABox.h"
+#include "graph/QORRepPath.h"
 #include "graph/QORVisRenderingStyleSet.h"
 #include "materials/QORGraphicMaterial.h"
 #include "materials/QORGroupOfFacesWithMaterials.h"
@@ -35,6 +38,7 @@
 #include "reps/QOR3DLDHReps.h"
 #include "reps/QOR3DPLMBagRep.h"
 #include "reps/QOR3DProjectionBagRep.h"
+#include "reps/QORISO3DBagRep.h"
 #include "reps/VisPrimitiveGroupRep.h"
 #include "scenegraph/QORSGVisuRepTransaction.h"
 #include "shapes/QOR3DCanonicalShapes.h"
@@ -843,6 +847,41 @@ TEST(Engine, FollowsHighlightsThatALowlightTakesBackAndFiltersThatCutNothing) {
   shown.Compare("with an alpha filter");
   bag->EmptyFilters();
   shown.Compare("without it");
+}
+
+TEST(Engine, FollowsAnnotationsOutOfWhatItCannotFollow) {
+  struct Strategy : QORVisAnnotationStrategy {
+    HRESULT BuildRepPath(QORRepPath& path, const QORPathElement&) override {
+      for (QORRep* const rep : reps) path.AddRep(*rep, 1);
+      return S_OK;
+    }
+    std::vector<QORRep*> reps;
+  };
+  FollowedScene shown;
+  QOR3DRep *const sphere = QOR3DSimpleSphereRep::CreateRep({-1, 0, 0}, 0.5f, 12), *const body =
+                                                                                      MakeColoredBody(
+                                                                                          0x4080FFFF);
+  QOR3DBagRep* const product = QORISO3DBagRep::CreateRep();
+  product->AddChild(*sphere);
+  QOR3DFilterBagRep* const scene = QOR3DFilterBagRep::CreateRep();
+  for (QOR3DRep* const part : {static_cast<QOR3DRep*>(product), body}) scene->AddChild(*part);
+  const Held<Strategy> strategy(new Strategy);
+  strategy->reps = {product, sphere};
+  QORVisAnnotation* annotation = nullptr;
+  QORVisAnnotation::Create(annotation, strategy.get(), QORVisAnnotation::Plain);
+  scene->AddFilter(Held<QORVisAnnotation>(annotation).get());
+  const Held<QORBaseUnknown> object(new QORBaseUnknown);
+  QORPathElement path;
+  path.AddChildElement(object.get());
+  QORVisAnnotationValue hidden;
+  hidden.OverloadProperty(QORVisAnnotationValue::PropInvisibility);
+  annotation->AddPath(&path, hidden);
+  shown.Add(scene);
+  shown.Compare("the sphere is hidden");
+  product->RemoveChild(*sphere);
+  strategy->reps = {body};
+  shown.Compare("the body is hidden");
+  sphere->Destroy();
 }
 
 TEST(Engine, FollowsPartsOutOfWhatACutTakesAway) {

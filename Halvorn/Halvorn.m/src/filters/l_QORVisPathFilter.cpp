@@ -10,6 +10,7 @@
 #include "filters/QORVisVisitorQueries.h"
 #include "graph/QORBagChildren.h"
 #include "graph/QORBagNesting.h"
+#include "graph/QORGraphRevision.h"
 #include "graph/QORParentsLock.h"
 #include "graph/QORRepPath.h"
 #include "render/QORRender.h"
@@ -180,6 +181,7 @@ bool l_QORVisPathFilter::Link(QORVisPathEntry& entry) {
   if (node->entry) node->entry->_node = nullptr;
   node->entry = &entry;
   entry._node = node;
+  QORGraphRevision::FilterPaths.Change();
   return true;
 }
 

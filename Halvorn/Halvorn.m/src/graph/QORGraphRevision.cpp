@@ -4,3 +4,4 @@ constinit QORGraphRevision QORGraphRevision::Structure;
 constinit QORGraphRevision QORGraphRevision::WeakReferences;
 constinit QORGraphRevision QORGraphRevision::Successions;
 constinit QORGraphRevision QORGraphRevision::MappedVertices;
+constinit QORGraphRevision QORGraphRevision::FilterPaths;

@@ -17,6 +17,8 @@ class QOR_EXPORT QORGraphRevision {
   static QORGraphRevision Successions;
   // Vertices that frames moved to other buffers, so as to compute texture coordinates.
   static QORGraphRevision MappedVertices;
+  // Where the paths of annotations and context filters lead, as the host's strategies say.
+  static QORGraphRevision FilterPaths;
 
   // Never 0, and the same as before only when nothing has changed.
   uint64_t Get() {

@@ -5,6 +5,7 @@
 
 #include "Engine/VisSGFilterVisitor.h"
 #include "filters/QORVisAnnotation.h"
+#include "graph/QORGraphRevision.h"
 #include "graph/QORParentsLock.h"
 #include "graph/QORRepPath.h"
 #include "occurrence/VisSGAnnotationValueFeature.h"
@@ -160,6 +161,14 @@ class AnnotationPostProcess : public VisSGPostProcessHandler, VisSGFilterVisitor
   const QORVisAnnotation* _annotation = nullptr;
 };
 
+// The bags below the first one follow with it.
+void FollowPathsAgain(Node& node) {
+  if (node.HasFeatureId(Own::FeatureId)) return node.SetDirtyUptoRoot(VisSGPostProcess_AnnotationFilter);
+  node.ForEachAliveSon([](Node& son) {
+    if (son.Has(Node::AnnotatedInHierarchy)) FollowPathsAgain(son);
+  });
+}
+
 }  // namespace
 
 size_t Own::FindElseAddFilter(const QORVisAnnotation* annotation, bool& added) {
@@ -196,6 +205,12 @@ void VisSGAnnotationFilterHandler::UpdateFeature(const VisSGOccurrenceUpdateData
     node.SetFeatureStale(GetFeatureId(), true);
     if (differs) Notify(node);
   });
+}
+
+// Paths may leave a part that no observer follows, of whose edits nothing is told.
+void VisSGAnnotationFilterHandler::CatchUp() {
+  const uint64_t paths = QORGraphRevision::FilterPaths.Get();
+  if (std::exchange(_paths, paths) != paths) FollowPathsAgain(*GetObserver().GetRootNode());
 }
 
 VisSGPostProcessHandler* CreateAsyncAnnotationFilterPostProcess(VisSGOccurrenceObserver& observer) {

@@ -30,11 +30,14 @@ class QOR_EXPORT VisSGAnnotationFilterHandler : public VisSGHandlerOf<VisSGAnnot
   explicit VisSGAnnotationFilterHandler(VisSGOccurrenceObserver& observer)
       : VisSGHandlerOf(observer, Always) {}
   void UpdateFeature(const VisSGOccurrenceUpdateData& change, QORRep& rep) override;
+  void CatchUp() override;
 
  private:
   Feature* _CreateFeature(QORRep& rep, Node*, bool, bool) override;
   bool Refresh(Node& node) override;
   void Settled(Node& node) override;
+
+  uint64_t _paths = 0;  // the revision that was followed
 };
 
 QOR_EXPORT VisSGPostProcessHandler* CreateAsyncAnnotationFilterPostProcess(VisSGOccurrenceObserver& observer);
