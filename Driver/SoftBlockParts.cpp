@@ -307,17 +307,17 @@ void SoftBlockParts::Draw(uint32_t run, SoftGeometry& geometry) const {
 
 void SoftBlockParts::Draw(const Part& part, SoftGeometry& geometry) {
   const std::span indices(static_cast<const uint32_t*>(part.source), part.indexCount);
-  const auto drawLine = [&](std::span<const uint32_t> line) {
-    geometry.DrawLine(*part.vertices, static_cast<int>(line.size()), [line](int i) { return line[i]; });
+  const auto drawLine = [&](std::span<const uint32_t> line, int kind) {
+    geometry.DrawLine(*part.vertices, static_cast<int>(line.size()), kind, [line](int i) { return line[i]; });
   };
   switch (part.shape) {
     case Shape::Triangles:
     case Shape::TriangleStrips:
       return geometry.DrawFace(*part.vertices, SoftTriangleRun{indices, part.shape != Shape::Triangles});
     case Shape::Segments:
-      return SoftStreams::ForEachLine(indices, drawLine);
+      return drawLine(indices, QORLineSegments);
     case Shape::LineStrips:
-      return SoftTriangleRun::ForEachStrip(indices, drawLine);
+      return SoftTriangleRun::ForEachStrip(indices, [&](auto line) { drawLine(line, QORLineOpen); });
     case Shape::Face: {
       int owned = 0;
       QORViz3DFace* const face = static_cast<const QOR3DFaceGP*>(part.source)->GetVizPrimitive(owned);
@@ -330,7 +330,7 @@ void SoftBlockParts::Draw(const Part& part, SoftGeometry& geometry) {
       QORViz3DEdge* const edge = static_cast<const QOR3DEdgeGP*>(part.source)->GetVizPrimitive(owned);
       if (edge && !edge->IsSeam()) {
         const SoftEdgeIndices corners(*edge);
-        geometry.DrawLine(*part.vertices, corners.count, corners);
+        geometry.DrawLine(*part.vertices, corners.count, QORLineOpen, corners);
       }
       if (owned) edge->Release();
       return;

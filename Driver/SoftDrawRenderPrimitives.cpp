@@ -175,11 +175,7 @@ void SoftDrawRender::AddLine(const SoftEdgeIndices& indices, int kind, const flo
     return vertex < count ? points + 3 * vertex : nullptr;
   };
   if (_watchesMark) WatchMark(indices.count, kind, getPoint);
-  if (kind != QORLineSegments || _geometry.GetLook().lineStyle.IsSolid())
-    return _queue.AddLine(indices.count, kind, getPoint);
-  // Dashes begin anew with each segment.
-  for (int i = 0; i + 1 < indices.count; i += 2)
-    _queue.AddLine(2, QORLineOpen, [&](int end) { return getPoint(i + end); });
+  _queue.AddLine(indices.count, kind, getPoint);
 }
 
 void SoftDrawRender::Draw3DIndexedLine(QOR3DIndexedLineGP& gp) {

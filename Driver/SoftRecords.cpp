@@ -342,7 +342,7 @@ void SoftRecords::Draw(uint32_t number, SoftGeometry& geometry) const {
         const QORViz3DEdge& edge = *static_cast<const QORViz3DEdge*>(value);
         if (!last || edge.IsSeam() || !setUp(last)) break;
         const SoftEdgeIndices indices(edge);
-        geometry.DrawLine(*last, indices.count, indices);
+        geometry.DrawLine(*last, indices.count, QORLineOpen, indices);
         break;
       }
       case QORDLOpcode::PlanarFace3D:
@@ -364,7 +364,7 @@ void SoftRecords::Draw(uint32_t number, SoftGeometry& geometry) const {
         QORViz3DEdge* const edge = gp.GetVizPrimitive(owned);
         if (edge && !edge->IsSeam()) {
           const SoftEdgeIndices indices(*edge);
-          geometry.DrawLine(*buffer, indices.count, indices);
+          geometry.DrawLine(*buffer, indices.count, QORLineOpen, indices);
         }
         if (owned) edge->Release();
         break;

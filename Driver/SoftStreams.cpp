@@ -388,21 +388,17 @@ void SoftStreams::Draw(const vIndexBufferRange& range, SoftShading& shading, Sof
   if (range.primitive >= vTopology_Triangles && range.primitive <= vTopology_TriangleStrips)
     return DrawTriangles({indices, range.primitive != vTopology_Triangles}, shading, caps, ownColors, stays);
   if (_geometry.IsHidden(*_vertices, true)) return;
-  const auto drawLine = [&](std::span<const uint32_t> line) { DrawLine(line, ownColors); };
-  if (range.primitive == vTopology_Lines)
-    ForEachLine(indices, drawLine);
-  else
-    SoftTriangleRun::ForEachStrip(indices, drawLine);
+  if (range.primitive == vTopology_Lines) return DrawLine(indices, QORLineSegments, ownColors);
+  SoftTriangleRun::ForEachStrip(indices, [&](auto line) { DrawLine(line, QORLineOpen, ownColors); });
 }
 
-void SoftStreams::DrawLine(std::span<const uint32_t> line, const OwnColors* ownColors) {
+void SoftStreams::DrawLine(std::span<const uint32_t> line, int kind, const OwnColors* ownColors) {
   if (!ownColors)
-    return _queue.AddLine(static_cast<int>(line.size()), QORLineOpen,
-                          [&](int i) { return GetPoint(line[i]); });
+    return _queue.AddLine(static_cast<int>(line.size()), kind, [&](int i) { return GetPoint(line[i]); });
   const SoftVertexColors colors(ownColors->colors, nullptr, ownColors->alpha, ownColors->hasOpaqueLines);
   _geometry.DrawLine(
-      _vertices->GetVerticesReadOnly(), _vertices->GetNumberOfVertices(), static_cast<int>(line.size()),
-      QORLineOpen, [line](int i) { return line[i]; }, &colors);
+      _vertices->GetVerticesReadOnly(), _vertices->GetNumberOfVertices(), static_cast<int>(line.size()), kind,
+      [line](int i) { return line[i]; }, &colors);
 }
 
 void SoftStreams::DrawTriangles(const SoftTriangleRun& run, SoftShading& shading, SoftCaps& caps,

@@ -69,17 +69,6 @@ class SoftStreams {
   };
   static Lasting FindLasting(const vIVertexAssembly& assembly);
 
-  // Calls with each line that segments make: dashes run on where one begins at the end of the one before.
-  static void ForEachLine(std::span<const uint32_t> segments, auto&& take) {
-    std::vector<uint32_t> line;
-    for (size_t i = 0; i + 1 < segments.size(); i += 2) {
-      if (!line.empty() && line.back() != segments[i]) take(std::span<const uint32_t>(line)), line.clear();
-      if (line.empty()) line.push_back(segments[i]);
-      line.push_back(segments[i + 1]);
-    }
-    take(std::span<const uint32_t>(line));
-  }
-
   // How many units of the model a millimetre on the screen is, at a point.
   using Measure = std::function<double(const float*)>;
   // Where the vertices are drawn, those of symbols that keep their size as the measure says; empty when the
@@ -115,7 +104,7 @@ class SoftStreams {
   }
   void DrawTriangles(const SoftTriangleRun& run, SoftShading& shading, SoftCaps& caps,
                      const OwnColors* ownColors, bool stays);
-  void DrawLine(std::span<const uint32_t> line, const OwnColors* ownColors);
+  void DrawLine(std::span<const uint32_t> line, int kind, const OwnColors* ownColors);
 
   static const VisComponentRun NoColors;
 

@@ -287,7 +287,7 @@ void SoftDrawQueue::Draw(const Parts& parts, const Item&, SoftGeometry& geometry
 void SoftDrawQueue::Draw(const Edges& edges, const Item& item, SoftGeometry& geometry, SoftBands::Group*) {
   if (geometry.IsHidden(*item.buffer, true)) return;
   for (const SoftEdgeIndices& edge : std::span(_edges).subspan(edges.first, edges.count))
-    geometry.DrawLine(*item.buffer, edge.count, edge);
+    geometry.DrawLine(*item.buffer, edge.count, QORLineOpen, edge);
 }
 
 void SoftDrawQueue::Draw(const Line& line, const Item&, SoftGeometry& geometry, SoftBands::Group*) {

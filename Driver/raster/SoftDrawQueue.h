@@ -53,7 +53,14 @@ class SoftDrawQueue final : private SoftRaster::Waiting {
     if (kind == QORLineSegments) {
       for (int i = 0; i + 1 < count; i += 2) {
         const float *const from = getPoint(i), *const to = getPoint(i + 1);
-        if (from && to) AddPoint(from), AddPoint(to);
+        if (!from || !to) continue;
+        // Other processors take their share of a long list.
+        if (_points.size() - first >= 6 * GroupWork &&
+            !SoftGeometry::AreAtOnePlace(&_points.end()[-3], from)) {
+          EndLine(first, kind);
+          first = _points.size();
+        }
+        AddPoint(from), AddPoint(to);
       }
     } else {
       for (int i = 0; i < (kind == QORLineOpen ? count : count + 1); ++i) {

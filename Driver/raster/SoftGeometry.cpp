@@ -409,14 +409,7 @@ void SoftGeometry::EmitTriangle(const SoftRaster::Vertex& a, const SoftRaster::V
 void SoftGeometry::DrawLine(const float* points, int count, int kind) {
   if (count <= 0) return;
   UseArrays(points, count, nullptr, 0);
-  if (kind == 0) {
-    for (int i = 0; i + 1 < count; i += 2) {
-      _look.lineStyle.phase = 0;
-      DrawSegment(i, i + 1);
-    }
-  } else {
-    DrawIndexedLine(kind >= 2 ? count + 1 : count, [count](int i) { return i == count ? 0 : i; });
-  }
+  DrawIndexedLine(count, kind, [](int i) { return static_cast<size_t>(i); });
   _points = nullptr;
 }
 

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <algorithm>
 #include <cstddef>
 #include <optional>
 #include <span>
@@ -9,6 +10,7 @@
 #include "SoftRaster.h"
 #include "SoftShader.h"
 #include "SoftShades.h"
+#include "primitives/QORGPTypes.h"
 
 class QORVizVertexBuffer;
 struct SoftBox;
@@ -185,25 +187,25 @@ class SoftGeometry {
     return FindPaint(ownNormal, isSmooth);
   }
   const float* BeginFace(const SoftMesh& mesh, bool isSmooth);
-  // Kinds of lines: 0 separate segments, 1 polyline, others closed.
+  // Lines are of a QORLineKind. To dashes, segments are one line where each begins at the end of the one
+  // before.
   void DrawLine(const float* points, int count, int kind);
   // The vertex number of each point comes from the function.
   template <class Index>
-  void DrawLine(const QORVizVertexBuffer& buffer, int count, Index index) {
+  void DrawLine(const QORVizVertexBuffer& buffer, int count, int kind, Index index) {
     UseBuffer(buffer);
-    DrawIndexedLine(count, index);
+    DrawIndexedLine(count, kind, index);
   }
   template <class Index>
   void DrawLine(const float* points, size_t pointCount, int count, int kind, Index index,
                 const SoftShader* shader = nullptr) {
     UseArrays(points, pointCount, nullptr, 0);
     _lineShader = shader;
-    if (kind == 0) {
-      for (int i = 0; i + 1 < count; i += 2) DrawIndexedLine(2, [&](int end) { return index(i + end); });
-    } else if (count > 1) {
-      DrawIndexedLine(kind >= 2 ? count + 1 : count, [&](int i) { return index(i == count ? 0 : i); });
-    }
+    DrawIndexedLine(count, kind, index);
     _lineShader = nullptr;
+  }
+  static bool AreAtOnePlace(const float* a, const float* b) {
+    return a[0] == b[0] && a[1] == b[1] && a[2] == b[2];
   }
   // Also beside the picture; false when the point lies before or behind what is seen.
   bool Project(const float* point, SoftRaster::Vertex& projected) const {
@@ -269,18 +271,47 @@ class SoftGeometry {
   void DrawCutTriangle(size_t a, size_t b, size_t c, uint32_t codes);
   void EmitTriangle(const SoftRaster::Vertex& a, const SoftRaster::Vertex& b, const SoftRaster::Vertex& c);
   template <class Index>
-  void DrawIndexedLine(int count, Index index) {
+  void DrawIndexedLine(int count, int kind, Index index) {
+    if (count < 2) return;
+    if (kind != QORLineSegments)
+      return DrawPath<1>(kind == QORLineOpen ? count : count + 1,
+                         [&](int i) { return index(i == count ? 0 : i); });
+    for (int i = 0; i + 1 < count; i += 2) {
+      const size_t from = index(i), to = index(i + 1);
+      if (i + 3 < count && AreAtOnePlace(to, index(i + 2))) {
+        i = DrawJoinedSegments(i, count, index);
+      } else if (std::max(from, to) < _pointCount) {
+        _look.lineStyle.phase = 0;
+        DrawSegment(from, to);
+      }
+    }
+  }
+  // Answers where the last one of them begins. Most are alone, and faster with this apart.
+  template <class Index>
+  [[gnu::noinline]] int DrawJoinedSegments(int first, int count, const Index& index) {
+    int last = first + 2;
+    while (last + 3 < count && AreAtOnePlace(index(last + 1), index(last + 2))) last += 2;
+    DrawPath<2>(last + 2 - first, [&](int i) { return index(first + i); });
+    return last;
+  }
+  bool AreAtOnePlace(size_t a, size_t b) const {
+    return a == b || (a < _pointCount && b < _pointCount && AreAtOnePlace(_points + 3 * a, _points + 3 * b));
+  }
+  // A polyline, or with a step of 2 one whose inner points come twice.
+  template <int Step, class Index>
+  void DrawPath(int count, Index index) {
     _look.lineStyle.phase = 0;
     // Dashes have the direction and the length of their segment, which of a very short one are but rounding.
     const bool skipsPoints = !_look.lineStyle.IsSolid();
-    size_t previous = NoVertex;
-    for (int i = 0; i < count; ++i) {
+    size_t previous = index(0);
+    for (int i = 1; i < count; i += Step) {
       const size_t next = index(i);
       if (previous < _pointCount && next < _pointCount) {
-        if (skipsPoints && i + 2 < count && AreClose(previous, next)) continue;
+        if (skipsPoints && i + 2 * Step < count && AreClose(previous, next)) continue;
         DrawSegment(previous, next);
       }
-      previous = next;
+      // Each of the two may have a colour of its own.
+      previous = Step == 2 && _lineShader && i + 1 < count ? index(i + 1) : next;
     }
   }
   // Less than a pixel.

@@ -1,5 +1,6 @@
 #include <barrier>
 #include <gtest/gtest.h>
+#include <numbers>
 #include <random>
 #include <ranges>
 #include <thread>
@@ -30,6 +31,7 @@
 #include "picking/QORPickPathList.h"
 #include "picking/QORPickingRender.h"
 #include "primitives/QOR3DAnnotationTextGP.h"
+#include "primitives/QOR3DIndexedLineGP.h"
 #include "primitives/QOR3DPlanarFaceGP.h"
 #include "primitives/QORFreeTypeTextGP.h"
 #include "render/QORWorldScale.h"
@@ -196,6 +198,52 @@ TEST(Roads, AgreeOnLines) {
   support.SetViewMode(QORViewFaces, 0);
   support.SetViewMode(QORViewOutlines, 1);
   ExpectAllRoadsAgree(stage, "a body without edges");
+}
+
+TEST(Roads, DashesRunOnWhereASegmentBeginsAtTheEndOfTheOneBefore) {
+  constexpr uint32_t Yellow = 0xFFFF00FF;
+  constexpr int SideCount = 300;
+  std::vector<float> path, segments;
+  std::vector<unsigned> offsets;
+  for (int i = 0; i <= SideCount; ++i) {
+    const double angle = 2 * std::numbers::pi * i / SideCount;
+    const float point[] = {static_cast<float>(1.3 * std::cos(angle)), static_cast<float>(std::sin(angle)), 0};
+    path.insert(path.end(), point, point + 3);
+    for (int end = i % SideCount == 0; end < 2; ++end) {
+      offsets.push_back(static_cast<unsigned>(segments.size()));
+      segments.insert(segments.end(), point, point + 3);
+    }
+  }
+  const int count = 2 * SideCount;
+  for (const int thickness : {1, 5}) {
+    QORGraphicAttributeSet look = LineLook(Yellow);
+    look.SetLineType(3);
+    look.SetThickness(thickness);
+    const auto draw = [&](QORGraphicPrimitive* line, Road road) {
+      Stage stage;
+      stage.Add(MakeRep(line, look));
+      Take(stage, road);
+      stage.Draw();
+      return stage.GetPixels();
+    };
+    const auto makePath = [&] {
+      return new QOR3DLineGP(path.data(), SideCount + 1, QORCopyPoints, QORLineOpen);
+    };
+    const std::vector<uint32_t> expected = draw(makePath(), DisplayLists);
+    const auto lit = std::ranges::count(expected, Yellow);
+    EXPECT_TRUE(lit > 150 * thickness && lit < 300 * thickness) << lit;
+    for (const Road road : {DisplayLists, DrawInformation, Engine}) {
+      SCOPED_TRACE(roadNames[road]);
+      EXPECT_TRUE(draw(makePath(), road) == expected) << "one line";
+      EXPECT_TRUE(draw(new QOR3DLineGP(segments.data(), count, QORCopyPoints, QORLineSegments), road) ==
+                  expected)
+          << "segments";
+      EXPECT_TRUE(draw(new QOR3DIndexedLineGP(segments.data(), count, count, offsets.data(), 0,
+                                              QORLineSegments, QORCopyPoints),
+                       road) == expected)
+          << "indexed segments";
+    }
+  }
 }
 
 // Behind the lattice the material of the bag holds again, which their list isn't told.

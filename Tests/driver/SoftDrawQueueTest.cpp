@@ -170,7 +170,7 @@ std::vector<uint32_t> DrawScene(const std::vector<Mesh>& meshes, State state, bo
       if (waits)
         queue.AddEdge(*mesh.buffer, indices);
       else
-        geometry.DrawLine(*mesh.buffer, indices.count, indices);
+        geometry.DrawLine(*mesh.buffer, indices.count, QORLineOpen, indices);
     }
     if (waits) {
       for (int point = 0; point < count; ++point)

@@ -142,10 +142,7 @@ TEST(SurfacicRep, LooksTheSameOnEveryRoad) {
         const Picture picture = draw(*road.take(*MakeLeaningBody()));
         int differences = 0;
         for (size_t i = 0; i < picture.size(); ++i) differences += picture[i] != wanted[i];
-        // The dashes of merged edges lie elsewhere.
-        const bool hasOtherDashes = road.name == std::string("merged") && look.viewMode & QORViewHiddenEdges;
-        EXPECT_LE(differences, hasOtherDashes ? 50 : 0)
-            << road.name << ", " << look.name << (isCompiled ? ", compiled" : "");
+        EXPECT_EQ(differences, 0) << road.name << ", " << look.name << (isCompiled ? ", compiled" : "");
       }
     }
   }
