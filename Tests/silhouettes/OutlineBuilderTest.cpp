@@ -199,6 +199,19 @@ TEST(OutlineBuilder, FindsTheSameInMeshesWhoseTrianglesRunEitherWay) {
   }
 }
 
+// As where a host adds a face that is already there.
+TEST(OutlineBuilder, ASheetThatLiesOnItselfKeepsItsBorder) {
+  const std::vector<Triangle> once = {{0, 1, 2}, {0, 2, 3}};
+  Mesh sheet{{{0, 0, 0}, {1, 0, 0}, {1, 1, 0}, {0, 1, 0}}, {}};
+  std::mt19937 random(3);
+  for (int times = 1; times <= 4; ++times) {
+    sheet.triangles.insert(sheet.triangles.end(), once.begin(), once.end());
+    QOROutlineBuilder builder;
+    for (int i = 0; i < 4; ++i)
+      EXPECT_EQ(Compute(builder, sheet, MakeView(random, i % 2)).size(), 4u) << times << " times";
+  }
+}
+
 TEST(OutlineBuilder, FollowsFacesThatComeGoAndChange) {
   const Mesh ball = MakeRound(12, 8, false), torus = MakeRound(16, 8, true);
   Mesh moved = ball;
