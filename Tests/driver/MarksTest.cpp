@@ -322,6 +322,17 @@ TEST(Marks, CoverAllOfWhatHasAViewModeOfItsOwn) {
   }
 }
 
+TEST(Marks, CoverAWireFrameBesideItsOutlines) {
+  Stage stage;
+  stage.GetSupport().DisableLighting(1);
+  QOR3DRep* const ball = MakeBall(0, 0, 0, 1, Blue);
+  stage.Add(ball);
+  ShowAs(stage, QORViewEdges | QORViewOutlines);
+  EXPECT_GT(Count(stage, Blue), 400);
+  const Mark mark(stage, {ball});
+  EXPECT_EQ(Count(stage, Blue), 0);
+}
+
 // That of a drawing covers what lies before it.
 TEST(Marks, LookAlikeBesideMaterials) {
   const Held<QORGraphicMaterial> material(new QORGraphicMaterial);

@@ -320,6 +320,9 @@ void QOR3DCustomRep::DrawGPsOnPath(QORRender& render, const Road& road, const QO
   const bool furtive = path.GetFurtive();
   const list<int>& subElements = path.GetSubElementList();
   const bool listed = subElements.Size() != 0;
+  // Surfaces come once for their outlines, and once for their polygons.
+  const bool isWireFrame =
+      render.ViewMode(QORViewOutlines) && render.ViewMode(QORViewEdges) && !render.ViewMode(QORViewFaces);
   const auto surround = [&](unsigned type, auto draw) {
     const bool asPolygon =
         !furtive && !overAll &&
@@ -333,6 +336,11 @@ void QOR3DCustomRep::DrawGPsOnPath(QORRender& render, const Road& road, const QO
     if (i < 0 || i >= _count) return;
     const QORGPSlot slot = Slots()[i];
     if (!render.IsDrawable(slot.attributes, i) || IsLeftOut(render, *slot.gp)) return;
-    surround(slot.attributes.GetType(), [&] { road.Draw(*slot.gp, i); });
+    surround(slot.attributes.GetType(), [&] {
+      road.Draw(*slot.gp, i);
+      if (!isWireFrame || !IsSurface(*slot.gp)) return;
+      const QORViewModeScope outlines(render, QORViewOutlines, false);
+      road.Draw(*slot.gp, i);
+    });
   });
 }
