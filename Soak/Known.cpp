@@ -154,6 +154,8 @@ const std::vector<KnownDifference> knownDifferences = {
     {"files", "uvbody", "files refine it"},
     {"followed", "by=batch cylinder", "batches show the finest level of their parts"},
     {"followed", "by=batch levels.ofBody", "batches show the finest level of their parts"},
+    {"followed", "by=highlight layers rehang share",
+     "of faces in one plane the engine shows those that no observer follows, which are drawn last"},
     {"followed", "by=takeOut annotate", "the path leads to whichever part stood first"},
     {"followed", "by=takeOut annotated", "the path leads to whichever part stood first"},
     {"followed", "by=takeOut context", "the path leads to whichever part stood first"},
