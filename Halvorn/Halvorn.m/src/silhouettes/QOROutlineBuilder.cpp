@@ -399,6 +399,8 @@ void QOROutlineBuilder::FindEdges() {
     }
   }
   _table.edges.shrink_to_fit();
+  _table.opposedCount =
+      std::ranges::partition(_table.edges, [](const Edge& edge) { return !edge.IsOpposed(); }).size();
 }
 
 // A triangle without area faces as the one beyond its longest side does.
@@ -479,12 +481,16 @@ void QOROutlineBuilder::ComputeOutlines() {
   if (!_table.isBuilt) BuildTable();
   for (const auto& [sliver, neighbour, isOpposed] : _table.slivers)
     _table.isFront[sliver] = _table.isFront[neighbour] != isOpposed;
-  for (const Edge& edge : _table.edges) {
-    const auto [a, b] = edge.triangles;
-    if (b == None ? _showsBoundary : (_table.isFront[a] != _table.isFront[b]) != edge.IsOpposed())
-      AddSegment(_table.points[edge.points[0]].data(), _table.points[edge.points[1]].data(), GetTag(a),
-                 GetTag(b));
-  }
+  const auto addEdges = [this](std::span<const Edge> edges, bool areOpposed) {
+    for (const auto& [triangles, points] : edges) {
+      const auto [a, b] = triangles;
+      if (b == None ? _showsBoundary : (_table.isFront[a] != _table.isFront[b]) != areOpposed)
+        AddSegment(_table.points[points[0]].data(), _table.points[points[1]].data(), GetTag(a), GetTag(b));
+    }
+  };
+  const std::span<const Edge> edges(_table.edges);
+  addEdges(edges.first(edges.size() - _table.opposedCount), false);
+  addEdges(edges.last(_table.opposedCount), true);
   if (_pixelSize > 0) AddEndsBeforeNarrowFaces();
 }
 

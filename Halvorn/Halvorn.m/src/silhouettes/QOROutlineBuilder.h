@@ -98,7 +98,8 @@ class QOR_EXPORT QOROutlineBuilder {
     std::vector<Point> points;
     std::vector<std::array<int, 3>> triangles;  // of points
     std::vector<uint8_t> isFront;               // for each triangle
-    std::vector<Edge> edges;                    // once it is built
+    std::vector<Edge> edges;                    // once it is built; the opposed ones stand last
+    size_t opposedCount = 0;
     std::vector<Sliver> slivers;
     std::vector<Corner> corners;
     float size[3] = {};
