@@ -55,6 +55,18 @@ TEST_F(QOR3DRepTest, AttachedDecalsWidenTheBounds) {
   rep->AddMaterialApplication(application);
   EXPECT_TRUE(rep->IsInvalid());
   EXPECT_FLOAT_EQ(rep->GetBoundingElement().GetCenter().x, 7);
+
+  // What its host gave comes back without them, also to a copy.
+  const QOR3DBoundingSphere given(QORMathPointf(1, 0, 0), 2);
+  rep->SetBoundingElement(given);
+  rep->SetInvalid();
+  EXPECT_GT(rep->GetBoundingElement().GetRadius(), 4);
+  const Held<QOR3DRep> copy(new QOR3DRep(*rep));
+  for (QOR3DRep* const each : {rep.get(), copy.get()}) {
+    each->RemoveAllMaterialApplication();
+    EXPECT_TRUE(each->IsInvalid());
+    EXPECT_EQ(each->GetBoundingElement(), given);
+  }
 }
 
 TEST_F(QOR3DRepTest, ViewModesExcludeOneAnother) {

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <iterator>
+#include <memory>
 #include <ranges>
 #include <unordered_map>
 #include <unordered_set>
@@ -52,6 +53,21 @@ const QORDecalProjector* AttachedDecal(const QORMaterialApplication& application
              ? QORMaterialApplicationOperations::GetDecalProjector(&application)
              : nullptr;
 }
+
+// What a rep holds. Bounds that its host gave, and that nobody measures anew, come back once a decal that
+// widened them has moved or gone.
+struct Applications final : list<QORMaterialApplication> {
+  static Applications& Of(list<QORMaterialApplication>& materials) {
+    return static_cast<Applications&>(materials);
+  }
+  void WidenBounds(QOR3DBoundingSphere& sphere);
+  void TakeDecalsOut(QOR3DBoundingSphere& sphere);
+
+  struct Bounds {
+    QOR3DBoundingSphere own, widened;
+  };
+  std::unique_ptr<Bounds> bounds;  // while there are decals
+};
 
 // Whether the first one lies above the second.
 bool IsAbove(const QORMaterialApplication& a, const QORMaterialApplication& b) {
@@ -183,6 +199,7 @@ QOR3DRep& QOR3DRep::operator=(const QOR3DRep& source) {
   QORRep::operator=(source);
   _zrwId = source._zrwId;
   QORGraphRevision::Structure.Change();
+  RemoveApplications([](const QORMaterialApplication&) { return true; });
   _sphere = source._sphere;
   if (source.HasHiddenContent())
     KeepBounds(new QOR3DBoundingSphere(source.GetKeptSphere(QORContent::Shown)),
@@ -192,11 +209,12 @@ QOR3DRep& QOR3DRep::operator=(const QOR3DRep& source) {
   _modes = source._modes & (PickModes | RenewsBelow | ValidTC);
   _viewModeFlag = source._viewModeFlag;
   _namingContext = source._namingContext;
-  RemoveApplications([](const QORMaterialApplication&) { return true; });
   for (const QORMaterialApplication* application : source.GetListOfMaterialApplication()) {
-    if (!_materials) _materials = new list<QORMaterialApplication>;
+    if (!_materials) _materials = new Applications;
     _materials->AppendItem(Hold(*application, *this));
   }
+  if (const auto* const bounds = _materials ? Applications::Of(*source._materials).bounds.get() : nullptr)
+    Applications::Of(*_materials).bounds = std::make_unique<Applications::Bounds>(*bounds);
   return *this;
 }
 
@@ -228,7 +246,7 @@ int QOR3DRep::IsA3DRep() {
 }
 
 unsigned QOR3DRep::GetSizeInBytes(int mode) {
-  const size_t materials = _materials ? sizeof *_materials + _materials->Size() * sizeof(void*) : 0;
+  const size_t materials = _materials ? sizeof(Applications) + _materials->Size() * sizeof(void*) : 0;
   return QORSizeInBytes(mode, sizeof(QOR3DRep), materials, 0,
                         [this](int m) { return QORRep::GetSizeInBytes(m); });
 }
@@ -250,20 +268,30 @@ void QOR3DRep::SetInvalid() {
 }
 
 // Rare, and apart from what each rep of a scene goes through.
-[[gnu::noinline]] static void AddDecals(const list<QORMaterialApplication>& materials,
-                                        QOR3DBoundingSphere& sphere) {
-  for (const QORMaterialApplication* application : materials) {
+[[gnu::noinline]] void Applications::WidenBounds(QOR3DBoundingSphere& sphere) {
+  TakeDecalsOut(sphere);
+  for (const QORMaterialApplication* application : *this) {
     const QORDecalProjector* const decal = AttachedDecal(*application);
     if (!decal) continue;
     QOR4x4Matrix placement;
     decal->GetMatrix(placement);
     QOR3DBoundingSphere cube(QORMathPointf(), std::sqrt(0.75f));
+    if (!bounds) bounds = std::make_unique<Bounds>(sphere);
     sphere += cube *= placement;
   }
+  if (bounds) bounds->widened = sphere;
+}
+
+void Applications::TakeDecalsOut(QOR3DBoundingSphere& sphere) {
+  const std::unique_ptr<Bounds> former = std::move(bounds);
+  if (!former || !(sphere == former->widened)) return;
+  const bool isInvalid = sphere.IsInvalid();
+  sphere = former->own;
+  isInvalid ? sphere.SetInvalid() : sphere.SetValid();
 }
 
 void QOR3DRep::ComputeBoundingElement(int) {
-  if (_materials) AddDecals(*_materials, _sphere);
+  if (_materials) Applications::Of(*_materials).WidenBounds(_sphere);
   _sphere.SetValid();
 }
 
@@ -332,7 +360,7 @@ QORMaterialApplication* QOR3DRep::GetMaterialApplication() const {
 }
 
 void QOR3DRep::StoreApplication(const QORMaterialApplication& application) {
-  if (!_materials) _materials = new list<QORMaterialApplication>;
+  if (!_materials) _materials = new Applications;
   int place = 0;
   while (place < _materials->Size() && !IsAbove(*(*_materials)[place], application)) ++place;
   _materials->InsertItem(place, Hold(application, *this));
@@ -373,8 +401,9 @@ bool QOR3DRep::RemoveApplications(auto&& isWanted) {
     delete application;
   }
   if (_materials->Size() == before) return false;
+  if (decalRemoved) Applications::Of(*_materials).TakeDecalsOut(_sphere);
   if (_materials->Size() == 0) {
-    delete std::exchange(_materials, nullptr);
+    delete &Applications::Of(*std::exchange(_materials, nullptr));
   } else if (topRemoved) {
     QORMaterialApplication* best = (*_materials)[0];
     for (QORMaterialApplication* application : *_materials) {
