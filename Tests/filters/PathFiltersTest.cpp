@@ -186,6 +186,19 @@ TEST_F(Paths, ForceShowMeasuresTheBagWhileOthersUseItsParts) {
   EXPECT_EQ(missed, 0);
 }
 
+// Or near and far planes would cut what it shows.
+TEST_F(Paths, ForceShowMeasuresHiddenPartsInAScaledWorldToo) {
+  QOR3DBagRep* const far = MakeBag(QOR4x4Matrix(QORMathVectorf(100, 0, 0)), square);
+  far->SetShowMode(1, 0);
+  rows[0]->AddChild(*far);
+  rows[1]->SetWorldScalable(0);
+  stage.GetViewpoint().SetMain3DViewpoint(1);
+  stage.GetViewpoint().SetWorldScale({2, 2, 2});
+  EXPECT_LT(stage.GetViewpoint().GetBoundingSphere().GetRadius(), 20);
+  Annotate(QORVisAnnotation::ForceShow);
+  EXPECT_GT(stage.GetViewpoint().GetBoundingSphere().GetRadius(), 90);
+}
+
 // Two bags hold what is below on each of many levels: nobody could follow all paths.
 TEST_F(Paths, ForceShowMeasuresSharedPartsOnce) {
   QOR3DBagRep* const far = MakeBag(QOR4x4Matrix(QORMathVectorf(100, 0, 0)), square);

@@ -321,7 +321,7 @@ void QOR3DFilterBagRep::ComputeBoundingElement(int show) {
 }
 
 bool QOR3DFilterBagRep::MeasureContent(QORContent content) {
-  return QOR3DBagRep::MeasureContent(HasAFForceShowMode() ? QORContent::Whole : content);
+  return QOR3DBagRep::MeasureContent(GetMeasuredContent(content));
 }
 
 unsigned QOR3DFilterBagRep::GetSizeInBytes(int mode) {

@@ -46,6 +46,10 @@ class QOR_EXPORT QOR3DFilterBagRep : public QOR3DBagRep {
   void UpdateLayerFilter(const unsigned char* shown);
   // Whether an annotation shows hidden reps, which then count for the bounds.
   bool HasAFForceShowMode() const { return _forceShowCount != 0; }
+  // What counts in the bag where the bounds of this content are asked for.
+  QORContent GetMeasuredContent(QORContent asked) const {
+    return HasAFForceShowMode() ? QORContent::Whole : asked;
+  }
 
   // Filters without a record are left out, and reported unless their streaming was switched off.
   void Stream(QORStreamer& streamer, int writeTag) override;

@@ -14,6 +14,7 @@
 #include "geometry/QOR3DBoundingSphere.h"
 #include "geometry/QOR3DViewport.h"
 #include "render/QORWorldScale.h"
+#include "reps/QOR3DFilterBagRep.h"
 #include "reps/QOR3DLodBagRep.h"
 #include "reps/QORPlainReps.h"
 #include "reps/QORSorted3DBagRep.h"
@@ -547,6 +548,8 @@ static bool AddScaled(QOR3DRep& bag, const QOR4x4Matrix& toRoot, const QOR4x4Mat
   QOR3DBoundingSphere scaled, unscaled;  // in the frame of the bag
   QOR3DBoundingSphere mixed;             // in that of the world
   bool holdsUnscaled = false;
+  if (const auto* const filtered = QORSysDynamicCast<QOR3DFilterBagRep>(&bag))
+    content = filtered->GetMeasuredContent(content);
   if (auto* const withLevels = QORSysDynamicCast<QOR3DLodBagRep>(&bag))
     for (QOR3DRep* const level : withLevels->GetLevels().GetReps())
       if (level) scaled += level->GetBoundsOf(content);
