@@ -216,6 +216,7 @@ void Scene::ColorParts() {
   for (QORRep* const mark : marks) mark->Destroy();
   marks.clear();
   support.SetViewMode(QORViewMaterials | QORViewOutlines | QORViewTransparent, 0);
+  support.SetSeeThruMode(0);  // it has a view mode of its own, with materials
   support.SetInfiniteEnvironment(static_cast<QORVisInfiniteEnvironment*>(nullptr));
   for (const auto& [place, node] : _nodes)
     for (QOR3DRep* const rep : {node.rep, static_cast<QOR3DRep*>(node.holder)}) {
