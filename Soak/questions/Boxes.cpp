@@ -13,7 +13,7 @@ struct Range {
   int low = 1000, high = -1;
 };
 
-// Takes away what is no larger than rounding may leave of a part.
+// Takes away what is no larger than rounding may leave of a part: specks, and lines along its rim.
 void RemoveSpecks(Picture& shown) {
   Picture unseen = shown;
   for (int start = 0; start < std::ssize(shown); ++start) {
@@ -28,7 +28,12 @@ void RemoveSpecks(Picture& shown) {
     for (size_t i = 0; i < speck.size(); ++i)
       for (int side = 0; side < 9; ++side)
         add(speck[i] % Stage::Width + side % 3 - 1, speck[i] / Stage::Width + side / 3 - 1);
-    if (speck.size() > StrangeAtMost) continue;
+    const auto liesIn = [&](auto getRow) {
+      return std::ranges::all_of(speck, [&](int place) { return getRow(place) == getRow(start); });
+    };
+    const bool isThin = liesIn([](int place) { return place / Stage::Width; }) ||
+                        liesIn([](int place) { return place % Stage::Width; });
+    if (speck.size() > StrangeAtMost && !isThin) continue;
     for (const int place : speck) shown[place] = Nothing;
   }
 }
