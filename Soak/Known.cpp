@@ -268,6 +268,8 @@ const std::vector<KnownDifference> knownDifferences = {
     {"opened", "actor", "it stands beside the model, too"},
     {"opened", "hiddenspace environment",
      "its ground follows the bounds, and files have those of what is shown"},
+    {"opened", "uvbody environment",
+     "files refine it, and the ground follows the bounds, which a proxy has from before"},
     {"packages", "actor", "it stands beside the model, too"},
     {"packages", "annotate", "they hold no filters"},
     {"packages", "annotated", "they hold no filters"},
