@@ -129,6 +129,28 @@ TEST(SoftRaster, KeepsThePaintedFaceThatLiesNearerUpToASharedSide) {
   EXPECT_EQ(std::count(raster.GetColors(), raster.GetColors() + 1600, Green), 0);
 }
 
+// Painted faces are pushed back less towards their sides. Their marks may come first.
+TEST(SoftRaster, KeepsMarksBeforePaintedFacesThatComeLater) {
+  struct Blue final : SoftRaster::Painter {
+    void GetColors(int, int, int count, uint32_t* colors) override { std::fill_n(colors, count, 0xFFFF0000); }
+  } painter;
+  const Vertex corners[] = {At(2, 30, 0.5f), At(38, 35, 0.55f), At(20, 3, 0.1f)};
+  for (const bool isMarkFirst : {false, true}) {
+    SoftRaster raster(40, 40);
+    raster.SetFaceOffset(1);
+    const auto draw = [&](const SoftRaster::Paint& paint) {
+      raster.Triangle(corners[0], corners[1], corners[2], paint);
+    };
+    const SoftRaster::Paint mark{.color = Red, .nearer = SoftRaster::FlatTolerance / 4};
+    if (isMarkFirst) draw(mark);
+    draw({.painter = &painter});
+    if (!isMarkFirst) draw(mark);
+    const uint32_t* const colors = raster.GetColors();
+    EXPECT_GT(std::count(colors, colors + 1600, Red), 400) << isMarkFirst;
+    EXPECT_EQ(std::count(colors, colors + 1600, 0xFFFF0000), 0) << isMarkFirst;
+  }
+}
+
 // Layers are mixed from far to near, whatever the order in which they come.
 TEST(SoftRaster, MixesLayersByDepth) {
   constexpr uint32_t HalfRed = 0x800000FF, HalfGreen = 0x8000FF00;
