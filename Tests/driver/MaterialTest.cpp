@@ -293,6 +293,16 @@ TEST(LightMaps, MultiplyTheLightWhileTheyAreOn) {
   }
 }
 
+TEST(LightMaps, StayWhereAnotherMaterialCoversTheirOwn) {
+  const QORMaterialApplication lit = Apply(MakeMatt({0, 1, 0}));
+  lit.GetVisuImpl()->SetLightMapTexture(MakeTexture(Colors(4, 0x80FF4000)));
+  lit.GetVisuImpl()->SetLightMapMode(VisMaterialEnum::eLightMapModeOn);
+  QORMaterialApplication covering = Apply(MakeMatt(), 1);
+  EXPECT_EQ(Tile({lit, covering}).DrawCenter(), 0x80FF40FFu);
+  covering.SetMaterialInheritance(0);
+  EXPECT_EQ(Tile({lit, covering}).DrawCenter(), 0x800040FFu) << "the part has its own colour";
+}
+
 TEST(PhysicalShading, MaterialsOfABagHoldAgainBehindAFilterOfViewModes) {
   Stage stage;
   for (const int mode : {QORViewMaterials, QORViewRepModes}) stage.GetSupport().SetViewMode(mode, 1);

@@ -46,14 +46,19 @@ static QORMaterialStackEntry MakeEntry(const VisMaterialApplication& application
 QORMaterialStackEntry* QORMaterialStack::PushMaterialApplication(const VisMaterialApplication* application,
                                                                  uint32_t applied) {
   if (!application) return nullptr;
-  const QORMaterialStackEntry entry = MakeEntry(*application, applied);
-  if (QORMaterialStackEntry* const pushed = PushEntry(entry)) return pushed;
+  if (QORMaterialStackEntry* const pushed = PushEntry(MakeEntry(*application, applied))) return pushed;
+  return PushCoveredApplication(*application, applied);
+}
+
+QORMaterialStackEntry* QORMaterialStack::PushCoveredApplication(const VisMaterialApplication& application,
+                                                                uint32_t applied) {
+  const std::span<const UVKeyPair> mappings = application._GetMapping().GetExplicitMappings();
   const bool hasMappings =
-      !application->_IsDefaultMappingInfo() && !entry.mappings.empty() &&
-      !std::ranges::equal(entry.mappings, VisMaterialMapping::GetDefault().GetExplicitMappings());
-  if (!hasMappings && !application->GetLightMapTexture()) return nullptr;
+      !application._IsDefaultMappingInfo() && !mappings.empty() &&
+      !std::ranges::equal(mappings, VisMaterialMapping::GetDefault().GetExplicitMappings());
+  if (!hasMappings && !application.GetLightMapTexture()) return nullptr;
   QORMaterialStackEntry shown = Top();
-  shown.mappings = entry.mappings;
+  shown.mappings = mappings;
   shown.applied = applied;
   return &_materials.emplace_back(shown);
 }

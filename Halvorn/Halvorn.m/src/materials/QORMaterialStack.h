@@ -39,6 +39,8 @@ class QOR_EXPORT QORMaterialStack {
   // Mappings and light maps of its own hold even where the application's material is refused, or where it has
   // none. The material below shows with them.
   QORMaterialStackEntry* PushMaterialApplication(const VisMaterialApplication* application, uint32_t applied);
+  // These alone, where another application of the same rep covers the material. Null without any.
+  QORMaterialStackEntry* PushCoveredApplication(const VisMaterialApplication& application, uint32_t applied);
   // A face's own material wins over those of reps, whatever its inheritance and layer. Null without one.
   QORMaterialStackEntry* PushMaterialOfFace(const VisMaterialApplication* application, uint32_t applied);
   void Pop();

@@ -164,7 +164,8 @@ void QORRepRender::PushRepMaterial(QORRep& rep, const list<QORMaterialApplicatio
     const VisMaterialApplication* const shown = VisMaterialApplication::ChooseForRep(applications);
     const VisMaterialApplication* const lit = VisMaterialApplication::FindLightMap(applications);
     QORMaterialStack& stack = GetMaterialStack();
-    if (!stack.PushMaterialApplication(shown, 0) && !(lit != shown && stack.PushMaterialApplication(lit, 0)))
+    if (!stack.PushMaterialApplication(shown, 0) &&
+        !(lit && lit != shown && stack.PushCoveredApplication(*lit, 0)))
       return;
     word |= MaterialPushed;
     if (!(_viewMode & QORViewMaterials)) return;
