@@ -349,6 +349,17 @@ TEST(QORPickingRender, TellsWhereItHitsTheFarPlane) {
   EXPECT_NEAR(hit.z, -2, 1e-3);
 }
 
+// Beside something far away, the depths of a scene are much longer than what rounding may do to a hit.
+TEST(QORPickingRender, PassesWhatTheNearPlaneHidesInADeepScene) {
+  Stage stage;
+  stage.GetViewpoint().SetClippingMode(1);
+  stage.GetViewpoint().SetClippingValue(9, 12);
+  const float corners[] = {-1, -1, 0.9f, 1, -1, 1.14f, 1, 1, 1.14f, -1, 1, 0.9f};
+  stage.Add(MakeRep(MakeFlatFace(corners, nullptr), FaceLook(Red)));
+  stage.Add(MakeBag(QOR4x4Matrix(QORMathVectorf(0, 0, -1e5f)), MakeSquare(0, 0, 0, 1, Blue)));
+  EXPECT_EQ(GetColor(*Pick(stage.GetSupport(), CenterX, CenterY, 0).Best()), Blue);
+}
+
 TEST(QORPickingRender, BearsDegenerateInput) {
   const float nan = std::numeric_limits<float>::quiet_NaN(),
               infinity = std::numeric_limits<float>::infinity();

@@ -53,8 +53,11 @@ bool QORPickingRender::GetDepth(const QORMathPoint& point, float& depth) const {
   const QORMathVector ray = _ray.end - _ray.begin;
   const double square = ray.SquareNorm();
   if (square == 0) return false;
-  const double position = ray * ((top ? *top * point : point) - _ray.begin) / square;
-  const double tolerance = QORGetDefaultTolerance().GetEpsilon();
+  const QORMathPoint place = top ? *top * point : point;
+  const double position = ray * (place - _ray.begin) / square;
+  // As coordinates are rounded: however deep a scene is, near and far planes cut it where they lie.
+  const double tolerance = QORGetDefaultTolerance().GetEpsilon() *
+                           std::min(1.0, std::sqrt((place - QORMathPoint()).SquareNorm() / square));
   const bool isInReach = position > -tolerance && position < 1 + tolerance;
   depth = static_cast<float>(isInReach ? std::min(position, 1.0) : position);  // none is beyond a missing hit
   return isInReach;
