@@ -60,17 +60,26 @@ const Question geometry("geometry", [](const Calls& calls) {
   scene.ColorParts();
   ShowAs(scene.stage, QORViewFaces | QORViewWithoutWires | QORViewWithoutPoints);
   scene.stage.Draw();
+  const Picture shown = scene.stage.GetPixels();
   Painter painter(scene.stage);
   painter.Visit(scene.GetRoot());
-  std::map<int, int> missing;  // pixels, by part
+  std::vector<int> missing;  // pixels
   for (int y = 2; y < Stage::Height - 2; ++y)
     for (int x = 2; x < Stage::Width - 2; ++x)
-      if (const int part = scene.FindPart(GetPlainColor(scene.stage, x, y, 1)); part && !painter.IsLit(x, y))
-        ++missing[part];
-  for (const auto& [part, count] : missing)
+      if (scene.FindPart(GetPlainColor(scene.stage, x, y, 1)) && !painter.IsLit(x, y))
+        missing.push_back(y * Stage::Width + x);
+  if (missing.size() <= StrangeAtMost) return Answer();
+  // Lines, sheets and symbols have no triangles. They show without faces, too.
+  ShowAs(scene.stage, QORViewWithoutWires | QORViewWithoutPoints);
+  scene.stage.Draw();
+  const Picture others = scene.stage.GetPixels();
+  std::map<int, int> counts;  // by part
+  for (const int pixel : missing)
+    if (others[pixel] != shown[pixel]) ++counts[scene.FindPart(shown[pixel])];
+  for (const auto& [part, count] : counts)
     if (count > StrangeAtMost)
       return Answer{std::to_string(count) + " pixels of part " + std::to_string(part) + " have no triangle",
-                    {{"picture", scene.stage.GetPixels()}, {"triangles", painter.picture}}};
+                    {{"picture", shown}, {"triangles", painter.picture}}};
   return Answer();
 });
 
