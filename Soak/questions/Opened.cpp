@@ -22,6 +22,8 @@ void Edit(QORRep& rep, uint32_t& seed) {
     Edit(child, seed);
     seed = seed * 1664525 + 1013904223;
     auto* const bag = dynamic_cast<QOR3DBagRep*>(&child);
+    auto* const part = child.GetChildren() ? nullptr : dynamic_cast<QOR3DRep*>(&child);
+    const QOR3DBoundingSphere bounds = part ? part->GetBoundingElement() : QOR3DBoundingSphere();
     switch (seed >> 28) {
       case 0:
         child.SetShowMode(!child.IsHidden(), 0);
@@ -38,6 +40,8 @@ void Edit(QORRep& rep, uint32_t& seed) {
         rep.AddChild(child);
         break;
     }
+    // A body that is shown again would measure itself, and a proxy has the bounds of the file.
+    if (part && part->IsInvalid()) part->SetBoundingElement(bounds);
   }
 }
 

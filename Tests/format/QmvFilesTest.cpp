@@ -66,7 +66,7 @@ TEST(QmvFiles, BoundsStayCloseAfterAnEdit) {
   constexpr int Side = 8;
   const Root root(QOR3DBagRep::CreateRep());
   for (int z = 0; z < Side; ++z) {
-    QOR3DBagRep* const floor = QOR3DBagRep::CreateRep();
+    QOR3DBagRep* const floor = QOR3DLodBagRep::CreateRep();
     for (int y = 0; y < Side; ++y) {
       QOR3DBagRep* const row = QOR3DBagRep::CreateRep();
       for (int x = 0; x < Side; ++x) row->AddChild(MakeSquare(x, y, z, 0.3f, 0xFF0000FF));

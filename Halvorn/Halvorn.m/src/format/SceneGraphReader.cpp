@@ -13,6 +13,7 @@
 #include "graph/QORDistinctChildren.h"
 #include "reps/QOR3DBagRep.h"
 #include "reps/QOR3DBagRepWithToleranceScale.h"
+#include "reps/QOR3DLodBagRep.h"
 #include "reps/QOR3DPLMBagRep.h"
 #include "reps/QOR3DSemanticBagRep.h"
 #include "reps/QORISO3DBagRep.h"
@@ -308,10 +309,11 @@ static bool IsOneOf(const QORRep& rep) {
   return (QORIsExactly<Classes>(rep) || ...);
 }
 
-// Whether the bounds of a bag follow from its children alone.
+// Whether the bounds of a bag without levels follow from its children alone.
 static bool JustHoldsChildren(const QORRep& bag) {
   return IsOneOf<QOR3DBagRep, QOR3DPLMBagRep, QOR3DFilterBagRep, Vis3DNodeGroupRep, QOR3DSemanticBagRep,
-                 QORISO3DBagRep, QOR3DBagRepWithToleranceScale, QOR3DFilterBagRepWithToleranceScale>(bag);
+                 QORISO3DBagRep, QOR3DBagRepWithToleranceScale, QOR3DFilterBagRepWithToleranceScale,
+                 QOR3DLodBagRep>(bag);
 }
 
 void SceneGraphReader::Link(const Place& place, std::vector<OpenBag>& open) {
@@ -334,7 +336,7 @@ void SceneGraphReader::Link(const Place& place, std::vector<OpenBag>& open) {
     // Children change what the bag brought along.
     bag.rep->SetGraphicAttributeSet(bag.attributes);
     // Files have the bounds of what is shown, or of a hidden bag as a whole.
-    const bool isPlain = JustHoldsChildren(*bag.rep);
+    const bool isPlain = bag.levels.empty() && JustHoldsChildren(*bag.rep);
     if (bag.hidesSome) bag.isValid = bag.isValid && !bag.rep->IsHidden() && isPlain;
     if (!bag.isValid && !bag.levels.empty()) {
       const std::lock_guard lock(_levelsMutex);
