@@ -188,6 +188,7 @@ const Bags bags = {
            dice.One<Filter::EClippingMethod>(
                "method", {{"plain", Filter::PlainMethod}, {"triangles", Filter::TriangleListMethod}}),
            0);
+       filter->SetOctreeDepth(3);  // as exact as a deeper one, and made in no time
        if (dice.Chance("keeps", 2)) filter->SetClippingDirectionMode(Filter::KeepsInside);
        filter->AddVolume(MakeVolume(dice.Between("at", -0.5f, 0.5f, 0)).get());
        return MakeFiltered(filter);

@@ -69,6 +69,7 @@ const Scene::Word* Find(const Words& words, const KnownDifference& known) {
 }  // namespace
 
 int CountStrange(const Picture& a, const Picture& b, int width) {
+  if (a == b) return 0;  // as nearly always
   return std::max(CountStrangeIn(a, b, width), CountStrangeIn(b, a, width));
 }
 
