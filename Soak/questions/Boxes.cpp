@@ -1,4 +1,4 @@
-// The exact box of what is drawn ends where the picture does, and the sphere holds it.
+// The exact box of what is drawn ends where the picture does.
 
 #include <algorithm>
 
