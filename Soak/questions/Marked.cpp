@@ -28,13 +28,14 @@ int CountChanges(const Picture& a, const Picture& b) {
 constexpr uint32_t Background = 0x33004DFF;
 
 // How much a part shows itself. Without it others may also be seen behind it, and change their places by a
-// rounding.
+// rounding; what follows the whole scene is also lit a little otherwise.
 int CountSeen(const Picture& with, const Picture& without) {
+  constexpr int Shades = 12;
   int count = 0;
   for (int y = 0; y < Stage::Height; ++y)
     for (int x = 0; x < Stage::Width; ++x) {
       const uint32_t color = with[y * Stage::Width + x];
-      count += color != Background && !ShowsNear(without, x, y, color);
+      count += color != Background && !ShowsNear(without, x, y, color, Shades);
     }
   return count;
 }
