@@ -17,6 +17,7 @@ const std::vector<KnownDifference> knownDifferences = {
     {"alone", "kind=zoomable_axis_system clippingbox", "it shows as long as some of it may lie in the box"},
     {"alone", "levelbag.coarse", "it stands for parts that the question hides"},
     {"alone", "light", "the question hides it, and what it shone on gets the usual light"},
+    {"alone", "mode=forceShow ontop", "it shows a part that the question hides, but not on top"},
     {"alone", "rebag class=group", "what gets a fixed size depends on all that is in it"},
     {"alone", "select body", "a part whose edges lie behind others is marked by its polygons"},
     {"alone", "select built", "a part whose edges lie behind others is marked by its polygons"},
