@@ -134,6 +134,7 @@ const std::vector<KnownDifference> knownDifferences = {
     {"elements", "share", "one of its places may be selected, and another one seen"},
     {"elements", "spheres", "what they leave of a face may have no corner"},
     {"elements", "viewcut.capped", "only its cap may be seen, which is none of the elements"},
+    {"elements", "viewcut.more", "what two planes leave of a face may have no corner"},
     {"elements", "volumes", "what they leave of a face may have no corner"},
     {"elsewhere", "2dmode", "its plane stays where it is"},
     {"elsewhere", "actor", "it stands beside the model, too"},
