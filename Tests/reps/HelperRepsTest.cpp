@@ -378,7 +378,9 @@ TEST(HelperReps, AnAxisSystemComesBackThroughAllSizeModes) {
     const int setting = QORGetAxisSystemLength();
     QORSetAxisSystemLength(setting + 4);
     EXPECT_NE(DrawLit(stage), first);
+    system->SetBoundingElement(QOR3DBoundingSphere({}, 3));  // a host has added something
     QORSetAxisSystemLength(setting);
+    EXPECT_EQ(system->GetBoundingElement().GetRadius(), 3);
     stage.GetSupport().SetViewMode(QORViewWithoutAxes, 1);
     EXPECT_TRUE(DrawLit(stage).empty());
   }

@@ -248,7 +248,7 @@ HRESULT System::Build(const Frame& frame) {
     for (int i = 0; i < 3; ++i) isBuilt = isBuilt && Put(FirstArrow + i, CreateArrow(frame, i));
     for (int i = 0; i < 3; ++i) isBuilt = isBuilt && Put(FirstPlane + i, CreatePlane(frame, i));
   }
-  SizeChanged(frame.origin);
+  SizeChanged(frame.origin, _modelLength);
   return isBuilt ? S_OK : E_FAIL;
 }
 
@@ -267,16 +267,16 @@ HRESULT System::ResizePrimitives() {
     if (plane) plane->SetLengthInMM(GetPlaneSize(_pixelLength, plane->GetVisuMode()));
     if (arrow || plane) --missing;
   }
-  SizeChanged(GetSphere().GetCenter());
+  SizeChanged(GetSphere().GetCenter(), GetSphere().GetRadius());  // with what a host has added
   return missing <= 0 ? S_OK : E_FAIL;
 }
 
-void System::SizeChanged(const QORMathPointf& origin) {
+void System::SizeChanged(const QORMathPointf& centre, float radius) {
   const auto length = static_cast<float>(_pixelLength);
   const float radiusMM = _layout == ThreeAxes    ? length + Margin
                          : _sizeMode == Zoomable ? 0
                                                  : std::max(length + 1, (length + Margin) / 2);
-  SetBoundingElement(QOR3DBoundingSphere(origin, _modelLength, radiusMM));
+  SetBoundingElement(QOR3DBoundingSphere(centre, radius, radiusMM));
   QORTellChange(*this, QORChange::Primitives);
 }
 

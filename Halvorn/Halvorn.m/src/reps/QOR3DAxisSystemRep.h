@@ -89,7 +89,7 @@ class QOR_EXPORT QOR3DAxisSystemRep : public QOR3DCustomRep {
   // The first one makes new primitives of the size mode; the second keeps fixed ones.
   HRESULT Rebuild();
   HRESULT ResizePrimitives();
-  void SizeChanged(const QORMathPointf& origin);
+  void SizeChanged(const QORMathPointf& centre, float radius);
   void FollowSetting();
 
   bool IsShown(QORRender& render, int index) const;
