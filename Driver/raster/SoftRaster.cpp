@@ -963,9 +963,10 @@ bool SoftRaster::ShowsLine(const Vertex& a, const Vertex& b, const LineStyle& st
   if (x < _clip.left || x >= _clip.right || y < _clip.top || y >= _clip.bottom) return false;
   const float z = std::lerp(a.z, b.z, static_cast<float>(part)) - GetPull(a, b, style);
   const size_t place = static_cast<size_t>(y) * _width + x;
-  if (!Passes(place, z, 0)) return false;
   if (!style.looksAround) KeepSurfaces();
   const float* const surfaces = FindSurfaces(style);
+  // Lines that are there already hide none.
+  if (!Passes(place, surfaces ? std::min(z, _depths[place]) : z, 0)) return false;
   return !surfaces || LookAround(surfaces + place, x, y, z, static_cast<float>(atX - x),
                                  static_cast<float>(atY - y), style.isOutline) <= surfaces[place];
 }

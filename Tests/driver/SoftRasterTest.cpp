@@ -151,6 +151,25 @@ TEST(SoftRaster, KeepsMarksBeforePaintedFacesThatComeLater) {
   }
 }
 
+// Else a part whose edges are drawn already would seem to have none in sight.
+TEST(SoftRaster, ShowsMarksOfEdgesThatAreThere) {
+  SoftRaster raster(40, 40);
+  raster.SetFaceOffset(1);
+  raster.Triangle(At(2, 30, 0.2f), At(38, 35, 0.9f), At(20, 3, 0.4f), {.color = Green});
+  raster.SetLines(SoftRaster::Lines::Following);
+  const Vertex from = At(2, 30, 0.2f), to = At(38, 35, 0.9f);
+  SoftRaster::LineStyle style{.nearer = 1};
+  const auto countSeen = [&] {
+    int seen = 0;
+    for (int i = 1; i < 20; ++i) seen += raster.ShowsLine(from, to, style, i / 20.0);
+    return seen;
+  };
+  const int seen = countSeen();
+  EXPECT_GT(seen, 15);
+  raster.Line(from, to, Red, style);
+  EXPECT_EQ(countSeen(), seen);
+}
+
 // Layers are mixed from far to near, whatever the order in which they come.
 TEST(SoftRaster, MixesLayersByDepth) {
   constexpr uint32_t HalfRed = 0x800000FF, HalfGreen = 0x8000FF00;
