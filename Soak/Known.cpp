@@ -247,6 +247,8 @@ const std::vector<KnownDifference> knownDifferences = {
     {"marked", "levelbag.coarse", "it stands for parts that the question hides"},
     {"marked", "lowlight", "the question marks parts"},
     {"marked", "part=dialog", "dialogs are never marked"},
+    {"marked", "part kind=scale_plane !part=helper.kind=scale_plane",
+     "it stands behind all that is shown, and is lit and cut where that is"},
     {"marked", "part=light", "it isn't seen itself"},
     {"marked", "sheet.scissor", "its outline is that of the bag"},
     {"marked", "view=drawing built.unit=thousandth primitives",

@@ -28,14 +28,13 @@ int CountChanges(const Picture& a, const Picture& b) {
 constexpr uint32_t Background = 0x33004DFF;
 
 // How much a part shows itself. Without it others may also be seen behind it, and change their places by a
-// rounding; what follows the whole scene is also lit a little otherwise.
+// rounding.
 int CountSeen(const Picture& with, const Picture& without) {
-  constexpr int Shades = 12;
   int count = 0;
   for (int y = 0; y < Stage::Height; ++y)
     for (int x = 0; x < Stage::Width; ++x) {
       const uint32_t color = with[y * Stage::Width + x];
-      count += color != Background && !ShowsNear(without, x, y, color, Shades);
+      count += color != Background && !ShowsNear(without, x, y, color);
     }
   return count;
 }
@@ -93,11 +92,12 @@ const Question marked("marked", [](const Calls& calls) {
       const Picture without = stage.GetPixels();
       const int seen = CountSeen(before, without);
       if (seen < Few) continue;
-      const std::string kind = GetKind(calls, place);
       for (const Way& way : ways) {
-        if (IsLeftOut("marked", scene,
-                      {std::string("by=") + way.name, std::string("view=") + view, "part=" + kind}))
-          continue;
+        std::vector<std::string> words = {std::string("by=") + way.name, std::string("view=") + view,
+                                          "part=" + GetKind(calls, place)};
+        for (const Scene::Word& word : scene.GetWords())
+          if (word.place == place && !word.choice.empty()) words.push_back("part=" + word.text);
+        if (IsLeftOut("marked", scene, words)) continue;
         way.draw(scene, part);
         const int changed = CountChanges(before, stage.GetPixels());
         if (changed < (way.isOfEdges ? 1 : seen / 20))
