@@ -382,6 +382,9 @@ inline void SoftGeometry::DrawTriangle(size_t a, size_t b, size_t c) {
     DrawSide(a, b);
     DrawSide(b, c);
     DrawSide(c, a);
+    // Of what is marked, only a cap may be seen.
+    const uint32_t codes = cornerA.codes | cornerB.codes | cornerC.codes;
+    if (_look.fillsPicture && codes & SoftProjection::NeedsCut) DrawRim(a, b, c, codes);
     return;
   }
   if (_paintsEachTriangle && !_paint.painter) {
@@ -544,5 +547,22 @@ void SoftGeometry::DrawCutTriangle(size_t a, size_t b, size_t c, uint32_t codes)
     const SoftRaster::Vertex next = Finish(corners[i]);
     EmitTriangle(first, previous, next);
     previous = next;
+  }
+}
+
+void SoftGeometry::DrawRim(size_t a, size_t b, size_t c, uint32_t codes) {
+  constexpr double Rounding = 1e-9;
+  CutVertex corners[MaxCutVertices] = {GetCutVertex(a), GetCutVertex(b), GetCutVertex(c)};
+  double most[MaxPlanes] = {};
+  for (int i = 0; i < 3; ++i)
+    for (int plane = 0; plane < _projection.planeCount; ++plane)
+      most[plane] = std::max(most[plane], std::abs(corners[i].values[5 + plane]));
+  const int count = Cut(corners, 3, codes);
+  for (int i = 0; i < count; ++i) {
+    const CutVertex &from = corners[i], &to = corners[(i + 1) % count];
+    for (int plane = 0; plane < _projection.planeCount; ++plane)
+      if (std::max(std::abs(from.values[5 + plane]), std::abs(to.values[5 + plane])) <=
+          Rounding * most[plane])
+        EmitLine(Finish(from), Finish(to));
   }
 }

@@ -269,6 +269,8 @@ class SoftGeometry {
   void DrawTriangle(size_t a, size_t b, size_t c);
   bool CoversPicture(size_t a, size_t b, size_t c) const;
   void DrawCutTriangle(size_t a, size_t b, size_t c, uint32_t codes);
+  // Where planes cut it.
+  void DrawRim(size_t a, size_t b, size_t c, uint32_t codes);
   void EmitTriangle(const SoftRaster::Vertex& a, const SoftRaster::Vertex& b, const SoftRaster::Vertex& c);
   template <class Index>
   void DrawIndexedLine(int count, int kind, Index index) {

@@ -8,6 +8,7 @@
 #include "composites/QORSGCompositeRingOVL.h"
 #include "drawinfo/vImplDrawableUtils.h"
 #include "filters/QORVisClippingSphereFilter.h"
+#include "filters/VisClipPlaneDesc.h"
 #include "graph/QORRepPath.h"
 #include "graph/QORSupportTypes.h"
 #include "materials/QORGraphicMaterial.h"
@@ -263,6 +264,26 @@ TEST(Marks, ShowWhereNoEdgeIsInSight) {
       EXPECT_EQ(Count(stage, Black), Stage::Width * Stage::Height) << "no face in sight";
     }
   }
+}
+
+// It faces the viewer, and reaches far beyond the picture on three sides.
+TEST(Marks, ShowTheRimOfACapWhereNoEdgeIsInSight) {
+  constexpr float Size = 1000;
+  float point[] = {0, 0, 0}, away[] = {0, 0, -1};
+  QOR3DRep* const body = MakeBox(false);
+  body->SetGraphicAttributeSet(FaceLook(Blue));
+  QOR3DBagRep* const bag = MakeBag(QOR4x4Matrix(QORMathVectorf(Size, 0, 0), QORMathVectorf(0, Size, 0),
+                                                QORMathVectorf(0, 0, 1), QORMathVectorf(0, -Size, -2)),
+                                   body);
+  Stage stage;
+  stage.Add(bag);
+  stage.GetViewpoint().SetMain3DViewpoint(1);
+  stage.GetSupport().AddClippingPlane(1, point, away, VisClipPlaneDesc::Capped);
+  ShowAs(stage, QORViewFaces | QORViewEdges);
+  const std::vector<uint32_t> before = stage.GetPixels();
+  ASSERT_NE(stage.At(Stage::Width - 10, 10), stage.At(10, 10));
+  const Mark mark(stage, {bag, body});
+  EXPECT_GE(CountDifferences(before, stage.GetPixels()), Stage::Height);
 }
 
 // So thin that its back lies hardly behind its front, beside how far one sees.
