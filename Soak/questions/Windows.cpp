@@ -1,5 +1,6 @@
 // What is selected by a window lies in it.
 
+#include <algorithm>
 #include <set>
 
 #include "Question.h"
@@ -52,6 +53,12 @@ const Question windows("windows", [](const Calls& calls) {
     if (seenOutside.contains(color)) return tell(color, " is selected as inside, and seen outside");
     if (!touching.contains(color)) return tell(color, " is selected as inside, and shows nothing there");
   }
+  // Nothing is seen outside, so nothing reaches there.
+  if (!IsLeftOut("windows", scene, {"whole"}) &&
+      std::ranges::all_of(perhapsOutside, [](uint32_t color) { return color == Nothing; }))
+    for (const uint32_t color : seenInside)
+      if (!within.contains(color))
+        return tell(color, " is seen only in the window, and not selected as inside");
   return Answer();
 });
 
