@@ -200,6 +200,8 @@ const std::vector<KnownDifference> knownDifferences = {
     {"geometry", "worldscale", "readers get the model"},
     {"handled", "by=coloured share", "the question colours its places"},
     {"handled", "by=dressed as=wired", "materials are for faces, and leave its wires"},
+    {"handled", "by=dressed custom.edges primitives.how=remove primitives.how=replace",
+     "a face in place of lines keeps their type, which materials leave"},
     {"handled", "by=dressed custom.line", "materials are for faces, and leave its lines"},
     {"handled", "by=dressed custom.marker", "materials are for faces, and leave its markers"},
     {"handled", "by=dressed decal", "decals cover it"},
