@@ -101,6 +101,20 @@ TEST(QmvFiles, BoundsOfWhatIsShownComeBack) {
   EXPECT_GT(getBounds(read, QORContent::Whole).GetRadius(), 4);
 }
 
+TEST(QmvFiles, BagsWithLevelsHaveTheirBoxes) {
+  const Root root(QOR3DBagRep::CreateRep());
+  QOR3DLodBagRep* const tower = QOR3DLodBagRep::CreateRep();
+  tower->AddLodRep(MakeSquare(0, 0, 0, 0.5f, 0xFF0000FF), 1);
+  for (const int z : {0, 6}) tower->AddChild(MakeSquare(0, 0, z, 0.5f, 0xFF0000FF));
+  static_cast<QOR3DBagRep&>(*root).AddChild(tower);
+  const Root read(Load(Save(*root)).root);
+  ASSERT_TRUE(read);
+  QORMathPoint min, max;
+  static_cast<QOR3DRep&>(Child(*read, 0)).GetBoundingElement().GetBox(min, max);
+  EXPECT_LT(max.x - min.x, 2);
+  EXPECT_GT(max.z - min.z, 6);
+}
+
 TEST(QmvFiles, BoundsOfHiddenBagsHoldTheirLevels) {
   const Root root(QOR3DBagRep::CreateRep());
   QOR3DLodBagRep* const bag = QOR3DLodBagRep::CreateRep();

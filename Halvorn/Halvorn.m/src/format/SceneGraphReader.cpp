@@ -10,6 +10,7 @@
 #include "format/QORProtocolDmuStream.h"
 #include "format/RepSubstitutes.h"
 #include "geometry/QORBoundingElement.h"
+#include "geometry/QORSphereAroundAll.h"
 #include "graph/QORDistinctChildren.h"
 #include "reps/QOR3DBagRep.h"
 #include "reps/QOR3DBagRepWithToleranceScale.h"
@@ -253,6 +254,7 @@ struct SceneGraphReader::OpenBag {
   QORGraphicAttributeSet attributes;
   bool isValid, hidesSome;
   std::span<QOR3DRep*> levels;
+  QORSphereAroundAll content{};  // of one with levels
 };
 
 // The reps have left the caches since they were read.
@@ -288,10 +290,11 @@ void SceneGraphReader::Link() {
   }
 }
 
+constexpr float FarSmaller = 0.9f;
+
 // Files have spheres without the boxes that keep those of bags close after an edit. Older ones have large
 // spheres, and symbols may have become longer since, by the user's settings.
 static void AddBox(QOR3DRep& bag) {
-  constexpr float FarSmaller = 0.9f;
   QOR3DBoundingSphere inFile = bag.GetBoundingElement();
   bag.SetInvalid();
   const QOR3DBoundingSphere& computed = bag.GetBoundingElement();
@@ -302,6 +305,18 @@ static void AddBox(QOR3DRep& bag) {
   computed.GetBox(min, max);
   inFile.SetBox(min, max);
   bag.SetBoundsOfShown(inFile);
+}
+
+// The same for one whose levels aren't linked yet.
+static void AddBoxOf(QOR3DBoundingSphere content, QOR3DRep& holder) {
+  if (const QOR4x4Matrix* const placement = holder.GetPlacement()) content *= *placement;
+  QOR3DBoundingSphere inFile = holder.GetBoundingElement();
+  if (!content.HasVolume() || !inFile.HasVolume() || content.GetRadius() < FarSmaller * inFile.GetRadius())
+    return;
+  QORMathPoint min, max;
+  content.GetBox(min, max);
+  inFile.SetBox(min, max);
+  holder.SetBoundingElement(inFile);
 }
 
 template <class... Classes>
@@ -326,6 +341,8 @@ void SceneGraphReader::Link(const Place& place, std::vector<OpenBag>& open) {
     OpenBag& bag = open.back();
     bag.isValid = bag.isValid && (rep->IsHidden() || !rep->IsInvalid());
     bag.hidesSome |= rep->IsHidden() || rep->HasHiddenContent();
+    if (!bag.levels.empty() && bag.isValid && !bag.hidesSome && rep->IsA3DRep())
+      bag.content.Add(static_cast<QOR3DRep&>(*rep).GetBoundingElement());
     if (bag.missingChildren <= bag.levels.size()) {
       const std::lock_guard lock(_levelsMutex);
       _levels.push_back({rep, &bag.levels[bag.levels.size() - bag.missingChildren], bag.rep});
@@ -345,6 +362,7 @@ void SceneGraphReader::Link(const Place& place, std::vector<OpenBag>& open) {
     QORBoundingElement& bounds = *bag.rep->GetBoundingCube();
     bag.isValid ? bounds.SetValid() : bounds.SetInvalid();
     if (bag.isValid && isPlain) AddBox(static_cast<QOR3DRep&>(*bag.rep));
+    if (bag.isValid && !bag.levels.empty()) AddBoxOf(bag.content.Get(), static_cast<QOR3DRep&>(*bag.rep));
     rep = bag.rep;
   }
 }
