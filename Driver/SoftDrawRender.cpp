@@ -651,7 +651,8 @@ void SoftDrawRender::CompleteLook() {
   _look.isHighlighted = attributes.Has(QORGraphicAttributeSet::Highlighted) || HighlightInheritance() != 0 ||
                         _shownOnPath == QOROnPathInOwnColor;
   _look.isOnPath = _shownOnPath != QORNotOnPath;
-  _look.fillsPicture = _look.isOnPath && ViewMode(QORViewFaces) && !ViewMode(QORViewPolygons);
+  _look.fillsPicture =
+      _look.isOnPath && ViewMode(QORViewFaces | QORViewHiddenLines) && !ViewMode(QORViewPolygons);
   // A lowlight leaves what is clear as it is: one may want to see what lies behind.
   constexpr int OverOwnColors = QORImposedLook::Colors | QORInherit2DMode;
   const bool isLowlighted = _toldAttribute.Has(QORGraphicAttributeSet::Lowlighted);
