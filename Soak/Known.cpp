@@ -152,6 +152,8 @@ const std::vector<KnownDifference> knownDifferences = {
     {"files", "decal", "they don't hold it"},
     {"files", "hiddenspace environment",
      "its ground follows the bounds, and files have those of what is shown"},
+    {"files", "levelbag hide proxy environment",
+     "its ground follows the bounds, which are measured anew, and files have only the sphere of a proxy"},
     {"files", "lightmap", "they leave it out unless a variable asks for it"},
     {"files", "mapping=operator", "operators are an application's code"},
     {"files", "model=physical projected", "what comes back of it follows the application's mapping"},
