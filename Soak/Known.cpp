@@ -215,6 +215,8 @@ const std::vector<KnownDifference> knownDifferences = {
     {"handled", "by=dressed facematerial", "materials of faces outweigh that of the part"},
     {"handled", "by=dressed helper primitives.how=replace",
      "a face in place of lines keeps their type, which materials leave"},
+    {"handled", "by=dressed in=file part=body body.edges primitives.how=replace",
+     "an edge without its face comes back as a wire, and materials leave wires"},
     {"handled", "by=dressed inheritance=strong", "the first of two strong materials outweighs the other"},
     {"handled", "by=dressed kind=lattice", "the effect that places its instances outweighs materials"},
     {"handled", "by=dressed material.layered", "a material with a layer outweighs others"},
