@@ -33,6 +33,10 @@
 #include "support/l_QORSupport.h"
 #include "textures/IVisTexture.h"
 #include "textures/VisTextureFactory.h"
+#include "twod/QOR2DCustomRep.h"
+#include "twod/QOR2DLineGP.h"
+#include "twod/QOR2DScissorBagRep.h"
+#include "twod/QOR2DTo3DRep.h"
 
 namespace {
 
@@ -351,6 +355,36 @@ TEST(Look, EdgesHaveTheColorOfTheirAssemblyWithoutFaces) {
       EXPECT_EQ(stage.At(CenterX, CenterY), PureRed) << isPartMapped << isAssemblyMapped;
     }
   }
+}
+
+// Not that of what lies within.
+TEST(Look, OutlinesOfScissorsHaveThatOfTheirAssembly) {
+  constexpr uint32_t PureRed = 0xFF0000FF;
+  const float polygon[] = {1, 4, -1, -1, 1, -1, 1, 1, -1, 1}, line[] = {-0.5f, 0, 0.5f, 0};
+  QOR2DCustomRep* const drawing = QOR2DCustomRep::CreateRep(new QOR2DLineGP(line, 2, 1, 1), LineLook(Yellow));
+  drawing->SetBoundingElement(QOR2DBoundingBox(-1, 1, -1, 1));
+  QOR2DBagRep* const content = QOR2DBagRep::CreateRep();
+  content->SetGraphicAttributeSet(LineLook(Blue));
+  content->SetInheritanceMode(QORInheritColor);
+  content->AddChild(drawing);
+  QOR2DScissorBagRep* const scissor = QOR2DScissorBagRep::CreateRep();
+  scissor->SetScissorPolygon(polygon);
+  scissor->AddChild(content);
+  QOR3DBagRep* const assembly =
+      MakeBag(QOR4x4Matrix(), QOR2DTo3DRep::CreateRep(scissor, {}, {1, 0, 0}, {0, 1, 0}, 1));
+  Stage stage;
+  stage.Add(assembly);
+  const auto getOutline = [&] {
+    stage.Draw();
+    const int left = CenterX - Stage::PixelsPerUnit;
+    return std::max({stage.At(left - 1, CenterY), stage.At(left, CenterY), stage.At(left + 1, CenterY)});
+  };
+  EXPECT_EQ(getOutline(), 0xFFFFFFFF) << "in contrast to the background";
+  assembly->SetGraphicAttributeSet(LineLook(PureRed));
+  assembly->SetInheritanceMode(QORInheritASMColor);
+  assembly->SetViewMode(QORViewFaces, 0, 0);
+  assembly->SetViewMode(QORViewEdges, 1, 0);
+  EXPECT_EQ(getOutline(), PureRed) << "edges without faces";
 }
 
 // On a face, so that what is blank differs from what is empty.

@@ -525,7 +525,7 @@ class QOR_EXPORT QORCullingRender : public QORRepRender, protected QORCullingRen
   void RecordReference();
   void RecordRayTracing(int mode);
   void RecordRectangle(void* value, int opcode);
-  void RecordPolygon(void* value, int opcode, bool isGeometry);
+  void RecordPolygon(void* value, int opcode, bool isOutlined);
 
   std::unique_ptr<QORCullingDelegateRender> _drawInformationRender;
   std::vector<QOR4x4Matrix*> _waitingMatrices;  // of plain bags, behind those of the base

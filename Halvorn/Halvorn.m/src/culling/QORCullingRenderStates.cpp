@@ -304,7 +304,8 @@ void QORCullingRender::UnsetScissor() {
   RecordRectangle(nullptr, QORDLOpcode::UnsetScissor);
 }
 
-void QORCullingRender::RecordPolygon(void* value, int opcode, bool isGeometry) {
+// Outlines are drawn at the end. They look as what is around the polygons wants it, not what is within.
+void QORCullingRender::RecordPolygon(void* value, int opcode, bool isOutlined) {
   int first = _displayList->FirstList(), last = _displayList->LastList();
   if (_furtive) {
     first = _displayList->GetDisplayListType() == DisplayList3D ? QORVizFurtiveEdges : QORVizFurtiveElements;
@@ -314,12 +315,9 @@ void QORCullingRender::RecordPolygon(void* value, int opcode, bool isGeometry) {
     last = QORVizFurtiveElements;
   }
   for (int type = first; type <= last; ++type) {
-    if (isGeometry) {
-      _displayList->SetAttribute(type, _currentAttribute);
-      _displayList->AddSpecialGeometry(type, value, opcode);
-    } else {
-      _displayList->AddState(type, value, opcode);
-    }
+    if (isOutlined) _displayList->SetAttribute(type, _currentAttribute);
+    _displayList->AddRepViewMode(type);
+    _displayList->AddSpecialGeometry(type, value, opcode);
   }
 }
 
