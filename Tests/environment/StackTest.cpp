@@ -18,6 +18,7 @@
 #include "environment/QORVisInfiniteEnvGroundOverload.h"
 #include "environment/QORVisInfiniteEnvMainOverload.h"
 #include "environment/QORVisStyle.h"
+#include "primitives/QOR3DMarkerGP.h"
 #include "reps/QOR3DBagRep.h"
 #include "reps/Vis3DBillboardRep.h"
 #include "reps/Vis3DFixedSizeNodeGroupRep.h"
@@ -25,6 +26,7 @@
 #include "support/Held.h"
 #include "support/Stage.h"
 #include "support/l_QORSupport.h"
+#include "surfacic/QORSurfacicRep.h"
 
 namespace {
 
@@ -198,6 +200,20 @@ TEST_F(StackTest, TheGroundFollowsTheLowestVertexUnlessItIsLocked) {
   stage.Draw();
   EXPECT_EQ(letter.GetIntrospectionData(), measured);
   EXPECT_EQ(letter.GetResultInfEnv(), result);
+}
+
+TEST_F(StackTest, TheGroundFollowsWhatTheViewModeShows) {
+  stage.Add(MakeSquare(0, 0, 0, 1, 0xFF0000FF));
+  const float point[] = {0, 0, -3};
+  QORSurfacicRep* const body = QORSurfacicRep::CreateRep();
+  body->AddGeomElt(QORFreePoint, new QOR3DMarkerGP(point, 1, CROSS, 1), nullptr);
+  stage.Add(body);
+  support.SetInfiniteEnvironment("Shiny");
+  EXPECT_NEAR(GroundHeight(), -3, 1e-5);
+  support.SetViewMode(QORViewWithoutPoints, 1);
+  EXPECT_NEAR(GroundHeight(), 0, 1e-5);
+  support.SetViewMode(QORViewWithoutPoints, 0);
+  EXPECT_NEAR(GroundHeight(), -3, 1e-5);
 }
 
 TEST_F(StackTest, TheGroundStaysWhereItIsWhenTheCameraMoves) {

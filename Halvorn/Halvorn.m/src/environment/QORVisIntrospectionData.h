@@ -18,11 +18,14 @@ class QOR_EXPORT QORVisIntrospectionData : public QORVizBaseIUnknown {
   // Whether it is that of what is shown, or of the hidden space.
   int IsOfShowSpace() const { return _ofShowSpace; }
   void SetOfShowSpace(int on) { _ofShowSpace = on; }
+  // What the view mode left out of the scene isn't in it.
+  int GetMeasuredViewMode() const { return _measuredViewMode; }
+  void SetMeasuredViewMode(int mode) { _measuredViewMode = mode; }
 
  private:
   QORVisIntrospectionData() = default;
 
   QORMathPoint _min, _max;
   QORMathPointf _min3D, _max3D;
-  int _ofShowSpace = 1;
+  int _ofShowSpace = 1, _measuredViewMode = 0;
 };

@@ -9,6 +9,7 @@
 #include "System/QORGetEnv.h"
 #include "System/QORRecord.h"
 #include "ambiance/QORVisAmbiance.h"
+#include "bounds/QORMeasuredSurface.h"
 #include "environment/QORVisIntrospectionRender.h"
 #include "graph/QORSGHelper.h"
 #include "picking/VisSGUniqueOccurrenceIDHandler.h"
@@ -69,15 +70,17 @@ void l_QORSupport::UpdateIntrospectionData() {
   }
   if (!_introspection) return;
   QOR3DViewpoint* const main = QORSGHelper::GetMain3DViewpoint(&_support);
+  const int viewMode = QORGetMeasuredViewMode(_support.GetViewMode());
   if (!_introspectionEachFrame) {
-    const bool isOfView =
-        _introspectionData && (!main || main->IsShowSpace() == _introspectionData->IsOfShowSpace());
+    const bool isOfView = _introspectionData && viewMode == _introspectionData->GetMeasuredViewMode() &&
+                          (!main || main->IsShowSpace() == _introspectionData->IsOfShowSpace());
     if (isOfView && GetUpToDateFlag(QORSupportUpdateWatcher::Introspection)) return;
     if (!_introspectionInDynamic && IsDynamicMode()) return;
   }
   QORVisIntrospectionRender render(_support, static_cast<int>(_introspection));
   if (main) render.Measure(*main);
   _introspectionData = render.UpdateData();
+  _introspectionData->SetMeasuredViewMode(viewMode);
   if (main) _introspectionData->SetOfShowSpace(main->IsShowSpace());
   SetUpToDateFlag(QORSupportUpdateWatcher::Introspection);
 }
