@@ -125,8 +125,10 @@ Model::Model(const Calls& calls, double unit, Road road)
     settings.switches.Set_VisBasicCreation(!dice.Chance("mesh", 2));
     QOR3DRep* const thing = dice.One("thing", things)(unit);
     const QORMathVectorf turn(dice.Between("turnX", -3, 3, 0.5f), dice.Between("turnY", -3, 3, 0.4f), 0);
-    const QORMathVector way = Along(dice.Between("x", -1.2f, 1.2f, 0), dice.Between("y", -0.8f, 0.8f, 0),
-                                    dice.Between("z", -1, 1, 0), unit);
+    // Of two spheres that are just as small around all parts, rounding chooses the one that is framed.
+    const double beside = Scene::isSeenFromBeside ? 0.002 * call.place : 0;
+    const QORMathVector way = Along(dice.Between("x", -1.2f, 1.2f, 0) + beside,
+                                    dice.Between("y", -0.8f, 0.8f, 0), dice.Between("z", -1, 1, 0), unit);
     QOR3DBagRep* const holder = MakeBag(QOR4x4Matrix(QORMathVectorf(way), turn, QORMathPointf()), thing);
     holder->SetGraphicAttributeSet(FaceLook(Scene::GetColorOf(call.place)));
     holder->SetInheritanceMode(QORInheritColor | QORInheritAlpha);
