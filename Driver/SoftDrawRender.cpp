@@ -651,8 +651,10 @@ void SoftDrawRender::CompleteLook() {
   _look.isHighlighted = attributes.Has(QORGraphicAttributeSet::Highlighted) || HighlightInheritance() != 0 ||
                         _shownOnPath == QOROnPathInOwnColor;
   _look.isOnPath = _shownOnPath != QORNotOnPath;
-  _look.fillsPicture =
+  // Drawings show caps, but leave the sides of parts blank.
+  _look.outlinesCaps =
       _look.isOnPath && ViewMode(QORViewFaces | QORViewHiddenLines) && !ViewMode(QORViewPolygons);
+  _look.fillsPicture = _look.outlinesCaps && ViewMode(QORViewFaces);
   // A lowlight leaves what is clear as it is: one may want to see what lies behind.
   constexpr int OverOwnColors = QORImposedLook::Colors | QORInherit2DMode;
   const bool isLowlighted = _toldAttribute.Has(QORGraphicAttributeSet::Lowlighted);

@@ -97,6 +97,7 @@ void SoftState::SetLook(const SoftLook& look) {
   _geometry.SetBackFacesHidden(
       _shading.HidesBackFaces().value_or(look.hidesBackFaces && _type == QORVizVolumes));
 
+  _geometry.SetOutlinesCaps(look.outlinesCaps);
   _geometry.SetFillsPicture(look.fillsPicture);
   SetLineColor(look, _type, _geometry);
   // What shows once more covers the part that it repeats, also where that one was merged with others, which

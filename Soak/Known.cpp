@@ -263,6 +263,8 @@ const std::vector<KnownDifference> knownDifferences = {
      "it stands behind all that is shown, and is lit and cut where that is"},
     {"marked", "part=light", "it isn't seen itself"},
     {"marked", "sheet.scissor", "its outline is that of the bag"},
+    {"marked", "view=drawing built.unit=thousandth primitives",
+     "what is added to it is larger than the view, and drawings show only outlines"},
     {"near", "capped group", "it is open, and what its cap covers is told by rows of pixels"},
     {"near", "context.noFaces", "what can be picked of a part is a mode of its own"},
     {"near", "kind=ground", "from below one sees and clicks through it"},

@@ -384,7 +384,7 @@ inline void SoftGeometry::DrawTriangle(size_t a, size_t b, size_t c) {
     DrawSide(c, a);
     // Of what is marked, only a cap may be seen.
     const uint32_t codes = cornerA.codes | cornerB.codes | cornerC.codes;
-    if (_look.fillsPicture && codes & SoftProjection::NeedsCut) DrawRim(a, b, c, codes);
+    if (_look.outlinesCaps && codes & SoftProjection::NeedsCut) DrawRim(a, b, c, codes);
     return;
   }
   if (_paintsEachTriangle && !_paint.painter) {

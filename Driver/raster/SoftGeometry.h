@@ -33,6 +33,7 @@ class SoftGeometry {
     bool isLit = true;
     bool hidesBackFaces = false;
     bool isOutlined = false;
+    bool outlinesCaps = false;  // with outlined triangles, where planes cut these
     bool fillsPicture = false;  // by an outlined triangle that has all sides beside it
     bool isOnSheet = false;     // in the plane of the first two axes, as much else is there
     uint32_t lineColor = 0xFF000000;
@@ -147,6 +148,7 @@ class SoftGeometry {
   void SetSurface(const SoftSurface& surface) { _look.surface = surface; }
   void SetLit(bool lit) { _look.isLit = lit; }
   void SetOutlined(bool outlined) { _look.isOutlined = outlined; }
+  void SetOutlinesCaps(bool outlines) { _look.outlinesCaps = outlines; }
   void SetFillsPicture(bool fills) { _look.fillsPicture = fills; }
   void SetOnSheet(bool isOnSheet) { _look.isOnSheet = isOnSheet; }
   void SetBackFacesHidden(bool hidden) { _look.hidesBackFaces = hidden; }

@@ -262,6 +262,9 @@ TEST(Marks, ShowWhereNoEdgeIsInSight) {
       const Mark mark(stage, {bag, body});
       ShowAs(stage, QORViewEdges);
       EXPECT_EQ(Count(stage, Black), Stage::Width * Stage::Height) << "no face in sight";
+      if (isPipe) continue;  // its sides mark it in drawings
+      ShowAs(stage, QORViewHiddenLines);
+      EXPECT_EQ(Count(stage, Black), Stage::Width * Stage::Height) << "drawings leave faces blank";
     }
   }
 }
@@ -279,11 +282,13 @@ TEST(Marks, ShowTheRimOfACapWhereNoEdgeIsInSight) {
   stage.Add(bag);
   stage.GetViewpoint().SetMain3DViewpoint(1);
   stage.GetSupport().AddClippingPlane(1, point, away, VisClipPlaneDesc::Capped);
-  ShowAs(stage, QORViewFaces | QORViewEdges);
-  const std::vector<uint32_t> before = stage.GetPixels();
-  ASSERT_NE(stage.At(Stage::Width - 10, 10), stage.At(10, 10));
-  const Mark mark(stage, {bag, body});
-  EXPECT_GE(CountDifferences(before, stage.GetPixels()), Stage::Height);
+  for (const int viewMode : {QORViewFaces | QORViewEdges, int{QORViewHiddenLines}}) {
+    ShowAs(stage, viewMode);
+    const std::vector<uint32_t> before = stage.GetPixels();
+    ASSERT_NE(stage.At(Stage::Width - 10, 10), stage.At(10, 10)) << viewMode;
+    const Mark mark(stage, {bag, body});
+    EXPECT_GE(CountDifferences(before, stage.GetPixels()), Stage::Height) << viewMode;
+  }
 }
 
 // So thin that its back lies hardly behind its front, beside how far one sees.

@@ -290,33 +290,33 @@ void SceneGraphReader::Link() {
   }
 }
 
-constexpr float FarSmaller = 0.9f;
+// Files have spheres without the boxes that keep those of bags close after an edit. Takes that of what was
+// measured, unless this is far smaller, as older files have large spheres.
+static bool TakeBox(QOR3DBoundingSphere& inFile, const QOR3DBoundingSphere& measured) {
+  constexpr float FarSmaller = 0.9f;
+  if (measured.GetRadius() < FarSmaller * inFile.GetRadius()) return false;
+  QORMathPoint min, max;
+  measured.GetBox(min, max);
+  inFile.SetBox(min, max);
+  return true;
+}
 
-// Files have spheres without the boxes that keep those of bags close after an edit. Older ones have large
-// spheres, and symbols may have become longer since, by the user's settings.
+// Symbols may have become longer since the file was written, by the user's settings.
 static void AddBox(QOR3DRep& bag) {
   QOR3DBoundingSphere inFile = bag.GetBoundingElement();
   bag.SetInvalid();
   const QOR3DBoundingSphere& computed = bag.GetBoundingElement();
   if (computed == inFile && computed.GetRadiusMM() == inFile.GetRadiusMM()) return;
-  if (computed.GetRadius() < FarSmaller * inFile.GetRadius() || computed.GetRadiusMM() > inFile.GetRadiusMM())
-    return;
-  QORMathPoint min, max;
-  computed.GetBox(min, max);
-  inFile.SetBox(min, max);
-  bag.SetBoundsOfShown(inFile);
+  if (computed.GetRadiusMM() <= inFile.GetRadiusMM() && TakeBox(inFile, computed))
+    bag.SetBoundsOfShown(inFile);
 }
 
 // The same for one whose levels aren't linked yet.
 static void AddBoxOf(QOR3DBoundingSphere content, QOR3DRep& holder) {
   if (const QOR4x4Matrix* const placement = holder.GetPlacement()) content *= *placement;
   QOR3DBoundingSphere inFile = holder.GetBoundingElement();
-  if (!content.HasVolume() || !inFile.HasVolume() || content.GetRadius() < FarSmaller * inFile.GetRadius())
-    return;
-  QORMathPoint min, max;
-  content.GetBox(min, max);
-  inFile.SetBox(min, max);
-  holder.SetBoundingElement(inFile);
+  if (content.HasVolume() && inFile.HasVolume() && TakeBox(inFile, content))
+    holder.SetBoundingElement(inFile);
 }
 
 template <class... Classes>
