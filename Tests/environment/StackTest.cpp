@@ -18,8 +18,6 @@
 #include "environment/QORVisInfiniteEnvGroundOverload.h"
 #include "environment/QORVisInfiniteEnvMainOverload.h"
 #include "environment/QORVisStyle.h"
-#include "mesh/QORVizVertexBufferEditHelper.h"
-#include "primitives/QOR3DFaceGP.h"
 #include "primitives/QOR3DMarkerGP.h"
 #include "reps/QOR3DBagRep.h"
 #include "reps/Vis3DBillboardRep.h"
@@ -216,22 +214,6 @@ TEST_F(StackTest, TheGroundFollowsWhatTheViewModeShows) {
   EXPECT_NEAR(GroundHeight(), 0, 1e-5);
   support.SetViewMode(QORViewWithoutPoints, 0);
   EXPECT_NEAR(GroundHeight(), -3, 1e-5);
-}
-
-TEST_F(StackTest, TheGroundFollowsVerticesWithinTheBoundsOfTheirHost) {
-  QOR3DRep* const square = MakeSquare(0, 0, 0, 1, 0xFF0000FF);
-  stage.Add(MakeBag({}, square));
-  support.SetInfiniteEnvironment("Shiny");
-  EXPECT_NEAR(GroundHeight(), 0, 1e-5);
-  const float radius = square->GetBoundingElement().GetRadius();
-  {
-    auto* const face = static_cast<QOR3DFaceGP*>(square->GetGeomElement(0));
-    QORVizVertexBufferEditHelper edit;
-    ASSERT_EQ(edit.Reset(face->GetVertexBuffer(), square), S_OK);
-    edit.GetVertices()[2] = -0.5f;
-  }
-  EXPECT_EQ(square->GetBoundingElement().GetRadius(), radius);
-  EXPECT_NEAR(GroundHeight(), -0.5, 1e-5);
 }
 
 TEST_F(StackTest, TheGroundStaysWhereItIsWhenTheCameraMoves) {

@@ -519,7 +519,6 @@ void QOR3DRep::SetIsValidTC(int valid) {
 }
 void QOR3DRep::DropDerived(bool isOtherShape) {
   if (!isOtherShape) return;
-  InvalidateHolders();  // boxes above may be closer than the bounds that a host keeps
   ForgetTextureCoordinates();
   DropOutlineBuilder();
 }
