@@ -111,7 +111,7 @@ class ModelReader {
   void ReadSpecularGlossiness(SoftPhysicalMaterial& result) const {
     using Model = l_VisSpecularGlossinessModel;
     auto& channels = result.channels;
-    channels[BaseColor] = Read(Model::eDiffuse, Coding::Gamma);
+    channels[BaseColor] = Read(Model::eDiffuse, Coding::Gamma, ShowsByAlpha());
     channels[Reflectance] = Read(Model::eFresnelCoefficient, Coding::Gamma);
     channels[Roughness] = Read(Model::eGlossiness, Coding::Linear);
     channels[Emission] = Read(Model::eEmissive, Coding::Gamma);
@@ -126,7 +126,7 @@ class ModelReader {
   void ReadMetallicRoughness(SoftPhysicalMaterial& result) const {
     using Model = l_VisKVPBRModel;
     auto& channels = result.channels;
-    channels[BaseColor] = Read(Model::eAlbedo, Coding::Gamma);
+    channels[BaseColor] = Read(Model::eAlbedo, Coding::Gamma, ShowsByAlpha());
     channels[Reflectance] = Read(Model::eSpecularTint, Coding::Gamma);
     channels[Specular] = Read(Model::eSpecular, Coding::Linear);
     channels[Metallic] = Read(Model::eMetallic, Coding::Linear);
@@ -143,8 +143,9 @@ class ModelReader {
  private:
   float Float(int row) const { return GetFloat(_material, _letter.GetId(row)); }
   int Int(int row) const { return GetInt(_material, _letter.GetId(row)); }
+  bool ShowsByAlpha() const { return GetInt(_material, l_VisMaterialModel::eUseAlphaDiffuseChannel); }
 
-  SoftChannel Read(int row, Coding coding) const {
+  SoftChannel Read(int row, Coding coding, bool showsByAlpha = false) const {
     SoftChannel channel;
     const int index = channel.parameter = _letter.GetId(row);
     const VisMaterialParameter& parameter = _letter.GetParam(index);
@@ -163,7 +164,7 @@ class ModelReader {
     if (const IVisTexturePtr texture = GetDrawnTexture(_material, index)) {
       VisMaterialTextureSampler sampler;
       _material.GetParameterSampler(index, sampler);
-      SetTexture(channel, SoftTexture::Get(*texture), sampler);
+      SetTexture(channel, SoftTexture::Get(*texture, showsByAlpha), sampler);
       channel.transform = SoftMatrix(sampler.GetTransform());
     }
     return channel;

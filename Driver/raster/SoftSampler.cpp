@@ -120,7 +120,7 @@ inline void SoftSampler::AddLevel(Ints level, Floats s, Floats t, Ints isLinear,
   for (int y = 0; y < 2; ++y) {
     const uint32_t* lines[Lanes];
     for (int i = 0; i < Lanes; ++i)
-      lines[i] = levels[i]->texels.data() + ptrdiff_t{rows.texels[y][i]} * levels[i]->width;
+      lines[i] = levels[i]->texels.get() + ptrdiff_t{rows.texels[y][i]} * levels[i]->width;
     for (int x = 0; x < 2; ++x) {
       const auto get = [&](int i) { return static_cast<int32_t>(lines[i][columns.texels[x][i]]); };
       const Ints texels = {get(0), get(1), get(2), get(3)};
@@ -167,10 +167,15 @@ inline void SoftSampler::SampleFour(const SoftTriangle::Sample* const (&places)[
     SampleFour({at(0), at(1), at(2), at(3)}, sums);
     if (IsAny(_border != 0)) {
       const Floats outside = Clamp(1 - sums.inside, 0, 1) * 255;
-      sums.red += outside * _border[0];
-      sums.green += outside * (_border[1] * 0x1p8f);
-      sums.blue += outside * (_border[2] * 0x1p16f);
+      const Floats colored = _texture->IsWeighed() ? outside * _border[3] : outside;
+      sums.red += colored * _border[0];
+      sums.green += colored * (_border[1] * 0x1p8f);
+      sums.blue += colored * (_border[2] * 0x1p16f);
       sums.alpha += outside * _border[3];
+    }
+    if (_texture->IsWeighed()) {
+      const Floats weight = 255 / Clamp(sums.alpha, 1, 255);
+      sums.red *= weight, sums.green *= weight, sums.blue *= weight;
     }
     if (!HasAlpha()) sums.alpha = Floats{} + 255;
     constexpr Floats Scales = Floats{1, 0x1p-8f, 0x1p-16f, 1} / 255;

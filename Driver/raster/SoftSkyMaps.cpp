@@ -76,10 +76,11 @@ SoftSkyMap& SoftSkyMap::GetStudio() {
 
 void SoftSkyMap::Filter() {
   constexpr int DiffuseHeight = 32, BlurredHeight = 64, SampleCount = 96;
-  if (!_diffuse.IsEmpty()) return;
-  _diffuse = _picture.ConvolveLambert(DiffuseHeight);
-  for (size_t i = 0; i < _blurred.size(); ++i)
-    _blurred[i] = _picture.ConvolveGGX((i + 1.f) / _blurred.size(), BlurredHeight, SampleCount);
+  std::call_once(_isFiltered, [this] {
+    _diffuse = _picture.ConvolveLambert(DiffuseHeight);
+    for (size_t i = 0; i < _blurred.size(); ++i)
+      _blurred[i] = _picture.ConvolveGGX((i + 1.f) / _blurred.size(), BlurredHeight, SampleCount);
+  });
 }
 
 Floats SoftSkyMap::Look(Floats direction) const {
@@ -97,19 +98,52 @@ Floats SoftSkyMap::GetReflection(Floats direction, float roughness) const {
   return sharper + (Sample(_blurred[level], direction) - sharper) * (place - level);
 }
 
+struct SoftSkyMaps::Shared {
+  std::once_flag isRead;
+  std::unique_ptr<SoftSkyMap> map;
+  uint64_t frame;  // in which it was last asked for
+};
+
+struct SoftSkyMaps::Store {
+  std::mutex mutex;
+  uint64_t frame = 0;  // of all supports
+  std::map<std::string, std::shared_ptr<Shared>> maps;
+};
+
+// Never destroyed: supports may outlive the end of the program's main function.
+SoftSkyMaps::Store& SoftSkyMaps::GetStore() {
+  static Store& store = *new Store;
+  return store;
+}
+
 void SoftSkyMaps::BeginFrame() {
+  constexpr uint64_t Patience = 256;
   _ofImages.clear();
   std::erase_if(_entries, [](const auto& entry) { return !entry.second.isUsed; });
-  for (auto& [key, entry] : _entries) entry.isUsed = false;
+  Store& store = GetStore();
+  const std::lock_guard lock(store.mutex);
+  for (auto& [key, entry] : _entries) entry.isUsed = false, entry.shared->frame = store.frame;
+  ++store.frame;
+  std::erase_if(store.maps, [&](const auto& map) { return map.second->frame + Patience < store.frame; });
 }
 
 SoftSkyMap* SoftSkyMaps::Find(const std::string& key, auto&& read) {
   const auto [place, isNew] = _entries.try_emplace(key);
   Entry& entry = place->second;
   entry.isUsed = true;
-  if (QOREnvironmentMap picture = isNew ? read() : QOREnvironmentMap(); !picture.IsEmpty())
-    entry.map = std::make_unique<SoftSkyMap>(std::move(picture));
-  return entry.map.get();
+  if (isNew) {
+    Store& store = GetStore();
+    const std::lock_guard lock(store.mutex);
+    std::shared_ptr<Shared>& shared = store.maps[key];
+    if (!shared) shared = std::make_shared<Shared>();
+    shared->frame = store.frame;
+    entry.shared = shared;
+  }
+  std::call_once(entry.shared->isRead, [&] {
+    if (QOREnvironmentMap picture = read(); !picture.IsEmpty())
+      entry.shared->map = std::make_unique<SoftSkyMap>(std::move(picture));
+  });
+  return entry.shared->map.get();
 }
 
 SoftSkyMap* SoftSkyMaps::Get(const IVisTexturePtr& texture, const QORString& file) {

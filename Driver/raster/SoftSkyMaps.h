@@ -3,6 +3,7 @@
 #include <array>
 #include <map>
 #include <memory>
+#include <mutex>
 #include <string>
 
 #include "SoftLanes.h"
@@ -24,7 +25,8 @@ struct SoftTurn {
   SoftLanes::Floats rows[3] = {{1, 0, 0, 0}, {0, 1, 0, 0}, {0, 0, 1, 0}};
 };
 
-// A picture of the surroundings, and the light that it gives. That is filtered when it is first asked for.
+// A picture of the surroundings, and the light that it gives. That is filtered when it is first asked for, by
+// whichever thread.
 class SoftSkyMap {
  public:
   explicit SoftSkyMap(QOREnvironmentMap picture) : _picture(std::move(picture)) {}
@@ -40,12 +42,13 @@ class SoftSkyMap {
 
  private:
   QOREnvironmentMap _picture;
+  std::once_flag _isFiltered;
   QOREnvironmentMap _diffuse;
   std::array<QOREnvironmentMap, 5> _blurred;  // by rising roughness, up to 1
 };
 
 // The maps that the frames of a support use. Each is null when it can't be read, and holds until the frame
-// after the next.
+// after the next. Supports share them, also one that comes soon after the last one has gone.
 class SoftSkyMaps {
  public:
   void BeginFrame();
@@ -57,11 +60,14 @@ class SoftSkyMaps {
   SoftSkyMap* GetCube(const std::array<const QORTexturePixelImage*, 6>& faces);
 
  private:
+  struct Shared;
+  struct Store;
   struct Entry {
-    std::unique_ptr<SoftSkyMap> map;
+    std::shared_ptr<Shared> shared;
     bool isUsed = true;
   };
 
+  static Store& GetStore();
   SoftSkyMap* Find(const std::string& key, auto&& read);
 
   std::map<std::string, Entry> _entries;

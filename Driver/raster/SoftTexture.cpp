@@ -1,18 +1,20 @@
 #include "SoftTexture.h"
 
 #include <algorithm>
-#include <cmath>
-#include <cstring>
+#include <map>
 #include <mutex>
+#include <optional>
 #include <unordered_map>
 
 #include "SoftBlocks.h"
 #include "SoftColor.h"
 #include "System/QORHolder.h"
+#include "System/QORLargePages.h"
 #include "textures/IVisTextureExporter.h"
 #include "textures/QORVizTextureWithMipMap.h"
 #include "textures/QORWideTexels.h"
 #include "textures/VisTexture.h"
+#include "threading/QORParallelFor.h"
 
 namespace {
 
@@ -23,13 +25,14 @@ struct Store {
   };
 
   struct HashedEntry {
-    uint64_t hash = 0, frame = 0;  // in which it was last asked for
+    uint64_t hash = 0, frame = 0;                    // in which it was last asked for
+    std::optional<std::weak_ptr<uint8_t[]>> texels;  // of a texture in memory
     std::shared_ptr<const SoftTexture> texture;
   };
 
   std::mutex mutex;
   uint64_t frame = 1;
-  std::unordered_map<const void*, HashedEntry> hashedEntries;
+  std::map<std::pair<const void*, uint64_t>, HashedEntry> hashedEntries;  // by source and layout
   std::unordered_map<const QORTexturePixelImage*, Entry> entries;
 };
 
@@ -46,30 +49,46 @@ uint64_t GetLayoutHash(uint64_t width, uint64_t height, int format) {
 constexpr QORPixelImageFormat FormatsWithAlpha[] = {
     LA, RGBA, RGBA_S3TC_DXT1, RGBA_S3TC_DXT3, RGBA_S3TC_DXT5, RGBA_f, B8G8R8A8, RGBA_16f, RGBA_16};
 
-std::vector<uint32_t> ReadWide(const QORPixelImage& image, const QORWideTexels& format, size_t count) {
-  const QORMMPIBuffer* const buffer = image.GetPixelsBufferToRead();
-  if (!buffer || buffer->GetSize() < count * format.GetSize()) return {};
-  std::vector<uint32_t> texels(count);
-  const unsigned char* bytes = buffer->GetBufferForRead();
-  for (uint32_t& texel : texels) {
-    texel = SoftColor::FromRGBA(format.Read(bytes).data());
-    bytes += format.GetSize();
-  }
-  return texels;
+// Rows of a picture on all processors, unless it is small.
+void ForEachRow(int width, int height, auto&& task) {
+  const int atOnce = std::max(0x10000 / width, 1);
+  const auto work = [&](size_t part) {
+    const int first = static_cast<int>(part) * atOnce;
+    for (int row = first; row < std::min(first + atOnce, height); ++row) task(row);
+  };
+  const int count = (height + atOnce - 1) / atOnce;
+  count == 1 ? work(0) : QORParallelFor(count, work);
 }
 
-std::vector<uint32_t> Read(const QORPixelImage& image, size_t count) {
-  const QORPixelImageFormat format = image.GetFormat();
-  if (const QORWideTexels* const wide = QORWideTexels::Find(format)) return ReadWide(image, *wide, count);
-  if (format != RGBA) {
-    const QORHolder<QORPixelImage> copy(image.QORPixelImage::Duplicate(format == RGB_S3TC_DXT1 ? RGB : RGBA));
-    return copy ? Read(*copy, count) : std::vector<uint32_t>();
+using Convert = void (*)(const unsigned char* in, uint32_t* out, int count);
+
+// Where the channels lie in a texel; an alpha that it lacks is 255.
+template <int Size, int Red, int Green, int Blue, int Alpha = -1>
+void ConvertRow(const unsigned char* in, uint32_t* out, int count) {
+  for (int i = 0; i < count; ++i, in += Size) {
+    const uint32_t alpha = Alpha < 0 ? 255 : in[std::max(Alpha, 0)];
+    out[i] = in[Red] | in[Green] << 8 | in[Blue] << 16 | alpha << 24;
   }
-  const QORMMPIBuffer* const buffer = image.GetPixelsBufferToRead();
-  if (!buffer || buffer->GetSize() < count * sizeof(uint32_t)) return {};
-  std::vector<uint32_t> texels(count);
-  std::memcpy(texels.data(), buffer->GetBufferForRead(), count * sizeof(uint32_t));
-  return texels;
+}
+
+// Null for formats that have no byte for each channel.
+Convert FindConversion(QORPixelImageFormat format) {
+  switch (format) {
+    case L:
+      return ConvertRow<1, 0, 0, 0>;
+    case LA:
+      return ConvertRow<2, 0, 0, 0, 1>;
+    case RGB:
+      return ConvertRow<3, 0, 1, 2>;
+    case RGBA:
+      return ConvertRow<4, 0, 1, 2, 3>;
+    case B8G8R8:
+      return ConvertRow<3, 2, 1, 0>;
+    case B8G8R8A8:
+      return ConvertRow<4, 2, 1, 0, 3>;
+    default:
+      return nullptr;
+  }
 }
 
 uint32_t GetMean(const SoftTexture::Level& level, int left, int right, int bottom, int top) {
@@ -82,6 +101,21 @@ uint32_t GetMean(const SoftTexture::Level& level, int left, int right, int botto
   uint32_t mean = 0;
   for (int i = 0; i < 4; ++i) mean |= (sums[i] + count / 2) / count << 8 * i;
   return mean;
+}
+
+// The same of two texels in each of two rows, with two channels in a number.
+uint32_t GetMeanOfFour(const uint32_t* lower, const uint32_t* upper) {
+  constexpr uint32_t Even = 0xFF00FF, Half = 0x20002;
+  const auto add = [&](int shift) {
+    return (lower[0] >> shift & Even) + (lower[1] >> shift & Even) + (upper[0] >> shift & Even) +
+           (upper[1] >> shift & Even) + Half;
+  };
+  return (add(0) >> 2 & Even) | (add(8) >> 2 & Even) << 8;
+}
+
+VKL::vSharedBytes GetTexels(const IVisTexture& texture) {
+  const auto* const inMemory = dynamic_cast<const VisTexture*>(&texture);
+  return inMemory ? inMemory->GetSharedTexels() : nullptr;
 }
 
 }  // namespace
@@ -99,44 +133,53 @@ std::shared_ptr<const SoftTexture> SoftTexture::Get(QORTexturePixelImage& image)
 }
 
 // Textures and images don't change during a frame.
-std::shared_ptr<const SoftTexture> SoftTexture::GetHashed(const void* source, auto&& hash, auto&& make) {
+std::shared_ptr<const SoftTexture> SoftTexture::GetHashed(const void* source, uint64_t layout, auto&& hash,
+                                                          auto&& make, const VKL::vSharedBytes& texels) {
+  if (texels) source = texels.get();
   Store& store = GetStore();
   std::unique_lock lock(store.mutex);
-  Store::HashedEntry entry = store.hashedEntries[source];
+  Store::HashedEntry entry = store.hashedEntries[{source, layout}];
   if (entry.frame != store.frame) {
     const uint64_t former = std::exchange(entry.hash, hash());
     entry.frame = store.frame;
     if (!entry.texture || entry.hash != former) {
       lock.unlock();  // an image that ends tells the driver
-      entry.texture.reset(new SoftTexture(make().get()));
+      entry.texture = make();
       lock.lock();
+      std::erase_if(store.hashedEntries,
+                    [](const auto& other) { return other.second.texels && other.second.texels->expired(); });
+      if (texels) entry.texels = texels;
     }
-    store.hashedEntries[source] = entry;
+    store.hashedEntries[{source, layout}] = entry;
   }
   return entry.texture->_levels.empty() ? nullptr : entry.texture;
 }
 
-std::shared_ptr<const SoftTexture> SoftTexture::Get(const IVisTexture& texture) {
+std::shared_ptr<const SoftTexture> SoftTexture::Get(const IVisTexture& texture, bool weighsByAlpha) {
+  unsigned width, height;
+  texture.GetSize(width, height);
+  const uint64_t layout = GetLayoutHash(width, height, texture.GetFormat());
   const auto hash = [&] {
-    unsigned texels = 0, width, height;
+    unsigned texels = 0;
     texture.ComputeHash(texels);
-    texture.GetSize(width, height);
-    return texels ^ GetLayoutHash(width, height, texture.GetFormat());
+    return uint64_t{texels};
   };
-  return GetHashed(&texture, hash, [&] {
-    QORPixelImage* const image = SoftBlocks::ReadFirstPicture(texture);
-    return QORHolder<QORPixelImage>(image ? image : IVisTextureExporter::Export(texture));
-  });
+  const auto make = [&] {
+    const std::shared_ptr<SoftTexture> read = Read(texture);
+    if (weighsByAlpha && read->_hasAlpha) read->WeighByAlpha();
+    read->AddHalves();
+    return read;
+  };
+  return GetHashed(&texture, weighsByAlpha ? ~layout : layout, hash, make, GetTexels(texture));
 }
 
 std::shared_ptr<const SoftTexture> SoftTexture::Get(QORPixelImage& image) {
   if (auto* const telling = QORSysDynamicCast<QORTexturePixelImage>(&image)) return Get(*telling);
-  const auto hash = [&] {
-    int width, height;
-    image.GetSize(width, height);
-    return image.GetPixelsHash() ^ GetLayoutHash(width, height, image.GetFormat());
-  };
-  return GetHashed(&image, hash, [&] { return QORHold(&image); });
+  int width, height;
+  image.GetSize(width, height);
+  return GetHashed(
+      &image, GetLayoutHash(width, height, image.GetFormat()), [&] { return image.GetPixelsHash(); },
+      [&] { return std::shared_ptr<SoftTexture>(new SoftTexture(&image)); });
 }
 
 void SoftTexture::BeginFrame() {
@@ -149,9 +192,14 @@ void SoftTexture::BeginFrame() {
 }
 
 void SoftTexture::Forget(const IVisTexture* texture) {
+  constexpr long OwnUses = 2;  // by the texture, and here
+  const VKL::vSharedBytes texels = GetTexels(*texture);
+  if (texels.use_count() > OwnUses) return;
+  const void* const source = texels ? static_cast<const void*>(texels.get()) : texture;
   Store& store = GetStore();
   const std::lock_guard lock(store.mutex);
-  store.hashedEntries.erase(texture);
+  store.hashedEntries.erase(store.hashedEntries.lower_bound({source, 0}),
+                            store.hashedEntries.upper_bound({source, UINT64_MAX}));
 }
 
 void SoftTexture::Forget(const QORTexturePixelImage* image) {
@@ -162,10 +210,39 @@ void SoftTexture::Forget(const QORTexturePixelImage* image) {
 
 // The levels that the image brings, and means for the rest.
 SoftTexture::SoftTexture(const QORPixelImage* image) {
-  if (!image) return;
-  const QORPixelImageFormat format = image->GetFormat();
+  AddLevels(image);
+  AddHalves();
+}
+
+std::shared_ptr<SoftTexture> SoftTexture::Read(const IVisTexture& texture) {
+  const std::shared_ptr<SoftTexture> result(new SoftTexture);
+  IVisTextureHeader header;
+  const VKL::vSharedBytes texels = GetTexels(texture);
+  const QORPixelImageFormat format = IVisTextureUtils::ConvertFormatTo_QORPixelImage(texture.GetFormat());
+  if (texels && FindConversion(format) && texture.GetHeader(header) &&
+      header.type == IVisTextureType::eTexture2D) {
+    result->SetFormat(format);
+    for (unsigned level = 0; level < header.mipmapLevelCount; ++level) {
+      unsigned width, height;
+      VisTexture::GetMipMapDimensions(level, header.width, header.height, width, height, false);
+      const auto [offset, size] = VisTexture::GetDataOffsetAndSize(header, level, 0);
+      result->AddLevel(width, height, format, texels.get() + offset, size);
+    }
+    return result;
+  }
+  QORPixelImage* const image = SoftBlocks::ReadFirstPicture(texture);
+  result->AddLevels(QORHolder<QORPixelImage>(image ? image : IVisTextureExporter::Export(texture)).get());
+  return result;
+}
+
+void SoftTexture::SetFormat(QORPixelImageFormat format) {
   _hasAlpha = std::ranges::count(FormatsWithAlpha, format) != 0;
   _isLinear = VisTexture::_IsFloat32Format(format) || VisTexture::_IsFloat16Format(format);
+}
+
+void SoftTexture::AddLevels(const QORPixelImage* image) {
+  if (!image) return;
+  SetFormat(image->GetFormat());
   const auto* const texture = dynamic_cast<const QORTexturePixelImage*>(image);
   if (!texture || texture->GetTextureType() == QORPlainTexture) {
     AddLevel(image);
@@ -175,27 +252,83 @@ SoftTexture::SoftTexture(const QORPixelImage* image) {
   } else {
     AddLevel(QORHolder<QORPixelImage>(ExtractPixelImageFromTexture(texture)).get());
   }
-  while (!_levels.empty() && _levels.back().texels.size() > 1) AddHalf();
 }
 
 bool SoftTexture::AddLevel(const QORPixelImage* image) {
   int width = 0, height = 0;
   if (image) image->GetSize(width, height);
   if (width <= 0 || height <= 0) return false;
-  std::vector<uint32_t> texels = Read(*image, static_cast<size_t>(width) * height);
-  if (texels.empty()) return false;
-  _levels.push_back({width, height, std::move(texels)});
+  const QORPixelImageFormat format = image->GetFormat();
+  const QORMMPIBuffer* const buffer = image->GetPixelsBufferToRead();
+  const QORWideTexels* const wide = QORWideTexels::Find(format);
+  if (!wide && !FindConversion(format)) {
+    const QORHolder<QORPixelImage> copy(
+        image->QORPixelImage::Duplicate(format == RGB_S3TC_DXT1 ? RGB : RGBA));
+    return AddLevel(copy.get());
+  }
+  if (!buffer) return false;
+  const unsigned char* const bytes = buffer->GetBufferForRead();
+  if (!wide) return AddLevel(width, height, format, bytes, buffer->GetSize());
+  const size_t rowSize = wide->GetSize() * width;
+  if (buffer->GetSize() < rowSize * height) return false;
+  Level& level = NewLevel(width, height);
+  ForEachRow(width, height, [&](int y) {
+    const unsigned char* texel = bytes + y * rowSize;
+    for (uint32_t& color : level.GetRow(y)) {
+      color = SoftColor::FromRGBA(wide->Read(texel).data());
+      texel += wide->GetSize();
+    }
+  });
   return true;
 }
 
-void SoftTexture::AddHalf() {
-  const Level& whole = _levels.back();
-  Level half{std::max(whole.width / 2, 1), std::max(whole.height / 2, 1), {}};
-  half.texels.reserve(static_cast<size_t>(half.width) * half.height);
-  // Sizes have 16 bits and their halves 15.
-  for (int y = 0; y < half.height; ++y)
-    for (int x = 0; x < half.width; ++x)
-      half.texels.push_back(GetMean(whole, x * whole.width / half.width, (x + 1) * whole.width / half.width,
-                                    y * whole.height / half.height, (y + 1) * whole.height / half.height));
-  _levels.push_back(std::move(half));
+bool SoftTexture::AddLevel(int width, int height, QORPixelImageFormat format, const unsigned char* bytes,
+                           size_t size) {
+  const size_t needed = QORPixelImage::GetByteCount(width, height, format);
+  if (needed == 0 || size < needed) return false;
+  Level& level = NewLevel(width, height);
+  ForEachRow(width, height, [&, convert = FindConversion(format)](int y) {
+    convert(bytes + needed / height * y, level.GetRow(y).data(), width);
+  });
+  return true;
+}
+
+SoftTexture::Level& SoftTexture::NewLevel(int width, int height) {
+  void* const texels = QORAllocateLargeBlock(sizeof(uint32_t) * width * height);
+  if (!texels) throw std::bad_alloc();
+  _levels.push_back({width, height, decltype(Level::texels)(static_cast<uint32_t*>(texels))});
+  return _levels.back();
+}
+
+void SoftTexture::WeighByAlpha() {
+  _isWeighed = true;
+  for (Level& level : _levels)
+    ForEachRow(level.width, level.height, [&](int y) {
+      for (uint32_t& texel : level.GetRow(y)) {
+        const uint32_t alpha = SoftColor::GetAlpha(texel);
+        const auto weigh = [&](int shift) { return ((texel >> shift & 255) * alpha + 127) / 255 << shift; };
+        texel = SoftColor::WithAlpha(weigh(0) | weigh(8) | weigh(16), alpha);
+      }
+    });
+}
+
+void SoftTexture::AddHalves() {
+  while (!_levels.empty() && (_levels.back().width > 1 || _levels.back().height > 1)) {
+    _levels.reserve(_levels.size() + 1);
+    const Level& whole = _levels.back();
+    Level& half = NewLevel(std::max(whole.width / 2, 1), std::max(whole.height / 2, 1));
+    const bool isEven = whole.width == 2 * half.width && whole.height == 2 * half.height;
+    // Sizes have 16 bits and their halves 15.
+    ForEachRow(half.width, half.height, [&](int y) {
+      const std::span<uint32_t> row = half.GetRow(y);
+      if (isEven) {
+        const uint32_t *lower = whole.GetRow(2 * y).data(), *upper = whole.GetRow(2 * y + 1).data();
+        for (int x = 0; x < half.width; ++x) row[x] = GetMeanOfFour(lower + 2 * x, upper + 2 * x);
+        return;
+      }
+      for (int x = 0; x < half.width; ++x)
+        row[x] = GetMean(whole, x * whole.width / half.width, (x + 1) * whole.width / half.width,
+                         y * whole.height / half.height, (y + 1) * whole.height / half.height);
+    });
+  }
 }

@@ -1,11 +1,15 @@
 #pragma once
 
 #include <cstdint>
+#include <cstdlib>
 #include <memory>
+#include <span>
 #include <vector>
 
+#include "Engine/VKLTexture.h"
+#include "Image/QORPixelImage.h"
+
 class IVisTexture;
-class QORPixelImage;
 class QORTexturePixelImage;
 
 // A picture as the driver samples it: colours as the raster has them, the bottom row first, in all levels of
@@ -13,15 +17,25 @@ class QORTexturePixelImage;
 class SoftTexture {
  public:
   struct Level {
+    std::span<uint32_t> GetRow(int y) const {
+      return {&texels[static_cast<size_t>(y) * width], size_t(width)};
+    }
+
+    struct Free {
+      void operator()(void* block) const { std::free(block); }
+    };
+
     int width, height;
-    std::vector<uint32_t> texels;
+    std::unique_ptr<uint32_t[], Free> texels;
   };
 
   // Kept until the image tells of a change or ends; for any thread. Null for an image without pixels. Of cube
   // maps and volumes it is the first picture.
   static std::shared_ptr<const SoftTexture> Get(QORTexturePixelImage& image);
   // These tell neither: they are kept while their texels have the same hash, and frames ask for them.
-  static std::shared_ptr<const SoftTexture> Get(const IVisTexture& texture);
+  // Textures that share texels have one. `weighsByAlpha` is for colours that show only as much as their alpha
+  // says.
+  static std::shared_ptr<const SoftTexture> Get(const IVisTexture& texture, bool weighsByAlpha = false);
   static std::shared_ptr<const SoftTexture> Get(QORPixelImage& image);
   static void Forget(const QORTexturePixelImage* image);
   static void Forget(const IVisTexture* texture);
@@ -29,19 +43,31 @@ class SoftTexture {
 
   const std::vector<Level>& GetLevels() const { return _levels; }
   bool HasAlpha() const { return _hasAlpha; }
+  // Colours are multiplied by their alpha, so that means of them are right.
+  bool IsWeighed() const { return _isWeighed; }
   // Whether its source had floating-point texels, which no gamma encodes.
   bool IsLinear() const { return _isLinear; }
 
  private:
+  SoftTexture() = default;
   // Without levels for null.
   explicit SoftTexture(const QORPixelImage* image);
-  // The one that is kept for the source, or else that of the image which `make` answers.
-  static std::shared_ptr<const SoftTexture> GetHashed(const void* source, auto&& hash, auto&& make);
+  // The one that is kept for the source, or for its texels, or else what `make` answers.
+  static std::shared_ptr<const SoftTexture> GetHashed(const void* source, uint64_t layout, auto&& hash,
+                                                      auto&& make, const VKL::vSharedBytes& texels = nullptr);
+  static std::shared_ptr<SoftTexture> Read(const IVisTexture& texture);
+  void SetFormat(QORPixelImageFormat format);
+  void AddLevels(const QORPixelImage* image);
   // False when it can't be read.
   bool AddLevel(const QORPixelImage* image);
-  void AddHalf();
+  // Of a format with a byte for each channel.
+  bool AddLevel(int width, int height, QORPixelImageFormat format, const unsigned char* bytes, size_t size);
+  Level& NewLevel(int width, int height);
+  void AddHalves();
+  void WeighByAlpha();
 
   std::vector<Level> _levels;
   bool _hasAlpha = false;
+  bool _isWeighed = false;
   bool _isLinear = false;
 };

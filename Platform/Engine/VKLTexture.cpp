@@ -1,7 +1,9 @@
 #include "Engine/VKLTexture.h"
 
 #include <algorithm>
-#include <new>
+#include <cstdlib>
+
+#include "System/QORLargePages.h"
 
 namespace VKL {
 
@@ -87,11 +89,8 @@ unsigned vTextureUtils::GetBytesPerBlock(vTextureFormat::Type format) {
 }
 
 vSharedBytes AllocateSharedBytes(size_t size) {
-  constexpr std::align_val_t alignment{16};
-  void* const block = ::operator new(size, alignment, std::nothrow);
-  if (!block) return nullptr;
-  return vSharedBytes(static_cast<uint8_t*>(block),
-                      [](uint8_t* bytes) { ::operator delete(bytes, alignment); });
+  void* const block = QORAllocateLargeBlock(size);
+  return block ? vSharedBytes(static_cast<uint8_t*>(block), std::free) : nullptr;
 }
 
 }  // namespace VKL

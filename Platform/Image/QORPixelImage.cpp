@@ -218,8 +218,10 @@ void Unpack(const std::vector<unsigned char>& packed, unsigned char* bytes, int 
   std::fill(bytes, end, static_cast<unsigned char>(0));
 }
 
+// Colours count as much as their alpha, if there is one, so that what is clear doesn't show in what isn't.
 template <class T>
-void Interpolate(const T* in, int width, int height, int channels, T* out, int newWidth, int newHeight) {
+void Interpolate(const T* in, int width, int height, int channels, int alpha, T* out, int newWidth,
+                 int newHeight) {
   // Centres of pixels lie on centres; outside the outermost ones the picture goes on as they are.
   const auto place = [](int i, int size, int newSize, int& low, int& high) {
     const float at = std::clamp((i + 0.5f) * size / newSize - 0.5f, 0.f, size - 1.f);
@@ -233,10 +235,20 @@ void Interpolate(const T* in, int width, int height, int channels, T* out, int n
     for (int x = 0; x < newWidth; ++x) {
       int x0, x1;
       const float fx = place(x, width, newWidth, x0, x1);
+      const auto mean = [&](int k, auto&& weigh) {
+        const auto get = [&](const T* row, int column) {
+          return row[column * channels + k] * weigh(row + column * channels);
+        };
+        const float a = get(row0, x0) * (1 - fx) + get(row0, x1) * fx;
+        const float b = get(row1, x0) * (1 - fx) + get(row1, x1) * fx;
+        return a * (1 - fy) + b * fy;
+      };
+      constexpr auto plain = [](const T*) { return 1.f; };
+      const float cover = alpha < 0 ? 0 : mean(alpha, plain);
       for (int k = 0; k < channels; ++k) {
-        const float a = row0[x0 * channels + k] * (1 - fx) + row0[x1 * channels + k] * fx;
-        const float b = row1[x0 * channels + k] * (1 - fx) + row1[x1 * channels + k] * fx;
-        const float value = a * (1 - fy) + b * fy;
+        const float value = cover > 0 && k != alpha
+                                ? mean(k, [alpha](const T* pixel) { return float(pixel[alpha]); }) / cover
+                                : mean(k, plain);
         if constexpr (std::is_same_v<T, float>) {
           *out++ = value;
         } else {
@@ -492,9 +504,10 @@ QORPixelImage* QORPixelImage::CreateZoomedImage(int width, int height, int mode)
   }
   if (mode != 0 && IsFloating(m_Format)) {
     Interpolate(GetFloatingPixelsToRead(), m_Width, m_Height, GetFloatChannels(m_Format),
-                zoomed->GetFloatingPixelsToModify(), width, height);
-  } else if (mode != 0 && GetLayout(m_Format)) {
-    Interpolate(m_Pixels.get(), m_Width, m_Height, size, zoomed->m_Pixels.get(), width, height);
+                m_Format == RGBA_f ? 3 : -1, zoomed->GetFloatingPixelsToModify(), width, height);
+  } else if (const Layout* const layout = mode != 0 ? GetLayout(m_Format) : nullptr) {
+    Interpolate(m_Pixels.get(), m_Width, m_Height, size, layout->alpha, zoomed->m_Pixels.get(), width,
+                height);
   } else {
     unsigned char* out = zoomed->m_Pixels.get();
     for (int64_t y = 0; y < height; ++y) {

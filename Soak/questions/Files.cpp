@@ -1,4 +1,4 @@
-// A scene that was saved opens, and shows the same unless saving reported a loss.
+// A scene that was saved opens, and shows the same unless saving reported a loss. So does a copy of it.
 
 #include <algorithm>
 
@@ -33,6 +33,7 @@ void AddOdd(QOR3DCustomRep& rep, Dice& dice) {
 const Question files("files", [](const Calls& calls) {
   Scene scene(calls);
   int version = 0;
+  bool isCopied = false;
   for (const Call& call : calls) {
     Dice dice(call.number, call.plain);
     const auto node = scene.GetNodes().find(call.place);
@@ -46,18 +47,25 @@ const Question files("files", [](const Calls& calls) {
                                           {"third", 210042000},
                                           {"second", 210041850},
                                           {"first", Rounding}});
+    isCopied |= dice.Chance("copied", 12);
   }
   scene.stage.Draw();
   std::string bytes;
+  qmvFileStatus opened = {};
   bool isWhole;
   {
     ReportCapture reports;
-    bytes = SaveToBytes(scene.GetRoot(), version);
+    if (isCopied && version == 0)
+      opened.root = QORCopyRep(&scene.GetRoot());
+    else
+      bytes = SaveToBytes(scene.GetRoot(), version);
     isWhole = version != Rounding && reports.Take().empty();
   }
-  if (bytes.empty()) return Answer{"it can't be saved", {{"picture", scene.stage.GetPixels()}}};
-  const qmvFileStatus opened = QmvReadMain(QORQMVCompoundStorage, 6, nullptr, bytes.data(),
-                                           static_cast<unsigned>(bytes.size()), nullptr, nullptr, 1, nullptr);
+  if (bytes.empty() && !opened.root)
+    return Answer{"it can't be saved", {{"picture", scene.stage.GetPixels()}}};
+  if (!opened.root)
+    opened = QmvReadMain(QORQMVCompoundStorage, 6, nullptr, bytes.data(), static_cast<unsigned>(bytes.size()),
+                         nullptr, nullptr, 1, nullptr);
   if (!opened.root) return Answer{"it can't be opened", {{"picture", scene.stage.GetPixels()}}};
   const std::unique_ptr<Scene> again = scene.OpenWindow();
   again->GetRoot().AddChild(*opened.root);

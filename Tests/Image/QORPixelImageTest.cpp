@@ -160,6 +160,9 @@ TEST(QORPixelImage, Zooms) {
   EXPECT_EQ(Pixels(Image(image->CreateZoomedImage(4, 1, 1))), (std::vector<int>{0, 25, 75, 100}));
   EXPECT_EQ(Pixels(Image(image->CreateZoomedImage(1, 1, 1))), (std::vector<int>{50}));
   EXPECT_EQ(image->CreateZoomedImage(0, 1, 1), nullptr);
+  const Image edge = Make(2, 1, RGBA, {200, 100, 50, 255, 0, 0, 0, 0});
+  EXPECT_EQ(Pixels(Image(edge->CreateZoomedImage(1, 1, 1))), (std::vector<int>{200, 100, 50, 128}))
+      << "no colour of what is clear";
 }
 
 // The rows of a compressed image, each with one colour, decoded to its red values.

@@ -11,8 +11,10 @@
 #include "materials/QORGraphicMaterial.h"
 #include "materials/QORMappingOperator.h"
 #include "materials/QORMaterialApplication.h"
+#include "materials/VisMaterialTextureSampler.h"
 #include "primitives/QOR3DFaceGP.h"
 #include "raster/SoftMapping.h"
+#include "raster/SoftSampler.h"
 #include "raster/SoftTexture.h"
 #include "reps/QOR3DBagRep.h"
 #include "reps/QOR3DLodRep.h"
@@ -600,6 +602,24 @@ TEST(Texture, ReadsHalfFloatsVolumesAndNormalsOfTwoChannels) {
     ASSERT_TRUE(read) << color;
     EXPECT_EQ(__builtin_bswap32(read->GetLevels()[0].texels[0]), color);
   }
+}
+
+// As most programs leave it in transparent pixels.
+TEST(Texture, BlackOfClearTexelsDoesNotShow) {
+  constexpr uint32_t Clear = 0;
+  const Image image = MakeImage(4, 4,
+                                {White, Clear, Clear, Clear, White, Clear, Clear, Clear,  //
+                                 Clear, Clear, Clear, White, Clear, Clear, White, White});
+  const IVisTexturePtr texture = VisTextureFactory::CreateTexture(image.get(), true, true);
+  const SoftSampler sampler(SoftTexture::Get(*texture, true), VisMaterialTextureSampler());
+  for (const float size : {0.01f, 0.5f, 1.0f, 4.0f})
+    for (float place = 0.05f; place < 1; place += 0.1f) {
+      SoftLanes::Floats color;
+      const SoftTriangle::Sample sample{{place, 0.3f}, {size, 0}, {0, size}};
+      sampler.Sample(&sample, 1, &color);
+      if (color[3] < 0.01f) continue;
+      EXPECT_NEAR(color[0], 1, 0.02f) << size << ", " << place;
+    }
 }
 
 TEST(Texture, UsesTheLevelsThatAnImageBrings) {

@@ -413,8 +413,10 @@ TEST(StrovScene, FacesAndEdgesShowWhatTheRepsAboveImpose) {
   }
 }
 
-TEST(StrovScene, PartsShareTheMaterialsOfAnImposedColour) {
-  const auto countMaterials = [](int parts) {
+TEST(StrovScene, PartsShareAMaterialAndAnImposedColour) {
+  const VisMaterialFactory factory;
+  const QORHolder<VisMaterial> material(factory.CreateMaterial(factory.GetKVPBRModel_Latest()));
+  const auto countMaterials = [&](int parts) {
     QOR3DBagRep* const bag = QOR3DBagRep::CreateRep();
     const Scene scene(bag);
     bag->SetGraphicAttributeSet(FaceLook(0xC08040FF));
@@ -425,6 +427,10 @@ TEST(StrovScene, PartsShareTheMaterialsOfAnImposedColour) {
                        new QOR3DLineGP(BoxBodies::Corners, 2, QORCopyPoints, QORLineOpen),
                        QORAllocateAttributes(LineLook(0xFF)));
       bag->AddChild(*part);
+      const QORHolder<QORGraphicMaterial> wrapper(factory.CreateGraphicMaterialWrapper(material.get()));
+      QORSurfacicRep* const dressed = BoxBodies::MakeSurfacicBody();
+      dressed->AddMaterialApplication({wrapper.get(), 1, 1});
+      bag->AddChild(*dressed);
     }
     QORStrovExportSettings settings;
     settings.visuBatch = false;

@@ -32,6 +32,7 @@
 #include "textures/IVisTexture.h"
 #include "textures/QORPixelImageManager.h"
 #include "textures/QORTexturePixelImage.h"
+#include "textures/VisTexture.h"
 #include "textures/VisTextureFactory.h"
 
 namespace {
@@ -279,6 +280,21 @@ TEST(MaterialFiles, HoldAllKindsInAllVersions) {
 
 TEST(MaterialFiles, KeepPhysicalMaterialsOnRequest) {
   ExpectNoFailureWith("QORDontUnstreamPhysMatToVisMat", "", [] { CheckVersions(REPhysicalMaterial); });
+}
+
+TEST(MaterialFiles, ACopySharesTexelsUntilOneSideChangesThem) {
+  const Scene scene;
+  const Root copy(QORCopyRep(scene.root.get()));
+  ASSERT_TRUE(copy);
+  EXPECT_TRUE(DrawMaterials(*copy) == DrawMaterials(*scene.root));
+  const VisMaterial& layered = *Wrapped(*copy, Scene::Layered);
+  const IVisTexturePtr bumps = GetDrawnTexture(layered, layered.GetParameterIndex("normal"));
+  const auto getTexels = [](const IVisTexturePtr& texture) {
+    return static_cast<VisTexture&>(*texture).GetSharedTexels();
+  };
+  EXPECT_EQ(getTexels(bumps), getTexels(scene.bumps));
+  bumps->Update(MakeImage(7).get(), 1, true, true);
+  EXPECT_TRUE(bumps == MakeTexture(7) && scene.bumps == MakeTexture(128));
 }
 
 // Small files are read by one thread, however many are allowed.

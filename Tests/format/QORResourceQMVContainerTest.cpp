@@ -179,4 +179,29 @@ TEST(StoredTextures, AreFilesInTheResources) {
   }
 }
 
+TEST(StoredTextures, EqualPicturesAreThereOnceButTexturesStayApart) {
+  const auto make = [] { return Fill(Describe(64, 64, IVisTextureFormat::eRGB8)); };
+  const IVisTexturePtr textures[] = {make(), make(), make()};
+  int begin[3], end[3];
+  QORString extension;
+  File written(QORDescribeQmv::NewestVersion);
+  QORResourceQMVContainer& resources = *written.GetStreamer()->GetResourceQMVContainer();
+  for (int i = 0; i < 3; ++i) EXPECT_EQ(resources.AddTexture(textures[i], begin[i], end[i], extension), i);
+  EXPECT_LE(static_cast<int>(resources.GetResourceStreamer()->GetLength()), end[0] + 2);
+
+  const std::string bytes = Save(written);
+  const std::unique_ptr<File> file = Open(bytes);
+  QORResourceQMVContainer& read = *QORResourceQMVContainer::Find(*file);
+  IVisTexturePtr own[3], again;
+  for (int i = 2; i >= 0; --i) EXPECT_TRUE(read.GetTexture(begin[i], end[i], own[i]));
+  read.GetTexture(begin[1], end[1], again);
+  EXPECT_EQ(again.Get(), own[1].Get());
+  const auto getTexels = [&](int i) { return static_cast<VisTexture&>(*own[i]).GetSharedTexels(); };
+  EXPECT_EQ(getTexels(0), getTexels(1));
+  const uint8_t blue[] = {0, 0, 255};
+  own[1]->Update(blue, IVisTextureFormat::eRGB8, 1, 1, 1, 0, true, true);
+  EXPECT_EQ(own[0], textures[0]);
+  EXPECT_EQ(own[2], textures[0]);
+}
+
 }  // namespace

@@ -28,6 +28,7 @@
 #include "format/QORProtocolDmuStream.h"
 #include "format/QORQMVRep.h"
 #include "format/QORQmvHeader.h"
+#include "format/QORResourceQMVContainer.h"
 #include "format/SceneGraphReader.h"
 #include "format/SceneGraphWriter.h"
 #include "graph/QORRep.h"
@@ -154,22 +155,23 @@ int Tell(int status) {
   return status;
 }
 
-template <class... Target>
 int Write(QORRep* root, QORVizTargetQMV target, QORQMVSetting& settings, const QORQmvHeader* header,
-          QORSceneGraphImpl* sceneGraph, QORVizUVRStreamOptions* uvOptions, Target&... output) {
+          QORSceneGraphImpl* sceneGraph, QORVizUVRStreamOptions* uvOptions, auto&& save,
+          bool lendsTextures = false) {
   if (!root) return Tell(File::NoRoot);
   if (!File::IsKnownVersion(GetTarget(target))) return Tell(File::UnknownVersion);
   QORForceQmvLibraryLoading();
   return Tell(GuardMemory([&]() -> int {
     FullBodies bodies;
     File file(GetTarget(target));
+    if (lendsTextures) QORResourceQMVContainer::Find(file)->LendTextures();
     if (uvOptions && FAILED(uvOptions->Stream(*file.GetStreamer()))) return File::UnknownVersion;
     const int status = WriteScene(file, *root, settings,
                                   sceneGraph ? sceneGraph->GetSGExtendedData() : nullptr, uvOptions, bodies);
     if (status != File::Success) return status;
     if (sceneGraph) QORSGAnnotations::Write(file, *root, *sceneGraph);
     WriteHeader(file, header);
-    return file.Save(output...);
+    return save(file);
   }));
 }
 
@@ -234,6 +236,7 @@ struct Extras {
   QORSceneGraphImpl* sceneGraph = nullptr;
   QORVizUVRStreamOptions* uvOptions = nullptr;
   HRESULT* uvResult = nullptr;
+  const QORResourceQMVContainer* lender = nullptr;  // of textures
 };
 
 bool ReadEnvelope(File& file, const Extras& extras) {
@@ -257,6 +260,7 @@ qmvFileStatus Read(const Source& source, int threadCount, const Extras& extras =
     if (!file) return opened;
     const UnMarshalVersion version(file->GetQMVVersion());
     const ParallelSection section;
+    if (extras.lender) QORResourceQMVContainer::Find(*file)->BorrowTextures(*extras.lender);
     if (header && !header->ReadFrom(*file)) return File::Damaged;
     if (extras.uvOptions && !ReadEnvelope(*file, extras)) return File::UnknownVersion;
     // What the streamers keep is complete when the file goes, before anybody sees the root.
@@ -353,7 +357,8 @@ qmvFileStatus QmvReadMain(QORVizQMVAccessMode, int, const char* path, const char
 int QmvWriteMain(QORRep* root, QORVizQMVAccessMode, QORVizTargetQMV target, const char* path,
                  QORQMVSetting& settings, const QORSettingQmv*, QORQmvHeader* header,
                  QORSceneGraphImpl* sceneGraph) {
-  return path ? Write(root, target, settings, header, sceneGraph, nullptr, path) : File::NoAccess;
+  const auto save = [path](const File& file) { return file.Save(path); };
+  return path ? Write(root, target, settings, header, sceneGraph, nullptr, save) : File::NoAccess;
 }
 
 int QmvWriteMain(QORRep* root, QORVizQMVAccessMode, QORVizTargetQMV target, char*& buffer, unsigned& size,
@@ -363,7 +368,8 @@ int QmvWriteMain(QORRep* root, QORVizQMVAccessMode, QORVizTargetQMV target, char
   buffer = nullptr;
   size = 0;
   size_t written = 0;
-  const int status = Write(root, target, settings, header, sceneGraph, nullptr, buffer, written);
+  const int status = Write(root, target, settings, header, sceneGraph, nullptr,
+                           [&](const File& file) { return file.Save(buffer, written); });
   if (status != File::Success || written <= MaxSize) {
     size = static_cast<unsigned>(written);
     return status;
@@ -408,6 +414,24 @@ int QORWriteQmv(QORRep* rep, const char* path, QORSettingQmv, QORColorMap*, unsi
                 QORVizQMVAccessMode mode) {
   QORQMVSetting settings(QORQMVSetting::Usual);
   return QmvWriteMain(rep, mode, QORGetUsualQmvTarget(), path, settings, nullptr, nullptr, nullptr);
+}
+
+QORRep* QORCopyRep(QORRep* rep) {
+  QORQMVSetting settings(QORQMVSetting::Usual);
+  QORRep* copy = nullptr;
+  const auto readBack = [&copy](File& file) {
+    char* buffer = nullptr;
+    size_t size = 0;
+    const int status = file.Save(buffer, size);
+    if (status == File::Success)
+      copy = Read({.buffer = buffer, .size = size}, GetThreadCount(0),
+                  {.lender = QORResourceQMVContainer::Find(file)})
+                 .root;
+    std::free(buffer);
+    return status;
+  };
+  Write(rep, QORGetUsualQmvTarget(), settings, nullptr, nullptr, nullptr, readBack, true);
+  return copy;
 }
 
 // Several files.
@@ -519,9 +543,7 @@ HRESULT QORReadUVR(QORILockBytes2* store, QORVizUVRStreamOptions& options, QORRe
 HRESULT QORWriteUVR(const QORUnicodeString& path, QORVizUVRStreamOptions& options, QORRep* rep) {
   QORQMVSetting usual(QORQMVSetting::Usual);
   QORQMVSetting& settings = options.GetQMVSettings() ? *options.GetQMVSettings() : usual;
-  const char* const name = path.ConvertToChar();
-  return Write(rep, options.GetQMVTargetVersion(), settings, nullptr, nullptr, &options, name) ==
-                 File::Success
-             ? S_OK
-             : E_FAIL;
+  const auto save = [&path](const File& file) { return file.Save(path.ConvertToChar()); };
+  const int status = Write(rep, options.GetQMVTargetVersion(), settings, nullptr, nullptr, &options, save);
+  return status == File::Success ? S_OK : E_FAIL;
 }

@@ -64,6 +64,9 @@ QOR_EXPORT int QORWriteQmv(QORRep* rep, char*& buffer, int& size, QORSettingQmv 
 QOR_EXPORT int QORWriteQmv(QORRep* rep, const char* path, QORSettingQmv setting, QORColorMap* colors,
                            unsigned char flag, QORVizQMVAccessMode mode = QORQMVCompoundStorage);
 
+// What would come back from a file, or null; but its textures share their texels with those of the rep.
+QOR_EXPORT QORRep* QORCopyRep(QORRep* rep);
+
 // Several files at once, in memory. The answers come in their order.
 QOR_EXPORT qmvFileStatus* QORReadQmvFilesMT(const char* const* buffers, const int* sizes, int count,
                                             QORSettingQmv setting, int maxThreads, int level,

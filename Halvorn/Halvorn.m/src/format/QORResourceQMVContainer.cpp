@@ -1,5 +1,9 @@
 #include "format/QORResourceQMVContainer.h"
 
+#include <algorithm>
+#include <tuple>
+#include <utility>
+
 #include "Engine/VKLBasisHeader.h"
 #include "System/QORGetEnv.h"
 #include "System/QORHolder.h"
@@ -87,7 +91,7 @@ void QORResourceQMVContainer::AddResource(QORStreamer& streamer, QORTexturePixel
   const QORTexturePixelImageType type = image->GetTextureType();
   resources.WriteInt(type);
   if (type != QORPlainTexture) resources.WriteString(image->GetPathName().CastToCharPtr());
-  image->Stream(resources, 0, format);
+  image->Stream(resources, 0, _lendsTextures ? QORStreamRaw : format);
 }
 
 QORResourceQMVContainer::ImagePtr QORResourceQMVContainer::ReadImage(int position) {
@@ -188,6 +192,13 @@ void QORResourceQMVContainer::GetResource(QORStreamer& streamer, QORShaderEffect
 
 // Textures.
 
+namespace {
+
+// Stands before each, after those of IVisTextureExporter, which count from 1.
+constexpr unsigned char Lent = IVisTextureExporter::eBasis + 2;
+
+}  // namespace
+
 IVisTexturePtr QORResourceQMVContainer::GetTextureOf(QORPixelImage& image) {
   const std::lock_guard lock(_mutex);
   auto& [held, texture] = _imageTextures[&image];
@@ -210,33 +221,68 @@ bool QORResourceQMVContainer::SpendOnTexture(std::string_view picture) {
   return width > 0 && height > 0 && Spend(uint64_t{4} * width * height);
 }
 
+QORResourceQMVContainer::StoredTexture* QORResourceQMVContainer::FindPicture(const IVisTexture& texture) {
+  unsigned hash;
+  if (_lendsTextures || texture.GetTextureFileType() != IVisTexture::eNoFile || !texture.ComputeHash(hash))
+    return nullptr;
+  const auto describe = [](const IVisTexture& described) {
+    return std::tuple(described.GetFormat(), described.GetType(), described.GetMipmapLevelCount());
+  };
+  for (auto [known, end] = _pictures.equal_range(hash); known != end; ++known)
+    if (StoredTexture& stored = _storedTextures[known->second];
+        describe(*stored.texture) == describe(texture) && stored.texture->IsEqual(texture))
+      return &stored;
+  _pictures.emplace(hash, static_cast<int>(_storedTextures.size()));
+  return nullptr;
+}
+
+QORResourceQMVContainer::StoredTexture QORResourceQMVContainer::StoreTexture(const IVisTexturePtr& texture) {
+  QORStreamer& resources = GetWriter();
+  if (StoredTexture* const same = FindPicture(*texture)) {
+    resources.WriteUChar(0);  // so that there is room for one more end
+    return {texture, same->begin, same->end + ++same->copyCount, same->kind};
+  }
+  const int start = static_cast<int>(resources.GetLength());
+  char* bytes = nullptr;
+  uint64_t size = 0;
+  IVisTextureExporter::ImageType type;
+  const HRESULT result = _lendsTextures ? E_FAIL : IVisTextureExporter::Export(texture, bytes, size, type);
+  if (SUCCEEDED(result)) SpendOnTexture({bytes, size});
+  const bool isExported = SUCCEEDED(result) && size <= INT32_MAX;
+  const auto kind = static_cast<unsigned char>(_lendsTextures ? Lent : isExported ? type + 1 : 0);
+  resources.WriteUChar(kind);
+  if (isExported) resources.WriteData(bytes, static_cast<unsigned>(size));
+  ::operator delete(bytes);
+  return {texture, start, static_cast<int>(resources.GetLength()), kind};
+}
+
 int QORResourceQMVContainer::AddTexture(const IVisTexturePtr& texture, int& begin, int& end,
                                         QORString& extension) {
-  constexpr const char* Extensions[] = {"", "png", "dds", "basis"};
+  constexpr const char* Extensions[] = {"", "png", "dds", "basis", "lent"};
   begin = end = 0;
   if (!texture) return -1;
   const auto [index, isNew] =
       _textureIndices.try_emplace(texture.Get(), static_cast<int>(_storedTextures.size()));
-  if (isNew) {
-    QORStreamer& resources = GetWriter();
-    const int start = static_cast<int>(resources.GetLength());
-    char* bytes = nullptr;
-    uint64_t size = 0;
-    IVisTextureExporter::ImageType type;
-    const HRESULT result = IVisTextureExporter::Export(texture, bytes, size, type);
-    if (SUCCEEDED(result)) SpendOnTexture({bytes, size});
-    const bool isExported = SUCCEEDED(result) && size <= INT32_MAX;
-    const auto kind = static_cast<unsigned char>(isExported ? type + 1 : 0);
-    resources.WriteUChar(kind);
-    if (isExported) resources.WriteData(bytes, static_cast<unsigned>(size));
-    ::operator delete(bytes);
-    _storedTextures.push_back({texture, start, static_cast<int>(resources.GetLength()), kind});
-  }
+  if (isNew) _storedTextures.push_back(StoreTexture(texture));
   const StoredTexture& stored = _storedTextures[index->second];
   begin = stored.begin;
   end = stored.end;
   extension = Extensions[stored.kind];
   return index->second;
+}
+
+IVisTexturePtr QORResourceQMVContainer::ReadTexture(int begin, int end) {
+  const std::string_view picture(GetResourceStreamer()->GetBuffer() + begin + 1,
+                                 GetResourceStreamer()->GetBuffer() + end);
+  const char kind = GetResourceStreamer()->GetBuffer()[begin];
+  if (_lender && kind == Lent) {
+    const auto lent = std::ranges::lower_bound(_lender->_storedTextures, begin, {}, &StoredTexture::begin);
+    return VisTextureFactory::CreateCopy(*lent->texture);
+  }
+  if (kind == 0 || !CountRead(end - begin) || !SpendOnTexture(picture)) return nullptr;
+  constexpr bool InMemory = true;
+  return VisTextureFactory::CreateTextureFromBuffer(picture.data(), static_cast<int>(picture.size()), false,
+                                                    InMemory);
 }
 
 bool QORResourceQMVContainer::GetTexture(int begin, int end, IVisTexturePtr& texture) {
@@ -246,18 +292,15 @@ bool QORResourceQMVContainer::GetTexture(int begin, int end, IVisTexturePtr& tex
     return begin == 0 && end == 0;
 
   std::unique_lock lock(_mutex);
-  Resource<IVisTexturePtr>& resource = _textures[begin];
+  Resource<TexturesByEnd>& resource = _textures[begin];
   lock.unlock();
   const std::lock_guard guard(resource.mutex);
-  const std::string_view picture(resources->GetBuffer() + begin + 1, resources->GetBuffer() + end);
-  if (!resource.isRead && resources->GetBuffer()[begin] != 0 && CountRead(end - begin) &&
-      SpendOnTexture(picture)) {
-    constexpr bool InMemory = true;
-    resource.object = VisTextureFactory::CreateTextureFromBuffer(
-        picture.data(), static_cast<int>(picture.size()), false, InMemory);
-  }
-  resource.isRead = true;
-  texture = resource.object;
+  TexturesByEnd& textures = resource.object;
+  if (!std::exchange(resource.isRead, true)) textures[end] = ReadTexture(begin, end);
+  const IVisTexturePtr first = textures.begin()->second;
+  const auto [place, isNew] = textures.try_emplace(end);
+  if (isNew && first) place->second = VisTextureFactory::CreateCopy(*first);
+  texture = place->second;
   // The writer had no file for it, or one of a kind that we can't read.
   const char kind = resources->GetBuffer()[begin];
   return texture || kind == 0 || kind == IVisTextureExporter::eBasis + 1;

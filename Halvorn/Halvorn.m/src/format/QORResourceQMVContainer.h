@@ -1,6 +1,7 @@
 #pragma once
 
 #include <atomic>
+#include <map>
 #include <mutex>
 #include <string_view>
 #include <unordered_map>
@@ -47,10 +48,14 @@ class QOR_EXPORT QORResourceQMVContainer : public QORQMVContainer {
   void GetResource(QORStreamer& streamer, QORShaderEffectAbstraction& effect);
 
   // Stores a texture as a file of the kind `extension`, at [begin, end) of the resource streamer. Answers how
-  // many were stored before it, -1 for none.
+  // many were stored before it, -1 for none. Equal pictures of several textures are there once: they have the
+  // same begin, but each texture its own end, which tells it from the others.
   int AddTexture(const IVisTexturePtr& texture, int& begin, int& end, QORString& extension);
   // Empty when there is no readable texture; false when that is because the file is damaged.
   bool GetTexture(int begin, int end, IVisTexturePtr& texture);
+  // For a file that only its writer reads, in memory: textures stay where they are, and readers get copies.
+  void LendTextures() { _lendsTextures = true; }
+  void BorrowTextures(const QORResourceQMVContainer& lender) { _lender = &lender; }
   // One for all that ask with this image of the file.
   IVisTexturePtr GetTextureOf(QORPixelImage& image);
 
@@ -73,23 +78,32 @@ class QOR_EXPORT QORResourceQMVContainer : public QORQMVContainer {
     IVisTexturePtr texture;
     int begin, end;
     unsigned char kind;
+    int copyCount = 0;
   };
+  using TexturesByEnd = std::map<int, IVisTexturePtr>;
 
   QORStreamer& GetWriter();
   ImagePtr ReadImage(int position);
   // False when more was read than there is: then records overlap, which only damage brings about.
   bool CountRead(int64_t bytes);
   bool SpendOnTexture(std::string_view picture);
+  StoredTexture StoreTexture(const IVisTexturePtr& texture);
+  // Null when no texture with this picture is stored.
+  StoredTexture* FindPicture(const IVisTexture& texture);
+  IVisTexturePtr ReadTexture(int begin, int end);
 
   ImagePtr _blankImage;
   std::unordered_map<const QORTexturePixelImage*, int> _imagePositions;
   std::unordered_map<std::string, int> _effectPositions;  // by name
   std::vector<StoredTexture> _storedTextures;
   std::unordered_map<const IVisTexture*, int> _textureIndices;
+  std::unordered_multimap<unsigned, int> _pictures;  // indices of textures by the hash of their texels
+  bool _lendsTextures = false;
+  const QORResourceQMVContainer* _lender = nullptr;
 
   std::mutex _mutex;  // of the maps when reading
   Resources<ImagePtr> _images;
-  Resources<IVisTexturePtr> _textures;
+  Resources<TexturesByEnd> _textures;
   std::unordered_map<const QORPixelImage*, std::pair<QORCompositeTPtr<QORPixelImage>, IVisTexturePtr>>
       _imageTextures;
   std::atomic<int64_t> _bytesRead{0};

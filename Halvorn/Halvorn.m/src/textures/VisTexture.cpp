@@ -8,9 +8,12 @@
 #include "Engine/VKLBasisImage.h"
 #include "Engine/VKLHash.h"
 #include "Engine/VKLTexture.h"
+#include "System/QORFiles.h"
+#include "System/QORUnicodeString.h"
 #include "base/QORVisualizationScheduler.h"
 #include "materials/VisTextureUsers.h"
 #include "textures/IVisTexturePtr.h"
+#include "textures/VisReadTexels.h"
 #include "textures/VisTextureFactory.h"
 
 using VKL::vTextureUtils;
@@ -43,6 +46,16 @@ void* Copy(const uint8_t* bytes, uint64_t size) {
 
 }  // namespace
 
+VisTexture::CPUData::CPUData(const CPUData& other)
+    : texels(other.texels),
+      file(other.file),
+      texelByteCount(other.texelByteCount),
+      fileByteCount(other.fileByteCount),
+      hash(other.hash),
+      usage(other.usage),
+      fileType(other.fileType),
+      isHashValid(other.isHashValid) {}
+
 bool VisTexture::CPUDataWithHeader::Allocate(uint64_t size) {
   VKL::vSharedBytes texels = VKL::AllocateSharedBytes(size);
   if (!texels) return false;
@@ -56,7 +69,7 @@ bool VisTexture::CPUDataWithHeader::Allocate(uint64_t size) {
 }
 
 bool VisTexture::CPUDataWithHeader::MakePrivate() {
-  if (data->texels.use_count() < 2) return true;
+  if (VisReadTexels::TakeOver(data->texels)) return true;
   VKL::vSharedBytes copy = VKL::AllocateSharedBytes(data->texelByteCount);
   if (!copy) return false;
   std::memcpy(copy.get(), data->texels.get(), data->texelByteCount);
@@ -68,6 +81,19 @@ bool VisTexture::CPUDataWithHeader::MakePrivate() {
 VKL::vSharedBytes VisTexture::CPUDataWithHeader::GetTexels() const {
   if (!data) return nullptr;
   return data->texels ? data->texels : lastTexels.lock();
+}
+
+bool VisTexture::CPUDataWithHeader::ComputeHash(uint32_t& hash) const {
+  const VKL::vSharedBytes texels = GetTexels();
+  if (!texels) return false;
+  if (!data->isHashValid) {
+    constexpr uint64_t most = std::numeric_limits<int>::max();
+    VKL::MurmurHash3_x86_32(texels.get(), static_cast<int>(std::min(data->texelByteCount, most)), 0,
+                            &data->hash);
+    data->isHashValid = true;
+  }
+  hash = data->hash;
+  return true;
 }
 
 uint64_t VisTexture::GetImageCount(const IVisTextureHeader& header) {
@@ -218,7 +244,11 @@ VisTexture::VisTexture(const IVisTextureHeader& header, CPUData* data) : m_conte
 
 void VisTexture::Update(const char* fileName, VKL::EUsageFormat usage, bool) {
   VKL::vBasisImage image;
-  if (!fileName || !image.load(fileName)) return;
+  if (!fileName) return;
+  if (!image.load(fileName)) {
+    QORReportNotRead(fileName, "A texture is renewed only from Basis and KTX2 files");
+    return;
+  }
   UpdateBasisCPUData(m_content, image, usage);
   VisTextureUsers::TellNewTexels(*this);
 }
@@ -386,20 +416,6 @@ IVisTextureData VisTexture::GetMipData(unsigned mipLevel) const {
           isWhole ? m_content.header.mipmapLevelCount : 1};
 }
 
-bool VisTexture::ComputeHash(unsigned& hash) const {
-  const VKL::vSharedBytes texels = m_content.GetTexels();
-  if (!texels) return false;
-  CPUData& data = *m_content.data;
-  if (!data.isHashValid) {
-    constexpr uint64_t most = std::numeric_limits<int>::max();
-    VKL::MurmurHash3_x86_32(texels.get(), static_cast<int>(std::min(data.texelByteCount, most)), 0,
-                            &data.hash);
-    data.isHashValid = true;
-  }
-  hash = data.hash;
-  return true;
-}
-
 bool VisTexture::IsEqual(const IVisTexturePtr& other) const {
   return other && IsEqual(*other);
 }
@@ -419,7 +435,7 @@ bool VisTexture::IsEqual(const IVisTexture& other) const {
   if (data->texelByteCount != otherData->texelByteCount) return false;
   const VKL::vSharedBytes texels = m_content.GetTexels(), otherTexels = texture->m_content.GetTexels();
   if (!texels || !otherTexels) return texels == otherTexels;
-  return std::memcmp(texels.get(), otherTexels.get(), data->texelByteCount) == 0;
+  return texels == otherTexels || std::memcmp(texels.get(), otherTexels.get(), data->texelByteCount) == 0;
 }
 
 // Pictures often bring an alpha that hides nothing. Only plain texels are searched for it, and once.

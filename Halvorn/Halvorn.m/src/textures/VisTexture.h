@@ -21,6 +21,10 @@ class QOR_EXPORT VisTexture : public IVisTexture {
   // Shared by copies of a texture.
   class QOR_EXPORT CPUData : public VKL::vSmartPtrObject {
    public:
+    CPUData() = default;
+    // Shares what the other one holds, until one of them changes.
+    CPUData(const CPUData& other);
+
     VKL::vSharedBytes texels;
     VKL::vSharedBytes file;  // of a Basis or KTX2 texture
     uint64_t texelByteCount = 0;
@@ -45,6 +49,7 @@ class QOR_EXPORT VisTexture : public IVisTexture {
     // A copy of the texels when others hold them, too: they keep what they have.
     bool MakePrivate();
     VKL::vSharedBytes GetTexels() const;
+    bool ComputeHash(uint32_t& hash) const;
   };
 
   // A frame under way may still draw with it.
@@ -123,7 +128,9 @@ class QOR_EXPORT VisTexture : public IVisTexture {
   void* GetData(unsigned mipLevel, bool = false) const override;
   void* GetRawData() const override;
   IVisTextureData GetMipData(unsigned mipLevel) const override;
-  bool ComputeHash(unsigned& hash) const override;
+  bool ComputeHash(unsigned& hash) const override { return m_content.ComputeHash(hash); }
+  // All levels, without a copy. They stay as they are while somebody holds them; null without any.
+  VKL::vSharedBytes GetSharedTexels() const { return FindTexels(kAllMipLevels).texels; }
   bool IsSparse() const override { return false; }
   bool IsEqual(const IVisTexturePtr& other) const override;
   bool IsEqual(const IVisTexture& other) const override;

@@ -57,6 +57,9 @@ IVisTexturePtr VisTextureFactory::CreateTexture3D(const QORPixelImage* const* im
                                                   bool flag, bool inMemory) {
   ASK_FACTORY(CreateTexture3D(images, count, flag, inMemory));
 }
+IVisTexturePtr VisTextureFactory::CreateCopy(const IVisTexture& texture) {
+  ASK_FACTORY(CreateCopy(texture));
+}
 IVisTexturePtr VisTextureFactory::CreateTextureGPUOnly(IVisTextureFormat::Type format, unsigned width,
                                                        unsigned height, unsigned value) {
   ASK_FACTORY(CreateTextureGPUOnly(format, width, height, value));

@@ -32,6 +32,9 @@ class QOR_EXPORT VisTextureFactory {
   // A volume of slices of one size and format.
   static IVisTexturePtr CreateTexture3D(const QORPixelImage* const* images, unsigned count, bool,
                                         bool inMemory);
+  // Another texture with the same texels, until one of the two changes; null for those that keep none in
+  // memory.
+  static IVisTexturePtr CreateCopy(const IVisTexture& texture);
 
   // Only drivers make these.
   static IVisTexturePtr CreateTextureGPUOnly(IVisTextureFormat::Type format, unsigned width, unsigned height,

@@ -12,6 +12,7 @@
 #include "textures/QORVizCubicEnvMap.h"
 #include "textures/QORVizTextureWithMipMap.h"
 #include "textures/QORVizVolumeTexture.h"
+#include "textures/VisReadTexels.h"
 
 namespace {
 
@@ -196,6 +197,15 @@ Content VisTextureFactoryImpl::_LoadImageArray(const QORPixelImage* const* image
 
 Content VisTextureFactoryImpl::_LoadImageFromFile(const char* fileName, VKL::EUsageFormat usage) {
   if (!fileName) return {};
+  std::vector<char> bytes;
+  const char* const extension = std::strrchr(fileName, '.');
+  return QORReadFile(fileName, bytes) == 0
+             ? VisReadTexels::Get({bytes.data(), bytes.size()}, extension ? extension : "",
+                                  [&] { return _DecodeFile(fileName, usage); })
+             : _DecodeFile(fileName, usage);
+}
+
+Content VisTextureFactoryImpl::_DecodeFile(const char* fileName, VKL::EUsageFormat usage) {
   VKL::vDDSImage dds;
   if (dds.load(fileName, true, false)) return TakeOver(dds);
   const Content content = _LoadBasisTextureFromFile(fileName, usage);
@@ -211,12 +221,14 @@ Content VisTextureFactoryImpl::_LoadImageFromFile(const char* fileName, VKL::EUs
 
 Content VisTextureFactoryImpl::_LoadImageFromBuffer(const void* bytes, int count, VKL::EUsageFormat usage) {
   if (!bytes || count <= 0) return {};
-  VKL::vDDSImage dds;
-  if (dds.load_from_buffer(bytes, count, true, false)) return TakeOver(dds);
-  const Content content = _LoadBasisTextureFromBuffer(bytes, count, usage);
-  if (content.data) return content;
-  const QORHolder<QORPixelImage> image(ReadMemGenericPixelImage(bytes, count));
-  return _LoadImage(image.get());
+  return VisReadTexels::Get({static_cast<const char*>(bytes), static_cast<size_t>(count)}, "", [&] {
+    VKL::vDDSImage dds;
+    if (dds.load_from_buffer(bytes, count, true, false)) return TakeOver(dds);
+    const Content content = _LoadBasisTextureFromBuffer(bytes, count, usage);
+    if (content.data) return content;
+    const QORHolder<QORPixelImage> image(ReadMemGenericPixelImage(bytes, count));
+    return _LoadImage(image.get());
+  });
 }
 
 Content VisTextureFactoryImpl::_LoadBasisTextureFromFile(const char* fileName, VKL::EUsageFormat usage) {
@@ -242,6 +254,23 @@ Content VisTextureFactoryImpl::_GenerateBasisCPUData(const VKL::vBasisImage& ima
 
 IVisTexturePtr VisTextureFactoryImpl::_CreateTexture(Content content) {
   return content.data ? new VisTexture(content.header, content.data) : nullptr;
+}
+
+IVisTexturePtr VisTextureFactoryImpl::CreateCopy(const IVisTexture& texture) {
+  const auto* const source = dynamic_cast<const VisTexture*>(&texture);
+  if (!source) return nullptr;
+  uint32_t hash;
+  texture.ComputeHash(hash);  // the copy needn't again
+  Content content = source->m_content;
+  if (content.data) {
+    content.data = new VisTexture::CPUData(*content.data);
+    content.data->texels = content.GetTexels();
+  }
+  const IVisTexturePtr copy = _CreateTexture(content);
+  if (!copy) return nullptr;
+  copy->SetFileName(source->GetFileName());
+  static_cast<VisTexture&>(*copy).SetOpaque(source->m_isOpaque);
+  return copy;
 }
 
 IVisTexturePtr VisTextureFactoryImpl::CreateTextureLayer(const QORPixelImage* image, unsigned count, bool,

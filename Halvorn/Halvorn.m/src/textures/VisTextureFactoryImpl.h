@@ -45,6 +45,7 @@ class QOR_EXPORT VisTextureFactoryImpl {
   virtual IVisTexturePtr CreateTextureFromExternalVKCtx(IVisTextureFormat::Type format, unsigned width,
                                                         unsigned height,
                                                         const VulkanSharing::MemoryObject& memory, void*);
+  IVisTexturePtr CreateCopy(const IVisTexture& texture);
   virtual bool RemoveFromCache(const char* fileName);
   virtual void CleanUnusedItems();
   virtual unsigned GetNumberOfItems();
@@ -63,6 +64,7 @@ class QOR_EXPORT VisTextureFactoryImpl {
   Content _LoadImageArray(const QORPixelImage* const* images, unsigned count, bool isSingle, bool isVolume);
   Content _LoadImageFromBuffer(const void* bytes, int count, VKL::EUsageFormat usage);
   Content _LoadImageFromFile(const char* fileName, VKL::EUsageFormat usage);
+  Content _DecodeFile(const char* fileName, VKL::EUsageFormat usage);
   Content _LoadBasisTextureFromBuffer(const void* bytes, int count, VKL::EUsageFormat usage);
   Content _LoadBasisTextureFromFile(const char* fileName, VKL::EUsageFormat usage);
   Content _GenerateBasisCPUData(const VKL::vBasisImage& image, VKL::EUsageFormat usage);

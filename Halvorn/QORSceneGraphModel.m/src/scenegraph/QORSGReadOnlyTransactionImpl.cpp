@@ -1,6 +1,5 @@
 #include "scenegraph/QORSGReadOnlyTransactionImpl.h"
 
-#include <cstdlib>
 #include <new>
 
 #include "format/QORReadWriteQmv.h"
@@ -159,13 +158,7 @@ HRESULT Cursor::GetRepMetadata(const QORUnicodeString& key, QORUnicodeString& va
 }
 
 QORRep* Cursor::CloneCurrentRep() const {
-  constexpr QORSettingQmv Everything = 127;
-  char* bytes = nullptr;
-  int size = 0;
-  const bool isWritten = _current && QORWriteQmv(_current, bytes, size, Everything, nullptr, 0) == 0;
-  QORRep* const clone = isWritten ? QORReadQmv(bytes, size) : nullptr;
-  std::free(bytes);
-  return clone;
+  return _current ? QORCopyRep(_current) : nullptr;
 }
 
 HRESULT Cursor::CreatePrimitiveReadOnlyTransaction(QORSGPrimitiveReadOnlyTransaction*& transaction,

@@ -103,6 +103,7 @@ class QOR_EXPORT SerializerCtx {
   QORStrovExportSettings _settings;
   QORIStrovHandler* _handler;
   const QORColorMap* _colors;
-  std::unordered_map<std::string, int> _visMaterials;  // by QORKeyOfMaterialLook
+  std::unordered_map<std::string, int> _visMaterials;     // by QORKeyOfMaterialLook
+  std::unordered_map<std::string, int> _materialEntries;  // by their text
   std::set<std::string_view> _losses;
 };

@@ -194,6 +194,12 @@ int SerializerCtx::WriteMaterialApplication(const VisMaterialApplication* iMat, 
 
 int SerializerCtx::AppendMaterial(VisJSONValue entry) {
   if (!entry) return -1;
+  // Each wrapper of a material comes with an entry. Scenes need only one, lists of materials keep them all.
+  if (std::as_const(m_RootJson)["header"]["content"].IsNULL()) {
+    const auto [same, isNew] = _materialEntries.try_emplace(VisCompactJSONWriter::Write(entry));
+    if (!isNew) return same->second;
+    same->second = m_StrovTemplate.GetMaterialIdCount();
+  }
   Append(m_RootJson["materials"]) = std::move(entry);
   return m_StrovTemplate.NewMaterialNumber();
 }
