@@ -6,6 +6,8 @@
 #include <vector>
 
 #include "Scene.h"
+#include "geometry/CreateBoundingSphere.h"
+#include "mesh/QORVizVertexBuffer.h"
 #include "primitives/QOR3DEdgeGP.h"
 #include "primitives/QOR3DFaceGP.h"
 #include "primitives/QOR3DLineGP.h"
@@ -89,9 +91,13 @@ QOR3DRep* MakeCustom(Dice& dice) {
   const std::vector<QOR3DFaceGP*> faces = rod.MakeFaces();
   for (QOR3DFaceGP* const face : faces) rep->AddGP(face, rod.GetLook());
   if (rod.hasEdges) rep->AddGP(rod.MakeEdge(faces[0]), LineLook(0xFFFF00FF));
-  if (dice.Chance("line", 4)) rep->AddGP(new QOR3DLineGP(Diagonal, 3, 1, 1), LineLook(0xFF00FFFF));
-  if (dice.Chance("marker", 6)) rep->AddGP(new QOR3DMarkerGP(Diagonal, 2, CROSS, 1), LineLook(0xFFFFFFFF));
-  rep->SetBoundingElement(QOR3DBoundingSphere(QORMathPointf(), 1.3f, 0));
+  const bool hasLine = dice.Chance("line", 4), hasMarker = dice.Chance("marker", 6);
+  if (hasLine) rep->AddGP(new QOR3DLineGP(Diagonal, 3, 1, 1), LineLook(0xFF00FFFF));
+  if (hasMarker) rep->AddGP(new QOR3DMarkerGP(Diagonal, 2, CROSS, 1), LineLook(0xFFFFFFFF));
+  const QORVizVertexBuffer& side = *faces[0]->GetVertexBuffer();
+  rep->SetBoundingElement(hasLine || hasMarker
+                              ? QOR3DBoundingSphere(QORMathPointf(), 1.3f, 0)
+                              : QORGetSphereAround(side.GetVerticesReadOnly(), side.GetNumberOfVertices()));
   return rep;
 }
 

@@ -54,7 +54,7 @@ const Changes changes = {
          for (int k = 0; points && k < count; ++k) points[3 * k] += shift;
        }
        // Of these a host tells the bounds, now as before.
-       if (QORSysDynamicCast<QOR3DCustomRep>(node.rep) || QORSysDynamicCast<QOR3DCuboidRep>(node.rep)) {
+       if (QORSysDynamicCast<QOR3DCuboidRep>(node.rep)) {
          const QOR3DBoundingSphere sphere = node.rep->GetBoundingElement();
          node.rep->SetBoundingElement({sphere.GetCenter(), sphere.GetRadius() + shift, sphere.GetRadiusMM()});
        }

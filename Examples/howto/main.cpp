@@ -17,14 +17,17 @@
 #include "filters/QORVisPolygonOffsetFilter.h"
 #include "filters/VisClipPlaneDesc.h"
 #include "format/QORReadWriteQmv.h"
+#include "geometry/CreateBoundingSphere.h"
 #include "materials/QORGraphicMaterial.h"
 #include "materials/QORMaterialApplicationOperations.h"
 #include "materials/VisMaterial.h"
 #include "materials/VisMaterialFactory.h"
+#include "mesh/QORVizVertexBufferEditHelper.h"
 #include "picking/QORPickPathList.h"
 #include "picking/QORPickingNeighbourhoodRender.h"
 #include "picking/QORPickingRender.h"
 #include "primitives/QOR3DAnnotationTextGP.h"
+#include "primitives/QOR3DFaceGP.h"
 #include "primitives/QOR3DLineGP.h"
 #include "reps/QOR3DAxisRep.h"
 #include "reps/QOR3DCustomRep.h"
@@ -406,6 +409,27 @@ bool MovePart() {
   return window.Draw()->GetPixelsHash() != before->GetPixelsHash();
 }
 
+// A blue square above one box is pulled across all of them.
+bool ChangeMesh() {
+  Model model;
+  const float corners[] = {-25, -25, 60, 25, -25, 60, 25, 25, 60, -25, 25, 60}, normal[] = {0, 0, 1};
+  const int triangles[] = {0, 3, 6, 0, 6, 9};
+  auto* const face = new QOR3DFaceGP(corners, 12, normal, 3, triangles, 2, {}, 0, {}, {}, 0, {}, {}, 0,
+                                     QORCopyArrays, {}, {});
+  QOR3DCustomRep* const rep =
+      QOR3DCustomRep::CreateRep(face, QORGraphicAttributeSet::FromRGBA(Blue, QORTypeVolume));
+  rep->SetBoundingElement(QORGetSphereAround(corners, 4));
+  model.Root().AddChild(rep);
+  Window window(model.Root());
+  const int before = window.Count(Blue);
+  {
+    QORVizVertexBufferEditHelper edit;
+    if (FAILED(edit.Reset(face->GetVertexBuffer(), rep))) return false;
+    for (const int corner : {1, 2}) edit.GetVertices()[3 * corner] += 200;
+  }
+  return before > 100 && window.Count(Blue) > 3 * before;
+}
+
 // One part by a filter, then the whole view by its support. Solids get caps.
 bool Cut() {
   Model model;
@@ -537,6 +561,7 @@ int main() {
       {"wear a picture", [&] { return WearPicture(picture); }},
       {"hide and show", HideAndShow},
       {"move a part", MovePart},
+      {"change a mesh", ChangeMesh},
       {"cut", Cut},
       {"lay a marking on a face", LayMarking},
       {"axes, a grid and a text", Annotate},

@@ -1,3 +1,4 @@
+#include <cmath>
 #include <gtest/gtest.h>
 #include <random>
 
@@ -613,13 +614,13 @@ TEST(BoundingElementRender, AnswersForWhatTheBoxOfTheSupportShows) {
     stage.GetViewpoint().ResetFilledDisplayList();
     return render.GetBoundingElement();
   };
-  EXPECT_NEAR(measure().GetRadius(), 1.3, 1e-4);
+  EXPECT_NEAR(measure().GetRadius(), 1 + 0.2 * M_SQRT2, 1e-4);
   const float points[] = {-2, 0, 0, 0, 0, 0, 0, -1, 0, 0, 1, 0, 0, 0, -1, 0, 0, 1};
   const float normals[] = {-1, 0, 0, 1, 0, 0, 0, -1, 0, 0, 1, 0, 0, 0, -1, 0, 0, 1};
   stage.GetSupport().SetBoxPointAndNormal(6, points, normals);
   const QOR3DBoundingSphere left = measure();
   EXPECT_NEAR(left.GetCenter().x, -1, 1e-4);
-  EXPECT_NEAR(left.GetRadius(), 0.3, 1e-4);
+  EXPECT_NEAR(left.GetRadius(), 0.2 * M_SQRT2, 1e-4);
 
   // A box in the middle of the right square holds none of its corners.
   const float small[] = {0.9f, 0, 0, 1.1f, 0, 0, 0, -0.1f, 0, 0, 0.1f, 0, 0, 0, -1, 0, 0, 1};

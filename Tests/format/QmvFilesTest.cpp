@@ -6,6 +6,7 @@
 #include "System/QORHolder.h"
 #include "System/QORUuid.h"
 #include "base/QORVizBaseCodeExtensionID.h"
+#include "builders/VisSolids.h"
 #include "composites/QORCompStreamOptionsForRep.h"
 #include "format/QORDescribeQmv.h"
 #include "format/QORProtocolDmuStream.h"
@@ -62,7 +63,7 @@ TEST(QmvFiles, BringScenesBackInAllVersions) {
   }
 }
 
-TEST(QmvFiles, BoundsStayCloseAfterAnEdit) {
+TEST(QmvFiles, BoundsStayTheSameAfterAnEdit) {
   constexpr int Side = 8;
   const Root root(QOR3DBagRep::CreateRep());
   for (int z = 0; z < Side; ++z) {
@@ -70,6 +71,8 @@ TEST(QmvFiles, BoundsStayCloseAfterAnEdit) {
     for (int y = 0; y < Side; ++y) {
       QOR3DBagRep* const row = QOR3DBagRep::CreateRep();
       for (int x = 0; x < Side; ++x) row->AddChild(MakeSquare(x, y, z, 0.3f, 0xFF0000FF));
+      row->AddChild(CreateVis3DTube({0, 9, 0}, {0, 9, 1}, 0.3, 0.2, 0.01));
+      row->AddChild(CreateVis3DCylinder({0, -9, 0}, {0, -9, 1}, 0.3, 0.01));
       floor->AddChild(row);
     }
     static_cast<QOR3DBagRep&>(*root).AddChild(floor);
@@ -81,7 +84,7 @@ TEST(QmvFiles, BoundsStayCloseAfterAnEdit) {
   ASSERT_TRUE(read);
   EXPECT_EQ(getRadius(read), getRadius(root));
   Child(Child(*read, 0), 0).SetInvalid();
-  EXPECT_LT(getRadius(read), 1.05f * getRadius(root));
+  EXPECT_EQ(getRadius(read), getRadius(root));
 }
 
 TEST(QmvFiles, BoundsOfWhatIsShownComeBack) {

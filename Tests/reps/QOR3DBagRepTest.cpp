@@ -4,8 +4,10 @@
 #include <iterator>
 
 #include "Engine/VisSGTypes.h"
+#include "System/QORReportSink.h"
 #include "System/QORRunOnThreads.h"
 #include "System/QORUuid.h"
+#include "geometry/CreateBoundingSphere.h"
 #include "geometry/QOR4x4Matrix.h"
 #include "graph/QORRepWeakRef.h"
 #include "occurrence/VisSGObserver.h"
@@ -149,6 +151,35 @@ TEST(QOR3DBagRep, BoundsFollowHoweverItIsShown) {
 }
 
 // Parts that several assemblies share, asked for in both orders right after an edit.
+// Importers and degenerate triangles bring such numbers. What has them is told once, and never culled.
+TEST(QOR3DBagRep, PartsWithoutAPlaceLeaveTheOthersTheirs) {
+  static int reports;
+  const QORReportSink former = QORSetReportSink([](const QORReport&) { ++reports; });
+  for (const float odd : {INFINITY, NAN}) {
+    reports = 0;
+    QOR3DBagRep* const lost = MakeBag({MakeLeaf()});
+    lost->SetMatrix(Moved(odd));
+    const float points[] = {0, 0, 0, 1, 0, 0, 1, odd, 0};
+    QOR3DCustomRep* const torn = MakeLeaf();
+    torn->SetBoundingElement(QORGetSphereAround(points, 3));
+    QOR3DBagRep* const bag = MakeBag({lost, MakeLeaf(0, odd), torn, MakeLeaf(4)});
+    EXPECT_TRUE(bag->GetBoundingElement().IsContain());
+    EXPECT_NEAR(bag->GetBoundingElement().GetCenter().x, 2.5, 1e-5);
+    EXPECT_NEAR(bag->GetBoundingElement().GetRadius(), 2.5, 1e-5);
+    EXPECT_EQ(reports, 2);
+    bag->Destroy();
+  }
+  QORSetReportSink(former);
+}
+
+TEST(QOR3DBagRep, HasNoPerspective) {
+  QOR3DBagRep* const bag = MakeBag({});
+  const double forColumnVectors[] = {1, 0, 0, 3, 0, 1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1};
+  bag->SetMatrix(QOR4x4Matrix(forColumnVectors));
+  EXPECT_TRUE(bag->GetPlacement()->IsIdentity());
+  bag->Destroy();
+}
+
 // Unions one by one would grow with each level, and lie beside the middle.
 TEST(QOR3DBagRep, BoundsStayCloseHoweverDeepItIs) {
   constexpr int Side = 6;

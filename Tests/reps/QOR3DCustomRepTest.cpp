@@ -1,11 +1,17 @@
+#include <algorithm>
+#include <array>
 #include <cstdlib>
 #include <gtest/gtest.h>
 #include <random>
 #include <ranges>
 
+#include "geometry/CreateBoundingSphere.h"
+#include "geometry/QOR3DBoundingSphere.h"
+#include "mesh/QORVizVertexBufferEditHelper.h"
 #include "occurrence/VisSGObserver.h"
 #include "primitives/PrimitiveSupport.h"
 #include "primitives/QOR3DMarkerGP.h"
+#include "reps/QOR3DBagRep.h"
 #include "reps/QOR3DCustomRep.h"
 
 namespace {
@@ -158,4 +164,34 @@ TEST(QOR3DCustomRep, ObserversHearWhatCameAndWent) {
   EXPECT_EQ(observer.removed, 2);
   observer.UnregisterRep(*rep);
   rep->Destroy();
+}
+
+// Bags go by the box that a sphere knows, so it matters what is moved within the sphere, too.
+TEST(QOR3DCustomRep, BoundsFollowEditedVertices) {
+  constexpr float Along[] = {-5, 0, 0, 5, 0, 0, 5, 0.1f, 0, -5, 0.1f, 0};
+  const auto turned = [](float y) {
+    return std::array{0.f, y - 4.9f, 0.f, 0.f, y + 4.9f, 0.f, 0.1f, y + 4.9f, 0.f, 0.1f, y - 4.9f, 0.f};
+  };
+  for (const int primitives : {1, 2}) {
+    QOR3DFaceGP* const face = MakeSquare(Along);
+    QOR3DCustomRep* const rod = QOR3DCustomRep::CreateRep(face, {});
+    if (primitives == 2) rod->AddGP(MakeSquare(), {});
+    rod->SetBoundingElement(QORGetSphereAround(Along, 4));
+    QOR3DBagRep* const bag = QOR3DBagRep::CreateRep();
+    bag->AddChild(*rod);
+    bag->GetBoundingElement();
+    for (const float y : {0, 20, 40}) {
+      const auto points = turned(y);
+      {
+        QORVizVertexBufferEditHelper edit;
+        ASSERT_EQ(edit.Reset(face->GetVertexBuffer(), rod), S_OK);
+        std::ranges::copy(points, edit.GetVertices());
+      }
+      const QOR3DBoundingSphere& sphere = bag->GetBoundingElement();
+      for (size_t i = 0; i < points.size(); i += 3)
+        EXPECT_LE(sphere.GetCenter().DistanceTo(QORMathPointf(&points[i])), 1.0001f * sphere.GetRadius());
+      EXPECT_LT(sphere.GetRadius(), primitives == 1 ? 5.1f : 30);
+    }
+    bag->Destroy();
+  }
 }

@@ -6,6 +6,7 @@
 #include "Math/QORMathTransformation.h"
 #include "bounds/QOR3DBoundingBoxRender.h"
 #include "drawing/QORGraphicsDriver.h"
+#include "geometry/CreateBoundingSphere.h"
 #include "geometry/QOR3DBoundingSphere.h"
 #include "geometry/QOR4x4Matrix.h"
 #include "primitives/QOR3DFaceGP.h"
@@ -79,7 +80,7 @@ QOR3DCustomRep* MakeSquare(float x, float y, float z, float size, uint32_t color
                           x + size, y + size, z, x - size, y + size, z};
   const float normal[] = {0, 0, 1};
   QOR3DCustomRep* const rep = MakeRep(MakeFlatFace(points, normal), FaceLook(color));
-  rep->SetBoundingElement(QOR3DBoundingSphere(QORMathPointf(x, y, z), 1.5f * size, 0));
+  rep->SetBoundingElement(QORGetSphereAround(points, 4));
   return rep;
 }
 
@@ -109,7 +110,7 @@ QOR3DCustomRep* MakeBall(float x, float y, float z, float radius, uint32_t color
                               static_cast<int>(triangles.size() / 3), nullptr, 0, nullptr, nullptr, 0,
                               nullptr, nullptr, 0, QORCopyArrays, nullptr, nullptr),
               FaceLook(color));
-  rep->SetBoundingElement(QOR3DBoundingSphere(QORMathPointf(x, y, z), radius, 0));
+  rep->SetBoundingElement(QORGetSphereAround(points.data(), static_cast<int>(points.size() / 3)));
   return rep;
 }
 

@@ -1,5 +1,6 @@
 #include "ambiance/QORVisPlaneEnvData.h"
 
+#include <algorithm>
 #include <cmath>
 
 #include "base/QORVisBaseEnv.h"
@@ -129,19 +130,22 @@ void QORVisPlaneEnvExtendedData::ComputeBoundingBox(QORMathVector& min, QORMathV
   min = center - reach;
   max = center + reach;
   if (!automatic) return;
+  // The side that the ground lies on is that of the scene, also where hidden parts draw the sphere away.
+  const auto setLow = [&](int axis) { min[axis] = low[axis], max[axis] = std::max(max[axis], low[axis]); };
+  const auto setHigh = [&](int axis) { max[axis] = high[axis], min[axis] = std::min(min[axis], high[axis]); };
   const QORMathVectorf& normal = _normal;
   if (normal == QORMathVectorf(0, 1, 0))
-    min.y = low.y;
+    setLow(1);
   else if (normal == QORMathVectorf(0, -1, 0))
-    max.y = high.y;
+    setHigh(1);
   else if (normal == QORMathVectorf(1, 0, 0))
-    min.x = low.x;
+    setLow(0);
   else if (normal == QORMathVectorf(-1, 0, 0))
-    max.x = high.x;
+    setHigh(0);
   else if (normal == QORMathVectorf(0, 0, -1))
-    max.z = high.z;
+    setHigh(2);
   else
-    min.z = low.z;
+    setLow(2);
 }
 
 void QORVisPlaneEnvExtendedData::ComputePosition(QORMathPoint& origin, QORMathVector& normal,

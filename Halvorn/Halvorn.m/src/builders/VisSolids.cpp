@@ -183,7 +183,10 @@ class Body {
     double radius = 0;
     for (size_t i = 0; i < _positions.size(); i += 3)
       radius = std::max(radius, Point(middle).DistanceTo(Point(&_positions[i])));
-    return {middle, std::nextafter(static_cast<float>(radius), std::numeric_limits<float>::max())};
+    QOR3DBoundingSphere sphere(middle,
+                               std::nextafter(static_cast<float>(radius), std::numeric_limits<float>::max()));
+    sphere.SetBox(box.min, box.max);
+    return sphere;
   }
 
   QORVizVertexBuffer* NeedBuffer() {

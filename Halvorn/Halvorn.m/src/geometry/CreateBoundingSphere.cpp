@@ -2,10 +2,14 @@
 
 #include <algorithm>
 #include <cmath>
+#include <cstddef>
+#include <cstdio>
 #include <limits>
 
 #include "Math/QORMathBox.h"
+#include "System/QORCheck.h"
 #include "geometry/QOR3DBoundingSphere.h"
+#include "geometry/QORPlace.h"
 
 static float SquaredDistance(const float* a, const float* b) {
   const float x = a[0] - b[0], y = a[1] - b[1], z = a[2] - b[2];
@@ -13,10 +17,15 @@ static float SquaredDistance(const float* a, const float* b) {
 }
 
 // Starts with the two most distant ones of the extreme points, then grows over every point that lies outside.
-void CreateBoundingSphere(float centre[3], float& radius, const float* coordinates, int count, float scale) {
+// Answers a point without a place, which it passes over, or null.
+static const float* MeasureSphere(float centre[3], float& radius, const float* coordinates, int count,
+                                  float scale) {
   centre[0] = centre[1] = centre[2] = radius = 0;
-  if (count < 3) return;
-  const float* const last = coordinates + (count / 3 - 1) * 3;
+  if (count < 3) return nullptr;
+  const float* last = coordinates + (count / 3 - 1) * 3;
+  const float* lost = nullptr;
+  for (; last >= coordinates && !QORIsPlace(last); last -= 3) lost = last;
+  if (last < coordinates) return lost;
 
   const float* extremes[6] = {last, last, last, last, last, last};
   for (const float* p = last - 3; p >= coordinates; p -= 3) {
@@ -24,9 +33,9 @@ void CreateBoundingSphere(float centre[3], float& radius, const float* coordinat
       const float*& min = extremes[2 * axis];
       const float*& max = extremes[2 * axis + 1];
       if (p[axis] < min[axis]) {
-        min = p;
+        if (QORIsPlace(p)) min = p;
       } else if (p[axis] > max[axis]) {
-        max = p;
+        if (QORIsPlace(p)) max = p;
       }
     }
   }
@@ -45,35 +54,68 @@ void CreateBoundingSphere(float centre[3], float& radius, const float* coordinat
   // Only the rounding of coordinates makes several points of one.
   float farthest = 0;
   for (int i = 0; i < 6; ++i) farthest = std::max(farthest, std::abs(extremes[i][i / 2]));
-  if (std::sqrt(diameter) <= scale * std::numeric_limits<float>::epsilon() * farthest) return;
+  if (std::sqrt(diameter) <= scale * std::numeric_limits<float>::epsilon() * farthest) return lost;
 
   radius = std::sqrt(diameter) * 0.5f;
   for (const float* p = last; p >= coordinates; p -= 3) {
     const float squared = SquaredDistance(p, centre);
-    if (!(squared > radius * radius)) continue;
+    if (squared <= radius * radius) continue;
+    if (!QORIsPlace(p)) {
+      lost = p;
+      continue;
+    }
     const float distance = std::sqrt(squared);
     radius = (distance + radius) * 0.5f;
     const float kept = radius / distance;
     for (int axis = 0; axis < 3; ++axis) centre[axis] = kept * centre[axis] + (1 - kept) * p[axis];
   }
+  return lost;
+}
+
+void CreateBoundingSphere(float centre[3], float& radius, const float* coordinates, int count, float scale) {
+  const float* const lost = MeasureSphere(centre, radius, coordinates, count, scale);
+  if (!lost) return;
+  char which[64];
+  std::snprintf(which, sizeof which, "number %td of %d", (lost - coordinates) / 3, count / 3);
+  CheckFailure__("A vertex is infinitely far away or no number: bounds leave it out", __FILE__, __LINE__,
+                 which);
 }
 
 QOR3DBoundingSphere QORGetSphereAround(const float* points, int count, float radiusMM) {
   if (!points || count <= 0) return {};
-  float centre[3], radius;
-  CreateBoundingSphere(centre, radius, points, 3 * count);
-  QOR3DBoundingSphere sphere(QORMathPointf(centre), radius, radiusMM);
-  sphere.SetBoxAround(points, count);
-  return sphere;
+  float centre[3], radius, boxCentre[3], half[3];
+  MeasureSphere(centre, radius, points, 3 * count, 1);
+  QORGetBoxAround(points, count, boxCentre, half);
+  return QORJoinBounds(centre, radius, boxCentre, half, radiusMM);
 }
 
 QORMathBox QORGetBoxAround(const float* points, int count) {
   if (!points || count <= 0) return {};
-  float min[3], max[3];
-  std::copy_n(points, 3, min);
-  std::copy_n(points, 3, max);
-  for (const float* p = points + 3; p != points + 3 * ptrdiff_t{count}; p += 3)
+  constexpr float Infinity = std::numeric_limits<float>::infinity();
+  float min[3] = {Infinity, Infinity, Infinity}, max[3] = {-Infinity, -Infinity, -Infinity};
+  for (const float* p = points; p != points + 3 * ptrdiff_t{count}; p += 3) {
+    if (!QORIsPlace(p)) continue;
     for (int axis = 0; axis < 3; ++axis)
       min[axis] = std::min(min[axis], p[axis]), max[axis] = std::max(max[axis], p[axis]);
+  }
   return {QORMathPoint(min), QORMathPoint(max)};
+}
+
+void QORGetBoxAround(const float* points, int count, float centre[3], float half[3]) {
+  QORMathPoint low, high;
+  QORGetBoxAround(points, count).GetLimits(low, high);
+  const QORMathPointf min(low), max(high);
+  for (int axis = 0; axis < 3; ++axis)
+    centre[axis] = (max[axis] + min[axis]) * 0.5f, half[axis] = (max[axis] - min[axis]) * 0.5f;
+}
+
+QOR3DBoundingSphere QORJoinBounds(const float* centre, float radius, const float* boxCentre,
+                                  const float* half, float radiusMM) {
+  const QORMathPoint middle(boxCentre);
+  const QORMathVector reach(half);
+  QOR3DBoundingSphere sphere(QORMathPointf(boxCentre), static_cast<float>(reach.Norm()), radiusMM);
+  if (radius > 0 && radius < sphere.GetRadius()) sphere.SetExtent(QORMathPointf(centre), radius, radiusMM);
+  sphere.SetBox(middle - reach, middle + reach);
+  QORCheckExtent(sphere);
+  return sphere;
 }

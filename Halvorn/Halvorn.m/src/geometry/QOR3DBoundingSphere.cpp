@@ -13,6 +13,7 @@
 #include "geometry/CreateBoundingSphere.h"
 #include "geometry/QOR2DBoundingBox.h"
 #include "geometry/QOR4x4Matrix.h"
+#include "geometry/QORPlace.h"
 #include "stream/QORStreamer.h"
 
 QORImplementClass(QOR3DBoundingSphere, QORBoundingElement);
@@ -112,6 +113,15 @@ class ClippingFrame {
 
 }  // namespace
 
+bool QORCheckExtent(QOR3DBoundingSphere& sphere) {
+  const float size[] = {sphere.GetRadius(), 0, 0};
+  if (!sphere.HasVolume() || (QORIsPlace(&sphere.GetCenter().x) && QORIsPlace(size))) return false;
+  const bool isInvalid = sphere.IsInvalid();
+  sphere.SetInfinite();
+  if (isInvalid) sphere.SetInvalid();
+  return true;
+}
+
 QOR3DBoundingSphere::QOR3DBoundingSphere(const QOR2DBoundingBox& box)
     : QORBoundingElement(box),
       _centre((box.xmin + box.xmax) / 2, (box.ymin + box.ymax) / 2, 0),
@@ -122,13 +132,16 @@ QOR3DBoundingSphere::QOR3DBoundingSphere(const QOR2DBoundingBox& box)
 
 void QOR3DBoundingSphere::SetExtent(const QORMathPointf& centre, float radius, float radiusMM) {
   _centre = centre, _radius = radius, _radiusMM = radiusMM, _reach = NoBox;
+  QORCheckExtent(*this);
 }
 
 void QOR3DBoundingSphere::SetBox(const QORMathPoint& min, const QORMathPoint& max) {
+  // Many reach just a whole number of parts, whichever way they were worked out.
+  constexpr double Rounding = 1e-4;
   const QORMathPoint centre(_centre);
   const double toPart = Whole / double{_radius};
   const auto round = [=](double reach) -> uint8_t {
-    const double part = std::max(reach * toPart, 0.);
+    const double part = std::max(reach * toPart - Rounding, 0.);
     if (!(part < Whole)) return Whole;
     const int below = static_cast<int>(part);
     return below + (below < part);
@@ -189,6 +202,7 @@ double QOR3DBoundingSphere::MoveBall(const QOR4x4Matrix& matrix) {
     _radius = static_cast<float>(_radius + error);
   else if (_radius != 0)
     _radius = GetNext(static_cast<float>(_radius + error));
+  QORCheckExtent(*this);
   return error;
 }
 
@@ -252,4 +266,5 @@ void QOR3DBoundingSphere::UnStream(QORStreamer& streamer) {
   QORBoundingElement::UnStream(streamer);
   for (float* value : {&_radius, &_radiusMM, &_centre.x, &_centre.y, &_centre.z}) streamer.ReadFloat(*value);
   _reach = NoBox;
+  QORCheckExtent(*this);
 }

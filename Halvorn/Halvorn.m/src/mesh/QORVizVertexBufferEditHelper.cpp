@@ -5,6 +5,7 @@
 #include "mesh/QORVizVertexBufferRep.h"
 #include "primitives/QOR3DFaceGP.h"
 #include "reps/QOR3DCustomRep.h"
+#include "reps/QOR3DLeafRep.h"
 #include "surfacic/QORSurfacicRep.h"
 
 using Helper = QORVizVertexBufferEditHelper;
@@ -77,6 +78,10 @@ void Helper::Detach() {
   auto* const custom = QORSysDynamicCast<QOR3DCustomRep>(rep);
   QOR3DFaceGP* const face = body ? FindHolder(buffer, *body) : custom ? FindHolder(buffer, *custom) : nullptr;
   if (face) face->ComputeBox();
+  const auto* const owner = face ? nullptr : QORSysDynamicCast<QORVizVertexBufferRep>(rep);
+  if ((custom && face) || (owner && owner->GetVertexBuffer() == buffer))
+    QORFollowPoints(static_cast<QOR3DRep&>(*rep), buffer->GetVerticesReadOnly(),
+                    static_cast<int>(buffer->GetNumberOfVertices()));
   QORTellChange(*rep, QORChange::Vertices);
 }
 

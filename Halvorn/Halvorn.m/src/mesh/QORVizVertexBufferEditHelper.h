@@ -19,7 +19,7 @@ enum VBEditAuthorization : int {
 // Changes the arrays of a vertex buffer, which is marked as in edition while the helper is attached:
 //   QORVizVertexBufferEditHelper edit;
 //   if (SUCCEEDED(edit.Reset(buffer, rep))) edit.GetVertices()[0] = 1;
-// Detaching drops what renders have cached of the rep; the bounds of a body follow.
+// Detaching drops what renders have cached of the rep, and its bounds follow.
 // Without a buffer, or on one that is not mutable, it answers E_FAIL, null and 0.
 class QOR_EXPORT QORVizVertexBufferEditHelper {
  public:

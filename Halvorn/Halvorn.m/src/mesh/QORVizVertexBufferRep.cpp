@@ -288,8 +288,9 @@ float GetRadius(QORViz3DFace& face, const QORVizVertexBuffer& buffer) {
     const float* const point = positions + size_t{3} * corners.GetIndex(i);
     points.insert(points.end(), point, point + 3);
   }
-  if (points.empty()) return 0;
-  return QORGetSphereAround(points.data(), static_cast<int>(points.size() / 3)).GetRadius();
+  float centre[3], radius;
+  CreateBoundingSphere(centre, radius, points.data(), static_cast<int>(points.size()));
+  return radius;
 }
 
 }  // namespace

@@ -63,15 +63,7 @@ void QOR3DBoundingGP::ComputeBox() {}
 
 void QOR3DBoundingGP::SetBoundsAround(const float* points, int floatCount, float scale) {
   CreateBoundingSphere(_sphereCenter, _sphereRadius, points, floatCount, scale);
-  for (int axis = 0; axis < 3; ++axis) {
-    float min = floatCount >= 3 ? points[axis] : 0, max = min;
-    for (int i = axis + 3; i < floatCount; i += 3) {
-      min = std::min(min, points[i]);
-      max = std::max(max, points[i]);
-    }
-    _boxCenter[axis] = (max + min) * 0.5f;
-    _boxDimensions[axis] = (max - min) * 0.5f;
-  }
+  QORGetBoxAround(points, floatCount / 3, _boxCenter, _boxDimensions);
 }
 
 void QOR3DBoundingGP::SetBoxCenter(const float* center) {

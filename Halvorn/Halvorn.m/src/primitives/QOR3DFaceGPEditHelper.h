@@ -11,7 +11,7 @@ class l_QORVizVertexBufferEditHelper;
 
 // Changes a face that lies in a rep; used like QOR3DLineGPEditHelper. The arrays of the vertices are only
 // handed out when the face has a mutable buffer to itself; what is missing comes as null and 0. Detaching
-// computes the bounds of the face anew.
+// computes the bounds of the face anew, and those of its rep follow.
 class QOR_EXPORT QOR3DFaceGPEditHelper : public QORGraphicPrimitiveEditHelper {
  public:
   // A face that shares its buffer gets one of its own. Give the rep too: its edges on the face must follow.

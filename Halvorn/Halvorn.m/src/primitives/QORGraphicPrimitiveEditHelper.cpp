@@ -10,6 +10,7 @@
 #include "primitives/QOR3DMarkerGP.h"
 #include "primitives/QORGPShareCountHandler.h"
 #include "reps/QOR3DCustomRep.h"
+#include "reps/QOR3DLeafRep.h"
 #include "surfacic/QOR3DGeomRep.h"
 #include "surfacic/QORSurfacicRep.h"
 
@@ -126,6 +127,8 @@ void QORGraphicPrimitiveEditHelper::BeginEdition(QORGraphicPrimitive& gp, QORRep
 
 void QORGraphicPrimitiveEditHelper::EndEdition(QORGraphicPrimitive& gp) {
   gp.SetInEdition(0);
+  QORRep* const rep = _rep ? _rep->GiveRep() : nullptr;
+  if (auto* const custom = QORSysDynamicCast<QOR3DCustomRep>(rep)) QORFollowPoints(*custom, &gp);
   ClearDrawInfo();
 }
 

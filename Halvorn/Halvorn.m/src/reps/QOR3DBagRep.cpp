@@ -1,10 +1,12 @@
 #include "reps/QOR3DBagRep.h"
 
 #include <algorithm>
+#include <cmath>
 #include <utility>
 #include <vector>
 
 #include "Engine/VisSGTypes.h"
+#include "System/QORCheck.h"
 #include "System/QORGetEnv.h"
 #include "System/QORNewOrThrow.h"
 #include "System/QORUuid.h"
@@ -205,6 +207,16 @@ bool QOR3DBagRep::IsMoved() const {
 }
 
 void QOR3DBagRep::SetMatrix(const QOR4x4Matrix& matrix) {
+  const double* const m = matrix.GetElements();
+  if (std::any_of(m, m + 16, [](double element) { return !std::isfinite(element); })) {
+    CheckFailure__("The matrix of a bag holds what is infinite or no number", __FILE__, __LINE__);
+  } else if (m[3] != 0 || m[7] != 0 || m[11] != 0 || m[15] != 1) {
+    CheckFailure__("A bag has no perspective: translations belong into the last row of its matrix", __FILE__,
+                   __LINE__);
+    QOR4x4Matrix placement = matrix;
+    for (int row = 0; row < 4; ++row) placement.SetElement(row, 3, row == 3, 0);
+    return SetMatrix(placement);
+  }
   if (_matrix && _matrix->IsEqualTo(matrix)) return SetInvalid();
   if (_matrix) {
     *_matrix = matrix;

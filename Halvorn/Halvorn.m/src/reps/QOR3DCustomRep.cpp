@@ -17,6 +17,7 @@
 #include "primitives/QORGraphicPrimitive.h"
 #include "primitives/QORIGPVisitor.h"
 #include "primitives/QORPrimitiveStream.h"
+#include "surfacic/QORPrimitiveBounds.h"
 
 QORImplementClass(QOR3DCustomRep, QOR3DRep);
 
@@ -102,6 +103,7 @@ void QOR3DCustomRep::Stream(QORStreamer& streamer, int writeTag) {
 void QOR3DCustomRep::UnStream(QORStreamer& streamer) {
   QOR3DRep::UnStream(streamer);
   QORPrimitiveStream::Read(streamer, Slots());
+  QORGiveBoxBack(GetSphere(), GetSlots());
   ClearDrawInformation(0, true);
 }
 

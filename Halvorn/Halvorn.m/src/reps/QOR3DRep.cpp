@@ -10,11 +10,13 @@
 #include <utility>
 #include <vector>
 
+#include "System/QORCheck.h"
 #include "System/QORGetEnv.h"
 #include "adapters/VisSG3DNodeAdapter.h"
 #include "base/QORSizeInBytes.h"
 #include "drawinfo/vImplDrawableUtils.h"
 #include "geometry/QOR4x4Matrix.h"
+#include "geometry/QORPlace.h"
 #include "graph/QORBagNesting.h"
 #include "graph/QORGraphRevision.h"
 #include "graph/QORParentsLock.h"
@@ -282,9 +284,16 @@ void QOR3DRep::SetInvalid() {
   if (bounds) bounds->widened = sphere;
 }
 
+// Also knows where their boxes differ.
+bool AreSame(const QOR3DBoundingSphere& a, const QOR3DBoundingSphere& b) {
+  QORMathPoint minA, maxA, minB, maxB;
+  a.GetBox(minA, maxA), b.GetBox(minB, maxB);
+  return a == b && minA == minB && maxA == maxB;
+}
+
 void Applications::TakeDecalsOut(QOR3DBoundingSphere& sphere) {
   const std::unique_ptr<Bounds> former = std::move(bounds);
-  if (!former || !(sphere == former->widened)) return;
+  if (!former || !AreSame(sphere, former->widened)) return;
   const bool isInvalid = sphere.IsInvalid();
   sphere = former->own;
   isInvalid ? sphere.SetInvalid() : sphere.SetValid();
@@ -298,6 +307,9 @@ void QOR3DRep::ComputeBoundingElement(int) {
 void QOR3DRep::SetBoundingElement(const QOR3DBoundingSphere& sphere) {
   KeepBounds(nullptr, nullptr);
   _sphere = sphere;
+  if (QORCheckExtent(_sphere))
+    CheckFailure__("Bounds without a place: the rep is never culled, and left out where others are measured",
+                   __FILE__, __LINE__, IsA());
   InvalidateHolders();
 }
 
@@ -307,7 +319,9 @@ void QOR3DRep::SetBoundsOfShown(const QOR3DBoundingSphere& sphere) {
   InvalidateHolders();
 }
 
-void QOR3DRep::AddBoundingElement(const QOR3DBoundingSphere& sphere) {
+void QOR3DRep::AddBoundingElement(const QOR3DBoundingSphere& added) {
+  QOR3DBoundingSphere sphere = added;
+  QORCheckExtent(sphere);
   _sphere += sphere;
   if (!HasHiddenContent()) return;
   for (const QORContent content : {QORContent::Shown, QORContent::Whole}) GetKeptSphere(content) += sphere;

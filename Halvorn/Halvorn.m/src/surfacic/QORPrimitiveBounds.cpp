@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "geometry/CreateBoundingSphere.h"
+#include "graph/QORGPSlots.h"
 #include "primitives/QOR3DEdgeGP.h"
 #include "primitives/QOR3DFaceGP.h"
 #include "primitives/QOR3DLineGP.h"
@@ -39,12 +40,21 @@ static void FindExtent(const QORGraphicPrimitive* gp, auto&& addSurface, auto&& 
   }
 }
 
+static QOR3DBoundingSphere GetSphere(const QOR3DBoundingGP& surface) {
+  return QORJoinBounds(surface.GetSphereCenter(), surface.GetSphereRadius(), surface.GetBoxCenter(),
+                       surface.GetBoxDimensions());
+}
+
 void QORPrimitiveBox::Add(const QORGraphicPrimitive* gp) {
   const auto addPoints = [this](const float* points, int count, float) {
     AddBox(QORGetBoxAround(points, count));
   };
+  const auto addUnknown = [this] {
+    constexpr double Far = QORMathInfinite;
+    AddBox({{-Far, -Far, -Far}, {Far, Far, Far}});
+  };
   FindExtent(
-      gp, [this](const QOR3DBoundingGP& surface) { AddSurface(surface); }, addPoints, [] {});
+      gp, [this](const QOR3DBoundingGP& surface) { AddSurface(surface); }, addPoints, addUnknown);
 }
 
 void QORPrimitiveBox::AddSurface(const QOR3DBoundingGP& surface) {
@@ -74,13 +84,7 @@ bool QORPrimitiveBox::IsFarSmallerThan(const QOR3DBoundingSphere& sphere) const 
 
 void QORPrimitiveBounds::Add(const QORGraphicPrimitive* gp) {
   const auto addSurface = [this](const QOR3DBoundingGP& surface) {
-    const QORMathPoint centre(surface.GetBoxCenter());
-    const QORMathVector half(surface.GetBoxDimensions());
-    QOR3DBoundingSphere sphere(QORMathPointf(centre), static_cast<float>(half.Norm()));
-    if (const float radius = surface.GetSphereRadius(); radius > 0 && radius < sphere.GetRadius())
-      sphere.SetExtent(QORMathPointf(surface.GetSphereCenter()), radius, 0);
-    sphere.SetBox(centre - half, centre + half);
-    _spheres.Add(sphere);
+    _spheres.Add(GetSphere(surface));
     _box.AddSurface(surface);
   };
   const auto addPoints = [this](const float* points, int count, float radiusMM) {
@@ -107,4 +111,21 @@ QOR3DBoundingSphere QORPrimitiveBounds::Get() {
   QOR3DBoundingSphere sphere = _spheres.Get();
   _box.GiveTo(sphere);
   return sphere;
+}
+
+void QORGiveBoxBack(QOR3DBoundingSphere& inFile, std::span<const QORGPSlot> content) {
+  if (content.empty() || !inFile.HasVolume()) return;
+  QOR3DBoundingSphere first;
+  const auto addSurface = [&first](const QOR3DBoundingGP& surface) { first = GetSphere(surface); };
+  const auto addPoints = [&first](const float* points, int count, float) {
+    first = QORGetSphereAround(points, count);
+  };
+  FindExtent(content[0].gp, addSurface, addPoints, [] {});
+  if (!first.HasVolume() || !(first == inFile)) return;
+  QORMathPoint min, max;
+  first.GetBox(min, max);
+  QORPrimitiveBox box;
+  box.AddBox({min, max});
+  for (const QORGPSlot& slot : content.subspan(1)) box.Add(slot.gp);
+  box.GiveTo(inFile);
 }

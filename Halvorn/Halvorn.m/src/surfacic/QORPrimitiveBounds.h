@@ -1,10 +1,13 @@
 #pragma once
 
+#include <span>
+
 #include "Math/QORMathBox.h"
 #include "geometry/QORSphereAroundAll.h"
 
 class QOR3DBoundingGP;
 class QORGraphicPrimitive;
+struct QORGPSlot;
 
 // The box around the primitives of a body. It costs a small part of what the sphere does, which files have.
 class QORPrimitiveBox {
@@ -33,3 +36,6 @@ class QORPrimitiveBounds {
   QORSphereAroundAll _spheres;
   QORPrimitiveBox _box;
 };
+
+// Files have spheres without boxes. Gives one back that QORGetSphereAround had made of the first primitive.
+void QORGiveBoxBack(QOR3DBoundingSphere& inFile, std::span<const QORGPSlot> content);
