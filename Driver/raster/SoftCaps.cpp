@@ -272,17 +272,23 @@ void SoftCaps::AddCap(std::span<const Outline> outlines) {
     }
   }
   if (whole.count == 0 || !whole.isEntered) return;
-  const std::span segments = std::span(_segments).subspan(whole.first, whole.count);
+  const auto getSegments = [&] { return std::span(_segments).subspan(whole.first, whole.count); };
+  const QORPlaneCut::Rings rings = QORPlaneCut::CloseGaps(getSegments());
+  if (!rings.segments.empty()) {
+    whole.first = _segments.size(), whole.count = rings.segments.size();
+    _segments.insert(_segments.end(), rings.segments.begin(), rings.segments.end());
+  }
+  const std::span segments = getSegments();
   QORExtent extent;
   for (const auto& [from, to] : segments) extent.Add(from), extent.Add(to);
-  const double size = (extent.max - extent.min).Norm(), covered = QORPlaneCut::GetArea(segments, size);
+  const double size = (extent.max - extent.min).Norm();
   extent.Intersect(whole.wall.bounds);
   if (!(extent.min.x <= extent.max.x && extent.min.y <= extent.max.y && extent.min.z <= extent.max.z) ||
       !std::isfinite(size))
     return;
   const uint32_t look = FindMainLook(_bodies[whole.body]);
-  _caps.push_back(
-      {whole, look, GetColor(whole.wall.plane, _looks[look].surface), static_cast<float>(covered)});
+  _caps.push_back({whole, look, GetColor(whole.wall.plane, _looks[look].surface),
+                   static_cast<float>(QORPlaneCut::GetArea(segments)), rings.turnAlike});
 }
 
 void SoftCaps::Forget() {
@@ -403,19 +409,14 @@ void SoftCaps::Fill(const Cap& cap, SoftRaster::Painter* painter) {
     }
     if (left < right) _raster.FaceRun(row, left, right, *plane, cap.color, painter);
   };
-  // Where the faces don't turn alike, or leave gaps, every other stretch of a row is inside.
   const auto fillRows = [&](auto first, auto last) {
-    while (first != last) {
-      const int row = first->row;
-      int total = 0, winding = 0;
-      auto end = first;
-      for (; end != last && end->row == row; ++end) total += end->step;
-      bool isOdd = true;
-      for (auto next = std::next(first); next != end; first = next++, isOdd = !isOdd) {
-        winding += first->step;
-        if (total == 0 ? winding != 0 : isOdd) fill(row, first->column, next->column);
-      }
-      first = end;
+    int winding = 0;
+    for (auto next = first; first != last; first = next) {
+      winding += first->step;
+      if (++next == last || next->row != first->row)
+        winding = 0;
+      else if (QORPlaneCut::IsInside(winding, cap.turnsAlike))
+        fill(first->row, first->column, next->column);
     }
   };
   constexpr int LeastRows = 64;  // that are worth the effort

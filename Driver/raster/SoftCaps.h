@@ -135,6 +135,7 @@ class SoftCaps {
     uint32_t look;
     uint32_t color;
     float area;
+    bool turnsAlike;
   };
   struct Crossing {
     int row, column, step;

@@ -1,6 +1,7 @@
 // Picks below filters that clip.
 
 #include <gtest/gtest.h>
+#include <numbers>
 
 #include "filters/QORVisClippingFilter.h"
 #include "filters/QORVisClippingSectionsFilter.h"
@@ -23,6 +24,7 @@
 #include "support/Held.h"
 #include "support/OwnProcess.h"
 #include "support/PointCuts.h"
+#include "support/Roads.h"
 
 namespace {
 
@@ -101,6 +103,62 @@ TEST_F(PickedCuts, CapsCloseWhatAPlaneCutsOpen) {
   QORVisFilter* filter;
   cap.GetFilter(filter);
   EXPECT_EQ(Held<QORVisFilter>(filter).get(), keepsBelow.get());
+}
+
+// Upright, with twelve sides. Below zero the radius is that of a hole.
+void AddWall(float x, float radius, std::vector<std::array<QORMathPointf, 3>>& triangles) {
+  const auto at = [&](int i, float z) {
+    const double angle = std::copysign(std::numbers::pi / 6 * i, radius);
+    return QORMathPointf(x + std::abs(radius) * static_cast<float>(std::cos(angle)),
+                         std::abs(radius) * static_cast<float>(std::sin(angle)), z);
+  };
+  for (int i = 0; i < 12; ++i) {
+    triangles.push_back({at(i, -1), at(i + 1, -1), at(i + 1, 1)});
+    triangles.push_back({at(i, -1), at(i + 1, 1), at(i, 1)});
+  }
+}
+
+TEST_F(PickedCuts, CapsAreWholeWhereSingleTrianglesAreNot) {
+  using Triangles = std::vector<std::array<QORMathPointf, 3>>;
+  constexpr int One = 10, AtRims = 40;
+  const std::pair<const char*, void (*)(Triangles&)> faults[] = {
+      {"none", [](Triangles&) {}},
+      {"missing", [](Triangles& triangles) { triangles.erase(triangles.begin() + One); }},
+      {"doubled", [](Triangles& triangles) { triangles.push_back(triangles[One]); }},
+      {"turned", [](Triangles& triangles) { std::swap(triangles[One][0], triangles[One][1]); }},
+      {"cracks", [](Triangles& triangles) {
+         for (size_t i = 0; i < triangles.size(); ++i)
+           for (QORMathPointf& corner : triangles[i]) corner.y += 1e-3f * static_cast<float>(i % 3);
+       }}};
+  float point[] = {0, 0, 0}, normal[] = {0, 0, -1};
+  stage.GetSupport().AddClippingPlane(1, point, normal, VisClipPlaneDesc::Capped);
+  std::vector<uint32_t> whole;
+  for (const auto& [fault, make] : faults) {
+    Triangles triangles;
+    AddWall(-0.5f, 1, triangles);
+    AddWall(-0.5f, -0.6f, triangles);
+    AddWall(0.8f, 0.5f, triangles);  // into the first one
+    make(triangles);
+    std::vector<int> corners(3 * triangles.size());
+    for (size_t i = 0; i < corners.size(); ++i) corners[i] = static_cast<int>(3 * i);
+    QOR3DCustomRep* const part =
+        MakeRep(new QOR3DFaceGP(&triangles[0][0].x, static_cast<int>(3 * corners.size()), nullptr, 0,
+                                corners.data(), static_cast<int>(triangles.size()), nullptr, 0, nullptr,
+                                nullptr, 0, nullptr, nullptr, 0, 0x15, nullptr, nullptr),
+                FaceLook(Red));
+    stage.Add(part);
+    stage.Draw();
+    if (whole.empty()) whole = stage.GetPixels();
+    EXPECT_LE(CountDifferences(whole, stage.GetPixels()), AtRims) << fault;
+    for (const int y : {38, 71})
+      for (int x = 5; x < Stage::Width; x += 10)
+        EXPECT_EQ(PickAt((x + 0.5f - Stage::Width / 2.f) / Stage::PixelsPerUnit,
+                         (Stage::Height / 2.f - y - 0.5f) / Stage::PixelsPerUnit, {})
+                      .empty(),
+                  stage.At(x, y) == 0x000000FF)
+            << fault << ' ' << x << ' ' << y;
+    part->Destroy();
+  }
 }
 
 TEST_F(PickedCuts, NoCapWhereAnotherPlaneClipsOrNothingIsCut) {

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <span>
+#include <vector>
 
 #include "Math/QORMathPoint.h"
 
@@ -60,16 +61,21 @@ class QORPlaneCut {
     return passage;
   }
 
-  // Of two caps in one place the smaller one shows. Where the faces of a solid don't turn alike, the size of
-  // the box around its outline has to tell how large its cap is.
-  static double GetArea(std::span<const Segment> outline, double size) {
-    constexpr double Rounding = 1e-3;
-    QORMathVector area, gap;
-    for (const auto& [from, to] : outline) {
-      area += (from - outline[0].from) ^ (to - outline[0].from);
-      gap += to - from;
-    }
-    return gap.Norm() <= Rounding * size ? area.Norm() / 2 : size * size;
+  // Where triangles are missing, doubled or turned, or leave cracks, the outline is joined to rings, each of
+  // which turns one way. There are none where it is that already.
+  struct Rings {
+    std::vector<Segment> segments;
+    bool turnAlike = true;  // but for a few triangles
+  };
+  QOR_EXPORT static Rings CloseGaps(std::span<const Segment> outline);
+  // By the crossings on one side, those from the left less those from the right.
+  static bool IsInside(int winding, bool turnAlike) { return turnAlike ? winding != 0 : winding % 2 != 0; }
+
+  // Of a closed outline. Of two caps in one place the smaller one shows.
+  static double GetArea(std::span<const Segment> outline) {
+    QORMathVector area;
+    for (const auto& [from, to] : outline) area += (from - outline[0].from) ^ (to - outline[0].from);
+    return area.Norm() / 2;
   }
 
  private:

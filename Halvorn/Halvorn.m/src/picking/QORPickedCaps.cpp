@@ -223,29 +223,25 @@ void QORPickedCaps::AddContour(const Plane& plane, Segment segment, const QORMat
 
 void QORPickedCaps::Close() {
   if (!_solid) return;
-  const Solid solid = std::move(*_solid);
+  Solid solid = std::move(*_solid);
   _solid.reset();
   for (const Contour& contour : solid.contours)
     Keep(new QORPickPath(contour.path), contour.place, GetDeep(contour.place), contour.distance);
   for (size_t i = 0; i < _planes.size(); ++i) {
-    const auto& [segments, isEntered] = solid.outlines[i];
-    if (_planes[i].isCapped && isEntered && !segments.empty()) CloseCut(_planes[i], solid.path, segments);
+    auto& [segments, isEntered] = solid.outlines[i];
+    if (!_planes[i].isCapped || !isEntered || segments.empty()) continue;
+    QORPlaneCut::Rings rings = QORPlaneCut::CloseGaps(segments);
+    if (rings.segments.empty()) rings.segments = std::move(segments);
+    CloseCut(_planes[i], solid.path, rings);
   }
 }
 
 void QORPickedCaps::CloseCut(const Plane& plane, const QORPickPath& solid,
-                             const std::vector<Segment>& outline) {
+                             const QORPlaneCut::Rings& outline) {
   QORMathPoint place = plane.row.origin;
   float distance = 0, deep = 0;
   if (plane.isMet && IsKept(place) && HoldsPlace(plane, outline)) {
-    QORMathPoint low = place, high = place;
-    for (const Segment& segment : outline)
-      for (const QORMathPoint& point : {segment.from, segment.to})
-        for (int axis = 0; axis < 3; ++axis) {
-          low[axis] = std::min(low[axis], point[axis]);
-          high[axis] = std::max(high[axis], point[axis]);
-        }
-    deep = GetDeepOfShown(plane, QORPlaneCut::GetArea(outline, low.DistanceTo(high)));
+    deep = GetDeepOfShown(plane, QORPlaneCut::GetArea(outline.segments));
   } else {
     if (!_render.FindBeside(FindRimInSight(plane, outline), place, distance)) return;
     deep = GetDeep(place);
@@ -263,13 +259,11 @@ void QORPickedCaps::CloseCut(const Plane& plane, const QORPickPath& solid,
   Keep(cap, place, deep, distance);
 }
 
-// The stretches of a line that are inside, by its crossings with the outline. As in the picture, every other
-// one is where the faces don't turn alike, or leave gaps.
+// The stretches of a line that are inside, by its crossings with the outline.
 std::vector<std::pair<double, double>> QORPickedCaps::FindHeld(const Line& line,
-                                                               std::span<const Segment> outline) {
+                                                               const QORPlaneCut::Rings& outline) {
   std::vector<std::pair<double, int>> crossings;
-  int total = 0;
-  for (const auto& [from, to] : outline) {
+  for (const auto& [from, to] : outline.segments) {
     const double start = (from - line.origin) * line.across, end = (to - line.origin) * line.across;
     if ((start >= 0) == (end >= 0)) continue;
     const int step = end >= 0 ? 1 : -1;
@@ -277,19 +271,19 @@ std::vector<std::pair<double, double>> QORPickedCaps::FindHeld(const Line& line,
     const double position = (crossing - line.origin) * line.along / line.along.SquareNorm();
     if (!std::isfinite(position)) continue;
     crossings.emplace_back(position, step);
-    total += step;
   }
   std::ranges::sort(crossings);
   std::vector<std::pair<double, double>> held;
   int winding = 0;
   for (size_t i = 0; i + 1 < crossings.size(); ++i) {
     winding += crossings[i].second;
-    if (total == 0 ? winding != 0 : i % 2 == 0) held.emplace_back(crossings[i].first, crossings[i + 1].first);
+    if (QORPlaneCut::IsInside(winding, outline.turnAlike))
+      held.emplace_back(crossings[i].first, crossings[i + 1].first);
   }
   return held;
 }
 
-bool QORPickedCaps::HoldsPlace(const Plane& plane, std::span<const Segment> outline) {
+bool QORPickedCaps::HoldsPlace(const Plane& plane, const QORPlaneCut::Rings& outline) {
   return std::ranges::any_of(FindHeld(plane.row, outline),
                              [](const auto& stretch) { return stretch.first <= 0 && stretch.second > 0; });
 }
@@ -297,18 +291,18 @@ bool QORPickedCaps::HoldsPlace(const Plane& plane, std::span<const Segment> outl
 // A cap ends at the outline of the solid, or where another plane cuts it. Other cuts may have any shape:
 // there it is looked over in rows.
 std::vector<QORPickedCaps::Segment> QORPickedCaps::FindRimInSight(const Plane& plane,
-                                                                  std::span<const Segment> outline) const {
+                                                                  const QORPlaneCut::Rings& outline) const {
   constexpr double Parallel = 1e-9;
   std::vector<Segment> rim;
   const auto add = [&](Segment segment, const Equation* cutting) {
     if (ClipSegment(segment, cutting)) rim.push_back(segment);
   };
-  for (const Segment& segment : outline) add(segment, nullptr);
+  for (const Segment& segment : outline.segments) add(segment, nullptr);
   const QORMathVector normal = plane.equation.GetNormal();
   for (const Equation& limit : _limits) {
     const QORMathVector along = normal ^ limit.GetNormal(), across = along ^ normal;
     if (!(along.Norm() > Parallel * normal.Norm() * limit.GetNormal().Norm())) continue;
-    const QORMathPoint& start = outline[0].from;
+    const QORMathPoint& start = outline.segments[0].from;
     const Line line{start - across * (limit.GetHeight(start) / along.SquareNorm()), along, across};
     for (const auto& [from, to] : FindHeld(line, outline))
       add({line.origin + along * from, line.origin + along * to}, &limit);

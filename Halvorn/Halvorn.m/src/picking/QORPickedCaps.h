@@ -100,10 +100,10 @@ class QORPickedCaps {
   void AddTriangle(const Number* a, const Number* b, const Number* c);
   void AddContour(const Plane& plane, Segment segment, const QORMathVector& normal);
   Solid& Open(const QORMathVector& normal);
-  void CloseCut(const Plane& plane, const QORPickPath& solid, const std::vector<Segment>& outline);
-  static std::vector<std::pair<double, double>> FindHeld(const Line& line, std::span<const Segment> outline);
-  static bool HoldsPlace(const Plane& plane, std::span<const Segment> outline);
-  std::vector<Segment> FindRimInSight(const Plane& plane, std::span<const Segment> outline) const;
+  void CloseCut(const Plane& plane, const QORPickPath& solid, const QORPlaneCut::Rings& outline);
+  static std::vector<std::pair<double, double>> FindHeld(const Line& line, const QORPlaneCut::Rings& outline);
+  static bool HoldsPlace(const Plane& plane, const QORPlaneCut::Rings& outline);
+  std::vector<Segment> FindRimInSight(const Plane& plane, const QORPlaneCut::Rings& outline) const;
   // What all cuts leave, but for rounding.
   bool IsKept(const QORMathPoint& point) const;
   bool ClipSegment(Segment& segment, const Equation* own = nullptr) const;
