@@ -172,6 +172,27 @@ TEST(NearPicks, OnlyWhatCanBeSeenIsConfirmed) {
   EXPECT_TRUE(Neighbourhood(stage.GetSupport(), CenterX - 20, CenterY, 1).Find(wall));
 }
 
+// Whatever else is seen around the cursor: a line over the marker, or a strip in front that is as thin.
+TEST(NearPicks, TheNearestInSightComesFirst) {
+  constexpr float Pixel = 1.f / Stage::PixelsPerUnit;
+  const auto strip = [](float y, float z) {
+    return MakeSimplex({{-2, y, z}, {2, y, z}, {2, y + Pixel / 4, z}});
+  };
+  const std::vector<QOR3DCustomRep*> scenes[] = {
+      {MakeSimplex({{0, 0, 0}}), MakeSimplex({{12 * Pixel, 0, 0}}), MakeSimplex({{0, -2, 1}, {0, 2, 1}})},
+      {strip(0, 0), strip(2.6f * Pixel, 1)}};
+  for (const auto& reps : scenes) {
+    Stage stage;
+    for (QOR3DCustomRep* const rep : reps) stage.Add(rep);
+    QORPickPathList hits;
+    QORPickingNeighbourhoodRender(stage.GetSupport(), CenterX, CenterY + 0.3f, 14, hits)
+        .Draw(stage.GetSupport().GetListOfViewpoint(), 0, 0);
+    hits.SortGraphicAttributeSet(QORPickClosest);
+    ASSERT_GT(hits.GetPathCount(), 1);
+    EXPECT_EQ(GetLeaf(*hits.GetPickPathList()[0]), reps[0]);
+  }
+}
+
 TEST(NearPicks, FindTheElementInSightThoughAnotherOneOfItsPrimitiveIsNearer) {
   const std::vector<float> points = {-1, 0, -1, 1, 0, -1, -1, 0.1f, 1, 1, 0.1f, 1};
   const auto makeGroup = [&](unsigned drawType) -> QOR3DRep* {

@@ -1,8 +1,10 @@
 #include <algorithm>
+#include <atomic>
 #include <cmath>
 #include <cstdlib>
 #include <gtest/gtest.h>
 #include <limits>
+#include <thread>
 
 #include "System/QORHostMode.h"
 #include "clouds/QOR3DPointCloudRep.h"
@@ -60,6 +62,38 @@ TEST(QORPickingRender, TellsWhereAndHowARepWasHit) {
   EXPECT_NEAR(inRoot.DistanceTo(QORMathPoint(0, 0, 1)), 0, 1e-5);
   const float nearPlane = stage.GetViewpoint().GetNearPlane(), farPlane = stage.GetViewpoint().GetFarPlane();
   EXPECT_NEAR(hit.GetDeep(), (9 - nearPlane) / (farPlane - nearPlane), 1e-5);
+}
+
+// The camera looks upright at the place where its triangles meet.
+TEST(QORPickingRender, AnExactRayPassesThroughNoMesh) {
+  const std::vector<float> points = {-2, -1, 0.7f, 1, -1, 0.7f, 1, 2, 0.7f, -2, 2, 0.7f, 0.3f, 0.2f, 0.7f};
+  const QORMathVector middle(&points[12]);
+  Stage stage(QORProjectionPerspective);
+  QOR3DBagRep* const bag = MakeBag(
+      QOR4x4Matrix(), MakeRep(MakeFace(points, {0, 3, 12, 3, 6, 12, 6, 9, 12, 9, 0, 12}), FaceLook(Red)));
+  stage.Add(bag);
+  for (int i = 0; i < 500; ++i) {
+    const double c = std::cos(i), s = std::sin(i), k = std::cos(0.1 * i) / 2, d = std::sqrt(1 - k * k);
+    const QORMathVector u(c, s, 0), v(-s * d, c * d, k), w(s * k, -c * k, d), place(i, 7, 9);
+    bag->SetMatrix(QOR4x4Matrix(u, v, w, place - (u * middle.x + v * middle.y + w * middle.z)));
+    stage.GetViewpoint().Set(QORMathPoint() + place + w * 10, QORMathDirectionf(QORMathVectorf(-w)),
+                             QORMathDirectionf(QORMathVectorf(v)));
+    EXPECT_EQ(PickCenter(stage, 0).Count(), 1) << i;
+  }
+}
+
+TEST(QORPickingRender, SeveralThreadsPickInOneWindow) {
+  Stage stage;
+  std::vector<std::thread> threads;
+  std::atomic<int> missed = 0;
+  for (const float place : {-1.5f, -0.5f, 0.5f, 1.5f}) stage.Add(MakeSquare(place, 0, 0, 0.2f, Red));
+  PickCenter(stage);
+  for (const float place : {-1.5f, -0.5f, 0.5f, 1.5f})
+    threads.emplace_back([&, x = CenterX + place * Stage::PixelsPerUnit] {
+      for (int i = 0; i < 2000; ++i) missed += Pick(stage.GetSupport(), x, CenterY, 1).Count() != 1;
+    });
+  for (std::thread& thread : threads) thread.join();
+  EXPECT_EQ(missed, 0);
 }
 
 TEST(QORPickingRender, HitsTheFacesOfHiddenLineDrawings) {

@@ -44,8 +44,22 @@ bool AddVertices(const void* indices, unsigned indexType, unsigned count, bool p
   });
 }
 
+// Segments are shortened on their way through the tests, which rounds their ends.
+bool AddRounding(Box& box) {
+  if (box.limits[0][0] > box.limits[1][0]) return false;
+  for (int axis = 0; axis < 3; ++axis) {
+    float &low = box.limits[0][axis], &high = box.limits[1][axis];
+    const float margin = 1e-6f * std::max(std::abs(low), std::abs(high));
+    low -= margin, high += margin;
+    if (!std::isfinite(high - low)) return false;
+  }
+  return true;
+}
+
 // Of the kinds that are told by their vertices, exactly.
 bool FindBox(const Element& element, Box& box) {
+  for (size_t i = 0; i < element.points.size(); i += 3) box.Add(&element.points[i]);
+  if (!element.points.empty()) return AddRounding(box);
   if (!element.primitive || !element.buffer) return false;
   const QORVizPrimitive& primitive = *element.primitive;
   if (typeid(primitive) == typeid(QORViz3DFace)) {
@@ -65,15 +79,7 @@ bool FindBox(const Element& element, Box& box) {
   } else {
     return false;
   }
-  if (box.limits[0][0] > box.limits[1][0]) return false;
-  // Segments are shortened on their way through the tests, which rounds their ends.
-  for (int axis = 0; axis < 3; ++axis) {
-    float &low = box.limits[0][axis], &high = box.limits[1][axis];
-    const float margin = 1e-6f * std::max(std::abs(low), std::abs(high));
-    low -= margin, high += margin;
-    if (!std::isfinite(high - low)) return false;
-  }
-  return true;
+  return AddRounding(box);
 }
 
 std::shared_ptr<const Elements> Build(int count, const std::function<Element(int)>& getElement,

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <functional>
+#include <span>
 #include <vector>
 
 #include "System/QORExport.h"
@@ -22,16 +23,21 @@ class QOR_EXPORT QORNearElements {
     Element() = default;
     Element(const QORVizPrimitive* primitive, const QORVizVertexBuffer* buffer);
     explicit Element(const QORGraphicPrimitive& gp);
+    // What lies between points, of three floats each.
+    Element(const float* points, size_t count) : points(points, 3 * count) {}
 
-    // None for elements of kinds that are always shown.
+    // None of these for elements of kinds that are always shown.
+    std::span<const float> points;
     const QORVizPrimitive* primitive = nullptr;
     const QORVizVertexBuffer* buffer = nullptr;
     bool isInEdition = false;
   };
 
+  // Of a list with fewer elements than the last argument all are near.
   template <class GetElement>
-  QORNearElements(QORRender& render, const void* owner, int count, const GetElement& getElement) {
-    if (count >= LeastCount) Find(render, owner, count, getElement);
+  QORNearElements(QORRender& render, const void* owner, int count, const GetElement& getElement,
+                  int leastCount = 16) {
+    if (count >= leastCount) Find(render, owner, count, getElement);
   }
 
   // The first one with at least this number; beyond all when there is none.
@@ -41,8 +47,6 @@ class QOR_EXPORT QORNearElements {
   static void Forget(const QORVizVertexBuffer& buffer);
 
  private:
-  static constexpr int LeastCount = 16;
-
   int FindFrom(int number) const;
   void Find(QORRender& render, const void* owner, int count, const std::function<Element(int)>& getElement);
 

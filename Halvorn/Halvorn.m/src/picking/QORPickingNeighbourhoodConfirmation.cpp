@@ -54,10 +54,10 @@ class QORPickingNeighbourhoodRender::Confirmation {
     visible.insert(visible.end(), _faces.begin(), _faces.end());
     const size_t before = visible.size();
     for (const auto& [pixel, points] : GetIntersectionList(_points))
-      GetVisiblePointsOnIntersection(pixel, points, visible, hidden);
+      GetVisibleOnIntersection(pixel, points, visible, hidden);
     if (visible.size() == before)
       for (const auto& [pixel, lines] : GetIntersectionList(_lines))
-        GetVisibleLinesOnIntersection(pixel, lines, visible, hidden);
+        GetVisibleOnIntersection(pixel, lines, visible, hidden);
     _render._pickWindow = _window;
     TakeOneOfEach(visible, hidden);
     Rebuild(visible, hidden);
@@ -75,6 +75,7 @@ class QORPickingNeighbourhoodRender::Confirmation {
     float distance;
   };
   using Hits = std::vector<Hit>;
+  static constexpr float Rounding = 0.1f;  // of where something is seen, in pixels
   static constexpr QORVizPickPathHiddenMode NotHidden{0}, HiddenByOthers{1}, OutOfQuestion{2};
 
   struct Place {
@@ -129,7 +130,7 @@ class QORPickingNeighbourhoodRender::Confirmation {
   }
 
   // Keeps the faces that are in front somewhere in the neighbourhood: around a sample, or just there, where a
-  // nearer one may end beside it.
+  // nearer one may end beside it. The nearest face of all may be so thin that it lies between the samples.
   void GetVisibleFaces() {
     constexpr float Reach = 3;
     const Indices all = _hiding = std::exchange(_faces, {});
@@ -142,6 +143,12 @@ class QORPickingNeighbourhoodRender::Confirmation {
       if (!found.empty()) keep(found[0].path);
       const auto there = std::ranges::find(found, 0, &Hit::distance);
       if (there != found.end()) keep(there->path);
+    }
+    const auto nearest =
+        std::ranges::min_element(all, {}, [this](int i) { return _paths[i]->GetDistance(); });
+    if (nearest != all.end() && _paths[*nearest]->GetDistance() > 0 && !Has(_faces, *nearest)) {
+      const Hits found = PickOnIntersection(GetPixel(*_paths[*nearest]), all, Rounding);
+      if (!found.empty()) keep(found[0].path);
     }
     _render._looksOnlyAtFaces = false;
   }
@@ -187,25 +194,12 @@ class QORPickingNeighbourhoodRender::Confirmation {
                    QORMathPoint2D());
   }
 
-  void GetVisiblePointsOnIntersection(const Pixel& pixel, const Indices& points, Indices& visible,
-                                      Indices& hidden) {
-    constexpr size_t ManyLines = 200;
-    const Indices candidates = Join(points, _hiding);
-    Indices inFront, behind;
-    GetVisiblePickPathes(PickOnIntersection(pixel, candidates, 1), points, inFront, behind);
-    if (inFront.empty()) return;
-    if (_lines.size() >= ManyLines)
-      visible = Join(std::move(visible), inFront);
-    else
-      GetVisiblePickPathes(PickOnIntersection(pixel, Join(candidates, _lines), 1), points, visible, hidden);
+  // No line hides a point, which is drawn wider.
+  void GetVisibleOnIntersection(const Pixel& pixel, const Indices& group, Indices& visible, Indices& hidden) {
+    GetVisiblePickPathes(PickOnIntersection(pixel, Join(group, _hiding), 1), group, visible, hidden);
   }
 
-  void GetVisibleLinesOnIntersection(const Pixel& pixel, const Indices& lines, Indices& visible,
-                                     Indices& hidden) {
-    GetVisiblePickPathes(PickOnIntersection(pixel, Join(lines, _hiding), 1), lines, visible, hidden);
-  }
-
-  // Of the group, what comes before the first face. Other points and lines hide a point.
+  // Of the group, what comes before the first face. Another point hides a point.
   void GetVisiblePickPathes(const Hits& ordered, const Indices& group, Indices& visible,
                             Indices& hidden) const {
     const bool allPoints = std::ranges::all_of(group, [this](int i) { return IsPoint(i); });
@@ -225,7 +219,6 @@ class QORPickingNeighbourhoodRender::Confirmation {
 
   // The render looks for them itself: it has its filters and options. Its list is empty meanwhile.
   Hits PickOnIntersection(const Pixel& pixel, const Indices& candidates, float radius) {
-    constexpr double Rounding = 0.1;
     Hits found;
     _render._pickWindow = {pixel.first, radius, pixel.second, radius};
     const auto look = [&](QORViewpoint& viewpoint, bool isOnTop) {

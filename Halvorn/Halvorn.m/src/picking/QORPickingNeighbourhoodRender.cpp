@@ -9,6 +9,7 @@
 #include "geometry/QOR3DBoundingSphere.h"
 #include "geometry/QORIntersections.h"
 #include "mesh/QORVizFaceTree.h"
+#include "picking/QORBoxReach.h"
 #include "picking/QORClippedPolygon.h"
 #include "picking/QORPickPathList.h"
 #include "viewpoint/QOR2DViewpoint.h"
@@ -61,8 +62,8 @@ void QORPickingNeighbourhoodRender::BeginDraw(QORViewpoint& viewpoint) {
     bottom = std::min(bottom, lowerLeft.y);
     top = std::max(top, upperRight.y);
   }
-  _squareCorners[0] = ComputeRay(viewpoint, left, bottom).begin;
-  _squareCorners[1] = ComputeRay(viewpoint, right, top).begin;
+  _squareCorners[0] = ComputeRay(*GetOuterViewpoint(), left, bottom).begin;
+  _squareCorners[1] = ComputeRay(*GetOuterViewpoint(), right, top).begin;
 }
 
 QORMathPoint QORPickingNeighbourhoodRender::ToFrame(const QORMathPoint& point) const {
@@ -96,6 +97,26 @@ int QORPickingNeighbourhoodRender::IsOutside3DViewport(const QOR3DBoundingSphere
   double radius;
   const QORMathPoint center = MapToOuterFrame(sphere, radius);
   return (center - _cover->GetOrigin()) * _cover->GetNormal() > radius;
+}
+
+// The cover hides most of a pipe more often than all of its sphere.
+bool QORPickingNeighbourhoodRender::FindElements(const QORBoxTree& boxes, std::vector<unsigned>& found) {
+  const Trap& trap = GetTrap();
+  if (!_cover || trap.flattening || trap.window.GetNbPlanes() < 6)
+    return QORPickingDistanceRender::FindElements(boxes, found);
+  const QOR4x4Matrix frame = GetTopMatrix() ? *GetTopMatrix() : QOR4x4Matrix();
+  const double* const m = frame.GetElements();
+  const QORMathVector normal(_cover->GetNormal()),
+      sight(QORMathVector(m) * normal, QORMathVector(m + 4) * normal, QORMathVector(m + 8) * normal);
+  const double origin = (frame * QORMathPoint() - _cover->GetOrigin()) * normal;
+  const QORWindowReach window(trap.window);
+  const auto isInSight = [&](const QORBoxTree::Box& box) {
+    double nearest = origin;
+    for (int axis = 0; axis < 3; ++axis) nearest += sight[axis] * box.limits[sight[axis] < 0][axis];
+    return !(nearest > 0) && !window.IsOutside(box);
+  };
+  boxes.Find(isInSight, found);
+  return true;
 }
 
 void QORPickingNeighbourhoodRender::AddPickPath(int kind) {

@@ -13,9 +13,9 @@ class QORClippedPolygon;
 // sort them with QORPickClosest.
 //
 // Draw ends with a confirmation: of what depth sorts, those faces stay that are seen somewhere in the
-// neighbourhood, the points in front of them, and lines when there is no such point. Points that only a line
-// or another point hides stay too, marked as hidden. A line is judged where it passes nearest, and where it
-// lies in front; one that is in sight only elsewhere is missing.
+// neighbourhood, the points in front of them, and lines when there is no such point. Points that only another
+// point hides stay too, marked as hidden. A line is judged where it passes nearest, and where it lies in
+// front; one that is in sight only elsewhere is missing.
 class QOR_EXPORT QORPickingNeighbourhoodRender : public QORPickingDistanceRender {
   QORDeclareClass;
 
@@ -60,6 +60,7 @@ class QOR_EXPORT QORPickingNeighbourhoodRender : public QORPickingDistanceRender
   int PickPoint2D(const float* point, float dimension) override;
   int PickLine2D(const float* a, const float* b, float dimension) override;
   int PickTriangle2D(const float* a, const float* b, const float* c, int edgesFirst) override;
+  bool FindElements(const QORBoxTree& boxes, std::vector<unsigned>& found) override;
   bool FindTriangles(const Mesh& mesh, std::vector<unsigned>& found) override;
   bool LookForFront(bool on) override;
   bool FindBeside(std::span<const QORPlaneCut::Segment> outline, QORMathPoint& place,

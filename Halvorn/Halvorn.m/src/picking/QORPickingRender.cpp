@@ -2,6 +2,8 @@
 
 #include <algorithm>
 #include <cmath>
+#include <cstdlib>
+#include <limits>
 #include <utility>
 
 #include "Math/QORTolerance.h"
@@ -55,6 +57,16 @@ bool QORPickPathIsBetter(const QORPickPath& known, const QORPickPath& hit) {
   if (hit.GetDeep() != known.GetDeep()) return hit.GetDeep() < known.GetDeep();
   if (hit.GetPriority() != known.GetPriority()) return hit.GetPriority() < known.GetPriority();
   return hit.GetDimension() <= known.GetDimension();
+}
+
+// Who turns the depth of a hit into a distance asks the viewpoint for its planes. They only change with the
+// scene and the view.
+void TellPlanes(const QOR3DViewpoint& from, QOR3DViewpoint& to) {
+  float near, far, toldNear, toldFar;
+  from.GetModelNearAndFarPlanes(near, far);
+  to.GetModelNearAndFarPlanes(toldNear, toldFar);
+  if (near != toldNear || far != toldFar) to.SetModelNearAndFarPlanes(near, far);
+  if (from.GetBoundedNear() != to.GetBoundedNear()) to.SetBoundedNear(from.GetBoundedNear());
 }
 
 // A host may move all that lies on top at once.
@@ -114,6 +126,8 @@ QORPickingRender::QORPickingRender(const QORPickingRender& source)
 QORPickingRender::~QORPickingRender() {
   CheckClippingIsOver();
   _current_path->Release();
+  std::free(_ownViewpoint);
+  std::free(_ownViewport);
 }
 
 // Options.
@@ -153,7 +167,6 @@ void QORPickingRender::SetCurrentPath(int subElement) {
 
 void QORPickingRender::SetCurrentPath(const QORRep* rep) {
   _current_path->Load(rep);
-  if (QORViewpoint* const viewpoint = GetOuterViewpoint()) _current_path->SetViewpoint(viewpoint);
 }
 
 void QORPickingRender::SetCurrentPathMatrix(const QOR4x4Matrix& matrix) {
@@ -202,8 +215,11 @@ bool QORPickingRender::IsBeside(QORViewpoint& viewpoint) const {
           misses(_height - _pickWindow.y, _pickWindow.dy, bottom, height));
 }
 
-void QORPickingRender::BeginDraw(QORViewpoint& viewpoint) {
+void QORPickingRender::BeginDraw(QORViewpoint& shared) {
   QORVizFaceTree::BeginPick();
+  QORViewpoint& viewpoint = *shared.Clone(&_ownViewpoint);
+  if (QORViewport* const viewport = shared.GetViewport())
+    viewpoint.SetViewport(viewport->Clone(&_ownViewport));
   _isBesideView = IsBeside(viewpoint);
   UpdatePickingEnabled();
   SetAllElementInZMode(0);
@@ -215,6 +231,8 @@ void QORPickingRender::BeginDraw(QORViewpoint& viewpoint) {
     viewpoint.CreateViewportFrom(_width / 2, _height / 2, _width / 2, _height / 2, _width, _height,
                                  _mmInSupportUnit, _pixelRatioWH);
   viewpoint.CreateViewportFrom(x, y, dx, dy, _width, _height, _mmInSupportUnit, _pixelRatioWH);
+  if (viewpoint.Is3D())
+    TellPlanes(static_cast<QOR3DViewpoint&>(viewpoint), static_cast<QOR3DViewpoint&>(shared));
   _ray = ComputeRay(viewpoint, x, y);
   if (_useWindowSizeForFaces == 1 && !viewpoint.IsMainDialogViewpoint()) {
     const float corners[4][2] = {{x + dx, y + dy}, {x + dx, y - dy}, {x - dx, y - dy}, {x - dx, y + dy}};
@@ -241,7 +259,7 @@ void QORPickingRender::BeginDraw(QORViewpoint& viewpoint) {
   LeaveFrame();
   if (_caps) _caps->Forget();
   QORRepRender::BeginDraw(viewpoint);
-  _current_path->SetViewpoint(&viewpoint);
+  _current_path->SetViewpoint(&shared);
   // Each kind of viewpoint moves only one of them.
   _current_path->SetMatrix(_outerFrame.GetMatrix());
   _current_path->SetMatrix(ToPlane(_outerSheetMatrix));
@@ -255,6 +273,9 @@ void QORPickingRender::BeginDraw(QORViewpoint& viewpoint) {
         _isSupportCapped = _clippingFlag & VisClipPlaneDesc::Capped;
         if (_isSupportCapped) FindCaps();
       }
+      // Its planes are rounded: they would cut away what the ray only just enters.
+      if (dx == 0 || dy == 0)
+        _window.WidenSides(2 * std::numeric_limits<float>::epsilon() * (_ray.end - _ray.begin).Norm());
     } else {
       static_cast<const QOR2DViewport*>(viewport)->GetParameter(&_2DBoxViewport[0].x, &_2DBoxViewport[1].x,
                                                                 &_2DBoxViewport[0].y, &_2DBoxViewport[1].y);

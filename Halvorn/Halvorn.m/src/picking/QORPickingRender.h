@@ -75,8 +75,9 @@ struct QORPickingRenderState {
 //   pick.Draw(support.GetListOfViewpoint(), 0, 0);
 //   hits.SortGraphicAttributeSet(QORPickNearest);
 // The window is the only tolerance: it has to reach the point of a marker and the middle of a wide line. Half
-// sizes of 7 pixels find the largest symbols wherever they are seen. Of a face, corners and edges of its
-// triangles that lie in the window come first: half sizes of 0 tell the very point under the pixel.
+// sizes of 7 pixels find the largest symbols wherever they are seen. Faces are hit in its middle only; what
+// is thinner than a pixel is found by QORPickingNeighbourhoodRender. Of a face that is hit, corners and edges
+// of its triangles that lie in the window come first: half sizes of 0 tell the very point under the pixel.
 //
 // The walk passes over whatever lies outside the window. Primitives are taken apart into the tests
 // PickPoint…, PickLine… and PickTriangle…, which derived renders replace; a test that hits stores the hit in
@@ -308,7 +309,8 @@ class QOR_EXPORT QORPickingRender : public QORCutReceiver<QORPickingRender, QORR
     if (determinant == 0) return {};
     const QORMathVector q = toOrigin ^ ray;
     const double u = q * ac / determinant, v = -(q * ab) / determinant;
-    if (!(u >= 0 && v >= 0 && u + v <= 1)) return {};
+    constexpr double Overlap = 1e-9;  // so that rounding leaves no gap between neighbours
+    if (!(u >= -Overlap && v >= -Overlap && u + v <= 1 + Overlap)) return {};
     return Crossing{-(toOrigin * normal) / determinant, u, v};
   }
   void GetPixelAxes(const QORMathPoint& position, QORMathVector& right, QORMathVector& up) const;
@@ -558,6 +560,10 @@ class QOR_EXPORT QORPickingRender : public QORCutReceiver<QORPickingRender, QORR
   bool PickPolygon(const float* points, int count);
   bool PickPrimitives(const float* points, int count, int primitiveCount, const int* kinds,
                       const int* lengths, const int* indices);
+
+  // The viewpoint under visit as this render sees it, with its window. Others may look through the original.
+  QORViewpoint* _ownViewpoint = nullptr;
+  QORViewport* _ownViewport = nullptr;
 
   // In the frame of the root.
   QOR3DViewport _window;

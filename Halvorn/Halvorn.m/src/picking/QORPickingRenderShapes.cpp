@@ -4,6 +4,7 @@
 #include <limits>
 
 #include "clouds/QOR3DBlockCloudRep.h"
+#include "picking/QORNearElements.h"
 #include "picking/QORPickingRender.h"
 #include "shapes/QOR3DCanonicalRep.h"
 #include "shapes/QOR3DCurvedPipeGP.h"
@@ -90,9 +91,17 @@ void QORPickingRender::Draw3DCurvedPipe(QOR3DCurvedPipeGP& gp) {
   gp.Get(&centerLine, &ringCount, &rings, &count, &startNormal, &endNormal, &inverseRadius);
   if (!rings || ringCount < 2 || count <= 0) return;
   const auto ring = [&](int i) { return rings + 3 * size_t(count) * size_t(i); };
-  bool hit = PickEnd(ring(0), count, startNormal);
-  for (int i = 1; i < ringCount; ++i) hit |= PickBand(ring(i - 1), ring(i), count);
-  hit |= PickEnd(ring(ringCount - 1), count, endNormal);
+  // Most of a long pipe lies beside the window.
+  const int bands = ringCount - 1;
+  const auto getBand = [&](int i) { return QORNearElements::Element(ring(i), 2 * size_t(count)); };
+  constexpr int ManyBands = 4;
+  const QORNearElements near(*this, &gp, bands, getBand, ManyBands);
+  bool hit = false;
+  for (int i = near.From(0); i < bands; i = near.From(i + 1)) {
+    if (i == 0) hit |= PickEnd(rings, count, startNormal);
+    hit |= PickBand(ring(i), ring(i + 1), count);
+    if (i == bands - 1) hit |= PickEnd(ring(bands), count, endNormal);
+  }
   if (hit) AddPickPath();
 }
 

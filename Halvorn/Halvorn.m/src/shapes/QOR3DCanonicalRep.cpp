@@ -15,6 +15,7 @@
 #include "graph/QORRepChange.h"
 #include "graph/QORSettingChange.h"
 #include "mesh/QORViz3DFace.h"
+#include "picking/QORNearElements.h"
 #include "reps/QOR3DLeafRep.h"
 #include "reps/QORRepGeometry.h"
 #include "settings/SGUseCanonicalReps.h"
@@ -102,6 +103,7 @@ QOR3DCanonicalRep::~QOR3DCanonicalRep() {
 }
 
 void QOR3DCanonicalRep::DropMesh() {
+  QORNearElements::Forget(static_cast<const QORRep*>(this));
   if (Mesh* const mesh = m_mesh.exchange(nullptr)) mesh->Release();
 }
 

@@ -8,6 +8,7 @@
 #include "drawinfo/QORVisGPUStorageManager.h"
 #include "materials/QORMappingOperator.h"
 #include "mesh/QORVizArrays.h"
+#include "picking/QORNearElements.h"
 #include "primitives/QORIGPVisitor.h"
 #include "render/QORRender.h"
 #include "stream/QORStreamer.h"
@@ -27,6 +28,7 @@ QOR3DCurvedPipeGP::QOR3DCurvedPipeGP(float* centerLine, int ringCount, float* ri
 }
 
 QOR3DCurvedPipeGP::~QOR3DCurvedPipeGP() {
+  QORNearElements::Forget(this);
   std::free(_centerLine);
   std::free(_rings);
   constexpr unsigned VertexSpace = 1;
@@ -35,6 +37,7 @@ QOR3DCurvedPipeGP::~QOR3DCurvedPipeGP() {
 
 void QOR3DCurvedPipeGP::Swap(QOR3DCurvedPipeGP* other) {
   if (!other) return;
+  for (const auto* const gp : {this, other}) QORNearElements::Forget(gp);
   std::swap(_centerLine, other->_centerLine), std::swap(_ringCount, other->_ringCount);
   std::swap(_rings, other->_rings), std::swap(_pointsPerRing, other->_pointsPerRing);
   std::swap(_startNormal, other->_startNormal), std::swap(_endNormal, other->_endNormal);
@@ -118,6 +121,7 @@ void QOR3DCurvedPipeGP::Visit(QORIGPVisitor& visitor) const {
 }
 
 void QOR3DCurvedPipeGP::ComputeBox() {
+  QORNearElements::Forget(this);
   if (_rings && _ringCount > 0 && _pointsPerRing > 0)
     SetBoundsAround(_rings, 3 * _ringCount * _pointsPerRing, 1);
 }
@@ -145,6 +149,7 @@ void QOR3DCurvedPipeGP::UnStream(QORStreamer& streamer) {
     std::free(std::exchange(points, QORVizNewFloats(3 * static_cast<size_t>(count))));
     streamer.ReadFloat(points, static_cast<int>(3 * count));
   };
+  QORNearElements::Forget(this);
   QOR3DBoundingGP::UnStream(streamer);
   streamer.ReadInt(_ringCount);
   readPoints(_centerLine, _ringCount);
