@@ -121,6 +121,7 @@ void SoftDrawRender::BeginDraw(QORViewpoint& viewpoint) {
     _environment.BeginView(view, viewpoint, !_isExact);
     _state.SetLineDrawing(_isLineDrawing);
     if (_isLineDrawing) _lineDrawing.Begin(view.shown, GetWidthInPixels(1));
+    _environment.DrawGrid();  // through no part of a drawing
   }
   SetPolygonMode(GetSupport()->GetPolygonMode());
   if (!_isFirstView) return;
@@ -330,7 +331,6 @@ void SoftDrawRender::DrawDLL(const list<QORPooledDisplayList>& displayLists, QOR
   size_t recordCount = 0;
   for (int i = 0; QORPooledDisplayList* const displayList = displayLists[i]; ++i)
     if (displayList->ContainsGeometry(type)) recordCount += displayList->GetNbElem(type);
-  if (type == QORVizSparseElements && recordCount != 0) _raster.ForgetSurfaces();
   _takesRecords = recordCount >= LeastRecords &&
                   (type == QORVizVolumes || type == QORVizSkins || SoftPartLook::IsOfLines(type)) &&
                   !_isExact && !_drawsUntraced && !_rayTracingFilter && !_dialogFilter &&

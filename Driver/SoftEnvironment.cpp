@@ -71,7 +71,16 @@ void SoftEnvironment::BeginView(const SoftView& view, QORViewpoint& viewpoint, b
 
   SoftDrawBackgrounds(data, QORVisBackgroundEnvData::BehindBackground, *_rays, _lighting.tone, _maps, letter,
                       _raster);
-  SoftGround(data.Plane(0), _shown->GetAmbiance() != nullptr, letter, *_rays, _lighting).Draw(_raster);
+  GetGround().Draw(_raster);
+}
+
+SoftGround SoftEnvironment::GetGround() const {
+  return {_shown->GetExtendedData()->Plane(0), _shown->GetAmbiance() != nullptr, _support.GetLetter(), *_rays,
+          _lighting};
+}
+
+void SoftEnvironment::DrawGrid() const {
+  if (_shown) GetGround().DrawGrid(_raster);
 }
 
 void SoftEnvironment::EndView() {

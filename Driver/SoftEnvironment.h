@@ -14,6 +14,7 @@ class QORMaterialIBLParameters;
 class QORSupport;
 class QORVisInfiniteEnvironment;
 class QORVisProceduralIBLData;
+class SoftGround;
 struct _LightsParameters;
 
 // The stage that knows what lies around the scene: it draws backgrounds and ground of the support's
@@ -26,6 +27,7 @@ class SoftEnvironment {
   void BeginFrame() { _maps.BeginFrame(); }
   // Before and after the elements of a view, which may do without its environment.
   void BeginView(const SoftView& view, QORViewpoint& viewpoint, bool isShown);
+  void DrawGrid() const;
   void EndView();
 
   // Takes the place of the sky lighting until null is given.
@@ -34,6 +36,7 @@ class SoftEnvironment {
   SoftLighting& GetLighting() { return _lighting; }
 
  private:
+  SoftGround GetGround() const;
   void AddOwnLights();
   void AddSceneLights(QOR3DViewpoint& viewpoint, bool withDefaults);
   void AddLight(const _LightsParameters& light, const SoftMatrix& modelToEye);

@@ -36,20 +36,6 @@ PixelState GetPixelState(int type) {
   }
 }
 
-// Outlines lie where faces end. After them there are hardly any faces.
-SoftRaster::Lines GetLines(int type) {
-  if (type == QORVizOutlines || type == QORVizSparseElements) return SoftRaster::Lines::Free;
-  return (type >= QORVizEdges && type <= QORVizSmoothEdges) || type == QORVizHighlightedEdges ||
-                 type == QORVizFurtiveEdges
-             ? SoftRaster::Lines::Following
-             : SoftRaster::Lines::None;
-}
-
-bool HasPushedFaces(int type) {
-  return (type >= QORVizVolumes && type <= QORVizTransparentElements) || type == QORVizSparseElements ||
-         type == QORVizHighlightedEdges || type == QORVizFurtiveEdges;
-}
-
 }  // namespace
 
 void SoftState::BeginElements(QORVizElementType type) {
@@ -70,11 +56,9 @@ void SoftState::EndElements() {
 
 void SoftState::SetPixelState() {
   const PixelState state = GetPixelState(GetPixelType());
-  _raster.SetDepthTest(_forcesDepthTest ? SoftRaster::DepthTest::Nearer : state.test,
-                       state.writesDepth && !HasLookingLines());
+  _raster.SetDepthTest(_forcesDepthTest ? SoftRaster::DepthTest::Nearer : state.test, state.writesDepth);
   _raster.SetBlend(state.blends || _isDialog);
-  _raster.SetFaceOffset(HasPushedFaces(_type) ? 1 + _faceSteps : _faceSteps);
-  _raster.SetLines(GetLines(_type));
+  _raster.SetFaceOffset(_faceSteps);
 }
 
 void SoftState::SetDialog(bool on) {
@@ -100,22 +84,13 @@ void SoftState::SetLook(const SoftLook& look) {
   _geometry.SetOutlinesCaps(look.outlinesCaps);
   _geometry.SetFillsPicture(look.fillsPicture);
   SetLineColor(look, _type, _geometry);
-  // What shows once more covers the part that it repeats, also where that one was merged with others, which
-  // rounds its corners. Faces come no nearer than surfaces a step behind their lines may, so that no mark
-  // hides these; shown as polygons they hide nothing. Where lines look around, faces have to lie by the whole
-  // step behind them. Highlighted faces that show only once lie as deep as those beside them, or they would
-  // come before these along their rims.
-  constexpr float Highlighted = 0.5f, MarkedFace = SoftRaster::FlatTolerance / 4, PolygonLine = 0.05f,
-                  Hidden = 1;
-  const bool isHighlighted = look.isHighlighted || look.isOnPath;
+  // What shows once more covers what it repeats, however corners were rounded or lines cross there, but not
+  // the lines on marked faces. Highlighted faces that show only once lie as deep as those beside them, or
+  // they would come before these along their rims.
+  constexpr float MarkedFace = SoftRaster::FlatTolerance / 4, MarkedLine = 2 * SoftRaster::FlatTolerance;
   _geometry.SetFacesNearer(look.isOnPath ? MarkedFace : 0);
   SoftRaster::LineStyle style = look.lineStyle;
-  style.looksAround = HasLookingLines();
-  style.isOutline = style.looksAround && (_type == QORVizOutlines || _type == QORVizHighlightedEdges);
-  if (_type == QORVizHiddenEdges)
-    style.nearer = Hidden;
-  else if (isHighlighted)
-    style.nearer = _type < QORVizOutlines || _type == QORVizSparseElements ? PolygonLine : Highlighted;
+  style.nearer = look.isHighlighted || look.isOnPath ? MarkedLine : 0;
   _geometry.SetLineStyle(style);
 }
 

@@ -31,8 +31,6 @@ class SoftState {
 
  private:
   void SetPixelState();
-  // At the depths of the faces, which therefore have to stay.
-  bool HasLookingLines() const { return _isLineDrawing && _type >= QORVizOutlines; }
   // As the raster treats it.
   QORVizElementType GetPixelType() const {
     return _isLineDrawing && _type == QORVizTransparentElements ? QORVizVolumes : _type;

@@ -21,7 +21,8 @@ class SoftBands {
     uint32_t color;  // or the number of its surface in the group
     uint32_t item;
     uint32_t hasShades : 1;  // those of the surface
-    uint32_t sheet : 31;     // its number in the group, 0 for none
+    uint32_t isRound : 1;
+    uint32_t sheet : 30;  // its number in the group, 0 for none
     float nearer;
   };
   struct ShadedTriangle {
@@ -53,7 +54,7 @@ class SoftBands {
       _lines.clear();
       _symbols.clear();
       _pictures.clear();
-      _hasSolid = _followsSurfaces = false;
+      _hasSolid = false;
       for (auto& band : _bands) band.clear();
       _raster = &raster;
     }
@@ -75,7 +76,8 @@ class SoftBands {
       } else {
         Sort(Plain, _triangles.size(), top, bottom);
         _triangles.push_back({a, b, c, paint.shades ? Keep(paint.shades->GetSurface()) : paint.color, item,
-                              paint.shades != nullptr, paint.plane ? Keep(*paint.plane) : 0, paint.nearer});
+                              paint.shades != nullptr, paint.isRound, paint.plane ? Keep(*paint.plane) : 0,
+                              paint.nearer});
       }
     }
     void Take(const SoftRaster::Vertex& a, const SoftRaster::Vertex& b, uint32_t color,
@@ -86,11 +88,11 @@ class SoftBands {
       // Most lines of a large model: short, and hidden by others.
       constexpr int ShortLength = 16;
       const bool isShort = std::max(right - left, bottom - top) < ShortLength;
-      if (isShort ? _raster->IsHidden({left - reach, top - reach, right + reach + 1, bottom + reach + 1},
-                                      std::min(a.z, b.z) - SoftRaster::GetPull(a, b, style))
-                  : bottom + reach < 0 || top - reach >= _raster->GetHeight())
+      if (isShort
+              ? _raster->IsHidden({left - reach, top - reach, right + reach + 1, bottom + reach + 1},
+                                  std::min(a.z, b.z) - SoftRaster::GetPull(a, b, style), 1, style.GetReach())
+              : bottom + reach < 0 || top - reach >= _raster->GetHeight())
         return;
-      _followsSurfaces |= !style.looksAround;
       Sort(Lines, _lines.size(), top - reach, bottom + reach);
       _lines.push_back({a, b, color, style});
       if (style.plane) _lines.back().style.plane = GetSheet(Keep(*style.plane));
@@ -103,7 +105,6 @@ class SoftBands {
       }
       top += symbol.at.GetRow(), bottom += symbol.at.GetRow();
       if (bottom < 0 || top >= _raster->GetHeight() || top > bottom) return;
-      _followsSurfaces = true;
       Sort(Symbols, _symbols.size(), top, bottom);
       _symbols.push_back(symbol);
     }
@@ -148,7 +149,7 @@ class SoftBands {
     std::vector<Line> _lines;
     std::vector<Symbol> _symbols;
     std::vector<const SoftPicture*> _pictures;
-    bool _hasSolid = false, _followsSurfaces = false;
+    bool _hasSolid = false;
     std::array<std::vector<uint32_t>, SoftRaster::MostBands> _bands;  // numbers, each with its kind
   };
 
@@ -161,19 +162,13 @@ class SoftBands {
   }
 
   static void Draw(SoftRaster& raster, const Symbol& symbol) {
-    raster.KeepSurfaces();
     Draw(raster, symbol, {0, raster.GetHeight()});
   }
   static void Draw(SoftRaster& raster, const Symbol& symbol, SoftRaster::Rows rows) {
     const int x = symbol.at.GetColumn(), y = symbol.at.GetRow();
-    // What is small lies within the gap between faces and what is on them.
-    const bool isSmall = symbol.runs->size() <= 3 && symbol.runs->front().count <= 3;
     for (const SoftSymbol::Run& run : *symbol.runs) {
       const uint32_t color = run.blank ? symbol.background : symbol.color;
-      if (isSmall)
-        raster.Run(x + run.x, y + run.y, run.count, symbol.at.z, color, rows);
-      else
-        raster.RunAround(symbol.at, x + run.x, y + run.y, run.count, color, rows);
+      raster.RunAround(symbol.at, x + run.x, y + run.y, run.count, color, rows);
     }
   }
 
@@ -185,7 +180,6 @@ class SoftBands {
     const bool areDepthsFirst = raster.IsPlain() && std::ranges::all_of(groups, [](const Group& group) {
                                   return group._pictures.empty();
                                 });
-    if (std::ranges::any_of(groups, &Group::_followsSurfaces)) raster.KeepSurfaces();
     ForEachBand(raster, [&](SoftRaster::Rows rows) {
       auto getPaint = begin();
       const auto draw = [&](const auto& triangle, const Group& group) {

@@ -326,6 +326,7 @@ class SoftDrawQueue::Painter {
     _paint.shades = surface ? _shades : nullptr;
     _paint.color = triangle.color;
     _paint.nearer = triangle.nearer;
+    _paint.isRound = triangle.isRound;
     _paint.plane = group.GetSheet(triangle.sheet);
     _paint.number = static_cast<int32_t>(triangle.item + 1);
     return _paint;
@@ -347,6 +348,7 @@ class SoftDrawQueue::Painter {
       _shadedPaint.painter = &*_face;
       _shadedPaint.nearer = geometry.GetLook().facesNearer;
       _shadedPaint.plane = geometry.GetSheet();
+      _shadedPaint.isRound = isSmooth;
     }
     _face->Begin(triangle.corners);
     return _shadedPaint;

@@ -209,7 +209,8 @@ double SoftGeometry::GetMargin(bool asLines) const {
 
 bool SoftGeometry::IsHidden(const Extent& extent, bool asLines) const {
   if (!extent.isBounded) return extent.isBehind;
-  return _raster.IsHidden(GetPixels(extent, GetMargin(asLines)), extent.z, extent.farthest);
+  return _raster.IsHidden(GetPixels(extent, GetMargin(asLines)), extent.z, extent.farthest,
+                          asLines || _look.isOutlined ? _look.lineStyle.GetReach() : 0);
 }
 
 bool SoftGeometry::IsOutside(const SoftBox& box, bool asLines) const {
@@ -293,7 +294,7 @@ void SoftGeometry::DrawFace(const float* points, size_t pointCount, const float*
 const float* SoftGeometry::FindPaint(const float* ownNormal, bool isSmooth) {
   const float* const normal = QORVizFaceVertices::GetOneNormal(ownNormal, GetNormals());
   _isSmooth = isSmooth;
-  _paint = {.color = _look.color, .nearer = _look.facesNearer, .plane = GetSheet()};
+  _paint = {.color = _look.color, .nearer = _look.facesNearer, .plane = GetSheet(), .isRound = isSmooth};
   _paintsEachTriangle = false;
   if (_look.isLit && normal)
     _paint.color = GetFlatColor(normal);

@@ -204,19 +204,28 @@ void SoftGround::DrawUnderLamps(SoftRaster& raster) const {
   });
 }
 
+bool SoftGround::IsSeen() const {
+  const bool isAbove = _rays.hasPerspective ? Dot(_origin, _normal) < 0 : _normal[2] > 0;
+  return isAbove || _plane._backFaceActivation;
+}
+
 void SoftGround::Draw(SoftRaster& raster) const {
   const SoftRaster::Blending blending(raster);
   raster.SetDepthTest(SoftRaster::DepthTest::None, false);
   if (_landColor[3] > 0) DrawLand(raster);
-  const bool isAbove = _rays.hasPerspective ? Dot(_origin, _normal) < 0 : _normal[2] > 0;
-  if (!isAbove && !_plane._backFaceActivation) return;
+  if (!IsSeen()) return;
   if (_color[3] > 0 && !_isEven)
     DrawUnderLamps(raster);
   else if (_color[3] > 0)
     _rays.Paint(raster, true, [this](int x, int y) {
       return Fade(_color, GetFading(Cast(x, y).share / _plane._groundRadiusRatio));
     });
-  if (_gridColor[3] == 0) return;
+}
+
+void SoftGround::DrawGrid(SoftRaster& raster) const {
+  if (_gridColor[3] == 0 || !IsSeen()) return;
+  const SoftRaster::Blending blending(raster);
+  raster.SetDepthTest(SoftRaster::DepthTest::None, false);
   constexpr int Side = 8;
   const SoftRaster::Rectangle shown = _rays.view.shown.Intersect(raster.GetClip());
   for (int y = shown.top; y < shown.bottom; y += Side)

@@ -17,6 +17,7 @@ class SoftGround {
              const SoftRays& rays, const SoftLighting& lighting);
 
   void Draw(SoftRaster& raster) const;
+  void DrawGrid(SoftRaster& raster) const;
 
  private:
   struct Hit {
@@ -24,6 +25,7 @@ class SoftGround {
     float share;              // of the radius; infinite for a ray that misses the plane
   };
 
+  bool IsSeen() const;
   Hit Cast(int x, int y) const;
   // In the frame of the eye, and far away for a ray that misses the plane.
   SoftLanes::Floats GetPoint(const Hit& hit) const;

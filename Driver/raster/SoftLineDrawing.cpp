@@ -86,7 +86,7 @@ float SoftLineDrawing::GetStep(int x, int y) const {
 }
 
 // Whether the surface ends there before something farther, as near as the line is wide, rather than to turn
-// away. Faces are pushed back by as much as they recede, which parts them where they meet.
+// away.
 bool SoftLineDrawing::EndsTowards(int x, int y, int dx, int dy) const {
   constexpr float Noise = 1e-6f, Steepest = 3;
   const ptrdiff_t step = static_cast<ptrdiff_t>(dy) * _raster.GetWidth() + dx;

@@ -1,10 +1,8 @@
 #include "SoftRaster.h"
 
 #include <algorithm>
-#include <atomic>
 #include <bit>
 #include <cmath>
-#include <span>
 #include <utility>
 
 #include "SoftColor.h"
@@ -27,13 +25,58 @@ uint32_t Mix(uint32_t below, uint32_t above) {
   return (below & Opaque) | redBlue | green;
 }
 
+// A step is how much a surface recedes from one pixel to the next, and at least this.
 constexpr double LeastPush = 0x1p-20;
-// How much a line on a face lies before it at least, so that marks of the face leave it.
-constexpr float LeastStep = static_cast<float>(LeastPush) / 8;
+
+template <class Number>
+Number Min(Number a, Number b) {
+  return a < b ? a : b;
+}
+template <class Number>
+Number Max(Number a, Number b) {
+  return a < b ? b : a;
+}
+
+// How a surface recedes from each pixel to the next: the upper halves of two floats, the last bit of which
+// tells whether it is round.
+uint32_t ToSlopes(double x, double y, bool isRound = false) {
+  const auto toHalf = [](double slope) {
+    return (std::bit_cast<uint32_t>(static_cast<float>(slope)) + 0x8000) >> 16;
+  };
+  return (toHalf(x) & ~1u) | toHalf(y) << 16 | isRound;
+}
+
+template <class Number, class Bits>
+struct Slopes {
+  explicit Slopes(Bits slopes)
+      : x(std::bit_cast<Number>(slopes << 16)),
+        y(std::bit_cast<Number>(slopes & -0x10000)),
+        sizeX(std::bit_cast<Number>(slopes << 16 & 0x7FFFFFFF)),
+        sizeY(std::bit_cast<Number>(slopes & 0x7FFF0000)) {}
+  Number GetStep() const { return Max(sizeX, sizeY); }
+
+  Number x, y, sizeX, sizeY;
+};
+
+// Pixels know the plane that they show, so that a line is compared with it at a place of its own, which lies
+// so far from the centre. Answers the depth there: what lies on the plane stays just before it, and keeps its
+// slopes, so that whatever comes later shows on it as well. A round surface turns away from its plane: up to
+// its outline it recedes as much again, and its triangles there are up to a step apart.
+template <class Number, class Bits>
+Number Meet(Number z, Number toX, Number toY, Number depth, Bits there, Bits& slopes) {
+  const Slopes<Number, Bits> surface(there), own(slopes);
+  const Number recedes = surface.x * toX + surface.y * toY, along = z - recedes, step = surface.GetStep(),
+               tolerance = SoftRaster::FlatTolerance * step + static_cast<float>(LeastPush) / 4,
+               farthest = depth + tolerance + ((there & 1) != 0 ? step + Max(recedes, Number{}) : Number{});
+  const auto isOn = (along <= farthest) & (along >= depth - tolerance);
+  slopes = isOn ? there : slopes;
+  return along > farthest ? along
+                          : Min(isOn ? along - tolerance / 2 : z - (own.x * toX + own.y * toY), depth);
+}
 
 // A face that lies on a cut stays, however its corners were rounded.
-Ints Keeps(const SoftCutter& cutter, int x, int y, Ints asked, Floats z, float pushed) {
-  const float margin = std::fabs(pushed) / 128 + 0x1p-23f;
+Ints Keeps(const SoftCutter& cutter, int x, int y, Ints asked, Floats z, float pushed, Ints slopes) {
+  const Floats margin = (std::fabs(pushed) + Slopes<Floats, Ints>(slopes).GetStep()) / 128 + 0x1p-23f;
   return cutter.Keeps(x, y, asked, z - (pushed + margin), z - (pushed - margin));
 }
 
@@ -86,12 +129,6 @@ float GetPush(const SoftRaster::Plane& plane, float steps) {
   return static_cast<float>(steps * (std::max(std::fabs(plane.zX), std::fabs(plane.zY)) + LeastPush));
 }
 
-// Lines keep no places between pixels. So one that lies on another may come out this much farther, and shows
-// all the same.
-float GetRounding(float slope, float pixels) {
-  return static_cast<float>(LeastPush) / 4 + std::abs(slope) * pixels;
-}
-
 double GetLength(const SoftRaster::Vertex& a, const SoftRaster::Vertex& b) {
   return std::hypot(static_cast<double>(b.x) - a.x, static_cast<double>(b.y) - a.y) / SoftRaster::Subpixels;
 }
@@ -140,16 +177,7 @@ struct SoftRaster::Setup {
   bool isSmall;  // its edge functions fit in 32 bits
   bool isTiny;   // and four columns hold it
   float z = 0, zX = 0, zY = 0, pushed = 0;
-  // A shaded face is pushed no further than to where it ends, for one that is turned away may go on there,
-  // and show along the outline. The bounds count from the first pixel, as does the surface before it is
-  // pushed. Both are as good as exact, or roundings would bring a steep part before its mark.
-  struct Bound {
-    double first, perX, perY;
-  };
-  Plane surface{};
-  Bound bounds[3];
-  int boundCount = 0;
-  bool isMark = false;  // bounded only where what it covers is or will be
+  uint32_t slopes = 0;
   float light = 0, lightX = 0, lightY = 0;
   int32_t number = 0;
 
@@ -163,13 +191,6 @@ struct SoftRaster::Setup {
     const int64_t bcX = acX - abX, bcY = acY - abY;
     const int64_t square = std::max({abX * abX + abY * abY, acX * acX + acY * acY, bcX * bcX + bcY * bcY});
     return std::sqrt(static_cast<double>(square)) / Subpixels;
-  }
-  void BoundPush(int faceOffset, float nearer);
-  double GetPush(int x, int y) const {
-    double push = pushed;
-    for (const Bound& bound : std::span(bounds, boundCount))
-      push = std::min(push, bound.first + bound.perX * (x - left) + bound.perY * (y - top));
-    return push;
   }
 };
 
@@ -185,14 +206,12 @@ void SoftRaster::Resize(int width, int height, int margin) {
   const size_t count = static_cast<size_t>(_width) * _height;
   // The last pixels are read and written together with those behind them.
   if (!isSameSize) {
-    _surfaces.clear();
     _colors.reset(new uint32_t[count + Lanes]());
     _depths.reset(new float[count + Lanes]());
+    _slopes.reset(new uint32_t[count + Lanes]());
   }
   _layers.clear();
-  _gaps.assign((_height + _bandHeight - 1) / _bandHeight, {});
-  _outlines.assign(_gaps.size(), {});
-  _mixedDepths.assign(_gaps.size(), {});
+  _mixedDepths.assign((_height + _bandHeight - 1) / _bandHeight, {});
   _masks = {};
   _clip = {0, 0, _width, _height};
   Clear(Opaque);
@@ -204,19 +223,14 @@ void SoftRaster::FindPlainState() {
 
 void SoftRaster::Clear(uint32_t color) {
   FinishWaiting();
-  ForgetSurfaces();
   const size_t count = static_cast<size_t>(_width) * _height;
   std::fill_n(_colors.get(), count, color);
   std::fill_n(_depths.get(), count, Nowhere);
-  for (std::vector<Gap>& gaps : _gaps) gaps.clear();
-  for (std::vector<float>& depths : _outlines) depths.clear();
   for (std::vector<float>& depths : _mixedDepths) depths.clear();
 }
 
 void SoftRaster::ClearDepth(const Rectangle& area) {
   FinishWaiting();
-  ForgetSurfaces();
-  for (std::vector<float>& depths : _outlines) depths.clear();
   const int left = std::clamp(area.left, 0, _width);
   const int right = std::clamp(area.right, left, _width);
   for (int y = std::max(area.top, 0); y < std::min(area.bottom, _height); ++y) {
@@ -246,37 +260,40 @@ void SoftRaster::SetClip(const Rectangle& clip) {
   _clip.bottom = std::clamp(clip.bottom, _clip.top, _height);
 }
 
-bool SoftRaster::IsKept(size_t place, float z, float pushed) const {
+bool SoftRaster::IsKept(size_t place, float z, uint32_t slopes, float pushed) const {
   const uint32_t index = static_cast<uint32_t>(place), width = _width;
-  return Keeps(*_cutter, index % width, index / width, Lane == 0, Floats{} + z, pushed)[0];
+  return Keeps(*_cutter, index % width, index / width, Lane == 0, Floats{} + z, pushed,
+               Ints{} + static_cast<int32_t>(slopes))[0];
 }
 
-bool SoftRaster::Passes(size_t place, float z, float pushed) const {
+bool SoftRaster::Passes(size_t place, float z, uint32_t slopes, float pushed) const {
   if (_masks.most != 0 && _masks.counts[place] != _masks.most) return false;
   if (_test != DepthTest::None && (z <= _depths[place]) != (_test == DepthTest::Nearer)) return false;
-  return !_cutter || IsKept(place, z, pushed);
+  return !_cutter || IsKept(place, z, slopes, pushed);
 }
 
-inline void SoftRaster::Write(size_t place, float z, uint32_t color, float pushed) {
-  if (!_isPlain) return WriteWithState(place, z, color, pushed, _blend);
-  if (z <= _depths[place] && (!_cutter || IsKept(place, z, pushed))) {
+inline void SoftRaster::Write(size_t place, float z, uint32_t color, uint32_t slopes, float pushed) {
+  if (!_isPlain) return WriteWithState(place, z, color, slopes, pushed, _blend);
+  if (z <= _depths[place] && (!_cutter || IsKept(place, z, slopes, pushed))) {
     _depths[place] = z;
+    _slopes[place] = slopes;
     _colors[place] = color | _leastAlpha;
   }
 }
 
-inline void SoftRaster::WriteWithState(size_t place, float z, uint32_t color, float pushed, bool blend) {
+inline void SoftRaster::WriteWithState(size_t place, float z, uint32_t color, uint32_t slopes, float pushed,
+                                       bool blend) {
   if (_drawsMask) {
     if (_masks.counts[place] + 1 == _masks.most) _masks.counts[place] = _masks.most;
     return;
   }
-  if (!Passes(place, z, pushed)) return;
+  if (!Passes(place, z, slopes, pushed)) return;
   if (_keepsLayers) return KeepFragment(place, z, color);
-  if (_writeDepth) _depths[place] = z;
+  if (_writeDepth) _depths[place] = z, _slopes[place] = slopes;
   _colors[place] = blend ? ::Mix(_colors[place], color) : color | _leastAlpha;
 }
 
-bool SoftRaster::IsHidden(const Rectangle& area, float z, float farthest) const {
+bool SoftRaster::IsHidden(const Rectangle& area, float z, float farthest, float reach) const {
   const int left = std::max(area.left, _clip.left), right = std::min(area.right, _clip.right);
   const int top = std::max(area.top, _clip.top), bottom = std::min(area.bottom, _clip.bottom);
   if (left >= right || top >= bottom) return true;
@@ -284,17 +301,25 @@ bool SoftRaster::IsHidden(const Rectangle& area, float z, float farthest) const 
   if (_test != DepthTest::Nearer || _drawsMask || (right - left) * (bottom - top) > LargestArea) return false;
   const int last = left + (right - left - 1) / Lanes * Lanes;
   const Ints isInArea = Lane + last < right;
+  // As far as lines may lie behind round surfaces.
+  const float most = reach == 0 ? 0 : 2 * reach + 1 + FlatTolerance;
+  const auto isBefore = [&](size_t place) {
+    const Floats depths = Load<Floats>(&_depths[place]);
+    if (most == 0) return z <= depths;
+    const Slopes<Floats, Ints> surface(Load<Ints>(&_slopes[place]));
+    return z - static_cast<float>(LeastPush) / 4 <= depths + most * (surface.sizeX + surface.sizeY);
+  };
   bool isFirstSeen = true;
   for (int y = top; y < bottom; ++y) {
-    const float* const depths = &_depths[static_cast<size_t>(y) * _width];
-    Ints isSeen = isInArea & (z <= Load<Floats>(depths + last));
-    for (int x = left; x < last; x += Lanes) isSeen |= z <= Load<Floats>(depths + x);
+    const size_t row = static_cast<size_t>(y) * _width;
+    Ints isSeen = isInArea & isBefore(row + last);
+    for (int x = left; x < last; x += Lanes) isSeen |= isBefore(row + x);
     if (!IsAny(isSeen)) continue;
     if (!_cutter) return false;
     if (std::exchange(isFirstSeen, false) && _cutter->CutsAll({left, y, right, bottom}, z, farthest))
       return true;
     for (int x = left; x < right; x += Lanes) {
-      const Ints asked = (Lane + x < right) & (z <= Load<Floats>(depths + x));
+      const Ints asked = (Lane + x < right) & isBefore(row + x);
       if (IsAny(asked) && IsAny(_cutter->Keeps(x, y, asked, Floats{} + z, Floats{} + farthest))) return false;
     }
   }
@@ -412,32 +437,17 @@ void SoftRaster::Pixel(int x, int y, float z, uint32_t color) {
 void SoftRaster::Mix(int x, int y, float z, uint32_t color) {
   if (x < _clip.left || x >= _clip.right || y < _clip.top || y >= _clip.bottom) return;
   const size_t place = static_cast<size_t>(y) * _width + x;
-  if (!_keepsMixed || _drawsMask || z >= _depths[place]) return WriteWithState(place, z, color, 0, true);
-  if (Passes(place, z, 0)) KeepFragment(place, z, color);
+  uint32_t slopes = 0;
+  const float there = TestsDepth() ? Meet(z, 0.f, 0.f, _depths[place], _slopes[place], slopes) : z;
+  if (!_keepsMixed || _drawsMask || there >= _depths[place])
+    return WriteWithState(place, there, color, slopes, there - z, true);
+  if (Passes(place, there, slopes, there - z)) KeepFragment(place, there, color);
 }
 
 void SoftRaster::FillRun(int x, int y, int count, float z, uint32_t color) {
   if (y < _clip.top || y >= _clip.bottom) return;
   const int end = std::min(x + count, _clip.right);
   for (x = std::max(x, _clip.left); x < end; ++x) Write(static_cast<size_t>(y) * _width + x, z, color);
-}
-
-void SoftRaster::Setup::BoundPush(int faceOffset, float nearer) {
-  // A line along the side is drawn beside it by as much.
-  constexpr double LineError = 0.7;
-  // With all of their slopes, two faces that recede towards one side would come to one depth along it.
-  constexpr double SlopePart = 0.875;
-  for (int i = 0; i < 3; ++i) {
-    const auto x = static_cast<double>(edgeX[i]), y = static_cast<double>(edgeY[i]), square = x * x + y * y;
-    const double outwards = -SlopePart * (surface.zX * x + surface.zY * y) / square;
-    if (!(outwards > 0)) continue;
-    const double along = std::abs(surface.zX * y - surface.zY * x) / std::sqrt(square);
-    // A mark lies between its part, whose corners may have been rounded with others, and the lines on that.
-    const double least = nearer != 0 ? LeastPush - LeastStep / 2 : LeastPush;
-    bounds[boundCount++] = {
-        faceOffset * (least + LineError * along + outwards * static_cast<double>(edge[i])),
-        faceOffset * outwards * x, faceOffset * outwards * y};
-  }
 }
 
 // False when there is nothing to draw.
@@ -487,21 +497,6 @@ bool SoftRaster::MayShow(const Vertex& a, const Vertex& b, const Vertex& c) cons
   return SetUp(a, b, c, {0, _height}, s) && MayShow(s, a, b, c);
 }
 
-template <class Shade>
-void SoftRaster::FillAsPainter(const Setup& s, const Shade& shade) {
-  struct ShadePainter final : Painter {
-    ShadePainter(const Setup& setup, const Shade& from) : s(setup), shade(from) {}
-    void GetColors(int x, int y, int count, uint32_t* colors) override {
-      const float light = s.light + s.lightY * static_cast<float>(y - s.top);
-      for (int i = 0; i < count; ++i)
-        colors[i] = shade.At(light + s.lightX * static_cast<float>(x + i - s.left)) | Opaque;
-    }
-    const Setup& s;
-    const Shade& shade;
-  } painter(s, shade);
-  Fill(s, static_cast<Painter*>(&painter));
-}
-
 void SoftRaster::Triangle(const Vertex& a, const Vertex& b, const Vertex& c, const Paint& paint, Rows rows,
                           int faceOffset) {
   Setup s;
@@ -517,19 +512,18 @@ void SoftRaster::Triangle(const Vertex& a, const Vertex& b, const Vertex& c, con
   const double zB = static_cast<double>(b.z) - a.z, zC = static_cast<double>(c.z) - a.z;
   const auto [zX, zY] = getSlopes(zB, zC);
   double z = a.z + zX * fromX + zY * fromY;
-  s.surface = {z, zX, zY};
-  if (faceOffset != 0 || paint.nearer != 0) {
-    // Slivers have a slope without limit. It counts up to the depth that lies between the corners, or would
-    // if a triangle of this slant were a few pixels long.
-    constexpr double FewPixels = 4;
-    const double farthest = std::max({zB, zC, 0.0}), range = farthest - std::min({zB, zC, 0.0});
-    double step = std::max(std::fabs(zX), std::fabs(zY));
-    if (step > range) step = std::min(step, range * std::max(FewPixels / s.GetLength(), 1.0));
-    step += LeastPush;
-    const double pushed = (faceOffset - paint.nearer) * step;
-    z += pushed;
-    s.pushed = static_cast<float>(pushed);
-  }
+  // Slivers have a slope without limit. It counts up to the depth that lies between the corners, or would if
+  // a triangle of this slant were a few pixels long.
+  constexpr double FewPixels = 4;
+  const double farthest = std::max({zB, zC, 0.0}), range = farthest - std::min({zB, zC, 0.0}),
+               slope = std::max(std::fabs(zX), std::fabs(zY));
+  double step = slope;
+  if (step > range) step = std::min(step, range * std::max(FewPixels / s.GetLength(), 1.0));
+  const double part = step < slope ? step / slope : 1;
+  s.slopes = ToSlopes(zX * part, zY * part, paint.isRound);
+  const double pushed = (faceOffset - paint.nearer) * (step + LeastPush);
+  z += pushed;
+  s.pushed = static_cast<float>(pushed);
   s.z = static_cast<float>(z);
   s.zX = static_cast<float>(zX);
   s.zY = static_cast<float>(zY);
@@ -542,15 +536,10 @@ void SoftRaster::Triangle(const Vertex& a, const Vertex& b, const Vertex& c, con
       return s.z - std::max(s.pushed, 0.f) + s.zY * static_cast<float>(y - s.top) + s.zX * fromX;
     };
     if (s.isTiny && !MayShow(s, findDepths)) return;
-    if (faceOffset > 0) s.BoundPush(faceOffset, paint.nearer);
     return Fill(s, paint.painter);
   }
-  // A mark lies before its part also where that one is painted, and so pushed less.
-  s.isMark = paint.nearer != 0 && faceOffset > 0 && !_drawsMask;
-  if (s.isMark) s.BoundPush(faceOffset, paint.nearer);
   if (!paint.shades) {
     const FlatShade shade{GetFlatColor(paint.color)};
-    if (s.isMark) return FillAsPainter(s, shade);
     s.isSmall ? FillSmall(s, shade) : Fill(s, shade);
     return;
   }
@@ -559,7 +548,6 @@ void SoftRaster::Triangle(const Vertex& a, const Vertex& b, const Vertex& c, con
   s.light = static_cast<float>(a.light + lightX * fromX + lightY * fromY);
   s.lightX = static_cast<float>(lightX);
   s.lightY = static_cast<float>(lightY);
-  if (s.isMark) return FillAsPainter(s, TableShade{paint.shades->GetAll()});
   if (!s.isSmall) return Fill(s, TableShade{paint.shades->GetAll()});
   if (const uint32_t* const shades = paint.shades->GetFor((s.right - s.left) * (s.lastRow - s.firstRow)))
     FillSmall(s, TableShade{shades});
@@ -575,12 +563,14 @@ class SoftRaster::Brush {
   Brush(SoftRaster& raster, const Setup& s, const Shade& shade)
       : _depths(raster._depths.get()),
         _colors(raster._colors.get()),
+        _slopes(raster._slopes.get()),
         _numbers(raster._numbers.empty() ? nullptr : raster._numbers.data()),
         _cutter(raster._cutter),
         _width(raster._width),
         _left(s.left),
         _top(s.top),
         _number(s.number),
+        _ownSlopes(s.slopes),
         _z(s.z),
         _zX(s.zX),
         _zY(s.zY),
@@ -599,13 +589,14 @@ class SoftRaster::Brush {
     Ints passes = covered & (z <= depths);
     if (!IsAny(passes)) return;
     if (_cutter) [[unlikely]]
-      passes = Keeps(*_cutter, x, y, passes, z, _pushed);
+      passes = Keeps(*_cutter, x, y, passes, z, _pushed, Ints{} + static_cast<int32_t>(_ownSlopes));
     if (_numbers) {
       const Ints numbers = Load<Ints>(_numbers + place);
       passes &= (z < depths) | (numbers <= _number);
       Store(_numbers + place, passes ? Ints{} + _number : numbers);
     }
     Store(_depths + place, passes ? z : depths);
+    Store(_slopes + place, passes ? Ints{} + static_cast<int32_t>(_ownSlopes) : Load<Ints>(_slopes + place));
     const Ints colors = _shade.At(_light + _lightY * fromY + _lightX * fromX);
     Store(_colors + place, passes ? colors : Load<Ints>(_colors + place));
   }
@@ -613,10 +604,12 @@ class SoftRaster::Brush {
  private:
   float* const _depths;
   uint32_t* const _colors;
+  uint32_t* const _slopes;
   int32_t* const _numbers;
   const SoftCutter* const _cutter;
   const int _width, _left, _top;
   const int32_t _number;
+  const uint32_t _ownSlopes;
   const float _z, _zX, _zY, _pushed, _light, _lightX, _lightY;
   const Shade _shade;
 };
@@ -689,6 +682,7 @@ void SoftRaster::FillInPlane(const Setup& s, const Paint& paint, int faceOffset)
   Setup run;
   run.number = paint.number;
   run.pushed = GetPush(*paint.plane, faceOffset - paint.nearer);
+  run.slopes = ToSlopes(paint.plane->zX, paint.plane->zY);
   const uint32_t color = GetFlatColor(paint.color);
   s.ForEachSpan(
       [&](int y, int left, int right) { PlaneRun(run, y, left, right, *paint.plane, color, paint.painter); });
@@ -708,7 +702,7 @@ inline void SoftRaster::Span(int y, int left, int right, const Setup& s, const S
   const float z = s.z + s.zY * fromY, light = s.light + s.lightY * fromY;
   for (int x = left; x < right; ++x) {
     const float fromX = static_cast<float>(x - s.left);
-    Write(static_cast<size_t>(y) * _width + x, z + s.zX * fromX, shade.At(light + s.lightX * fromX),
+    Write(static_cast<size_t>(y) * _width + x, z + s.zX * fromX, shade.At(light + s.lightX * fromX), s.slopes,
           s.pushed);
   }
 }
@@ -717,18 +711,10 @@ inline void SoftRaster::Span(int y, int left, int right, const Setup& s, const S
 void SoftRaster::Span(int y, int left, int right, const Setup& s, Painter* painter) {
   const size_t row = static_cast<size_t>(y) * _width;
   const float z = s.z + s.zY * static_cast<float>(y - s.top);
-  const double surface = s.surface.z + s.surface.zY * (y - s.top);
-  float depths[Painter::MostPixels], pushes[Painter::MostPixels];
+  float depths[Painter::MostPixels];
   const auto passes = [&](int x, int i) {
-    const double own = surface + s.surface.zX * (x - s.left);
-    // Not if what it covers is yet to come.
-    const bool isWhole = s.isMark && _depths[row + x] < own + 2 * s.pushed && GetGap(row + x) == 0;
-    const double push = isWhole ? s.pushed : s.GetPush(x, y);
-    // Its own depths may be there already, pushed all the way.
     depths[i] = z + s.zX * static_cast<float>(x - s.left);
-    if (push < s.pushed) depths[i] = std::min(depths[i], static_cast<float>(own + push));
-    pushes[i] = static_cast<float>(push);
-    return Passes(row + x, depths[i], pushes[i]);
+    return Passes(row + x, depths[i], s.slopes, s.pushed);
   };
   uint32_t colors[Painter::MostPixels];
   for (int x = left; x < right;) {
@@ -736,9 +722,7 @@ void SoftRaster::Span(int y, int left, int right, const Setup& s, Painter* paint
     while (count < Painter::MostPixels && x + count < right && passes(x + count, count)) ++count;
     if (count != 0) painter->GetColors(x, y, count, colors);
     for (int i = 0; i < count; ++i) {
-      if (!(colors[i] & Opaque)) continue;
-      Write(row + x + i, depths[i], colors[i], pushes[i]);
-      if (pushes[i] < s.pushed) KeepGap(row + x + i, depths[i], s.pushed - pushes[i]);
+      if (colors[i] & Opaque) Write(row + x + i, depths[i], colors[i], s.slopes, s.pushed);
     }
     x += std::max(count, 1);
   }
@@ -762,6 +746,7 @@ void SoftRaster::FaceRun(int y, int left, int right, const Plane& plane, uint32_
   if (y < _clip.top || y >= _clip.bottom) return;
   Setup run;
   run.pushed = GetPush(plane, static_cast<float>(_faceOffset));
+  run.slopes = ToSlopes(plane.zX, plane.zY);
   PlaneRun(run, y, std::max(left, _clip.left), std::min(right, _clip.right), plane, GetFlatColor(color),
            painter);
 }
@@ -773,51 +758,6 @@ void SoftRaster::LineStyle::Follow(const Vertex& a, const Vertex& b) {
   if (!IsWide() || length == 0) return;
   beforeX = static_cast<float>((static_cast<double>(b.x) - a.x) / length);
   beforeY = static_cast<float>((static_cast<double>(b.y) - a.y) / length);
-}
-
-// The depth at which a line is to be compared with a pixel, from whose centre it lies so far. Faces are
-// pushed back by a step. Where one goes on evenly, lines within that gap are behind it all the same.
-[[gnu::always_inline]] inline float SoftRaster::LookAround(const float* depths, int x, int y, float z,
-                                                           float toX, float toY, bool isOutline) const {
-  constexpr float Noise = 2e-7f;
-  constexpr int FlatLength = 8;  // over which only flat surfaces go on evenly
-  const bool isBehind = z > *depths;
-  if (isBehind && !isOutline) return z;
-  const auto getStep = [&](bool hasNext, ptrdiff_t way) { return hasNext ? depths[way] - *depths : 0; };
-  const auto isEven = [](float before, float after) {
-    constexpr float Unevenness = 0.1f;
-    return std::abs(before + after) <= Noise + Unevenness * std::abs(after);
-  };
-  const float left = getStep(x > _clip.left, -1), right = getStep(x + 1 < _clip.right, 1);
-  const bool isEvenAcross = isEven(left, right);
-  if (!isEvenAcross && !isOutline) return z;
-  const float upper = getStep(y > _clip.top, -_width), lower = getStep(y + 1 < _clip.bottom, _width);
-  if (isEvenAcross && isEven(upper, lower)) {
-    // Of a step. Curved surfaces that touch are only nearly the same.
-    constexpr float Tolerance = 0.5f;
-    const float step = std::max(std::abs(right), std::abs(lower)) + static_cast<float>(LeastPush),
-                behind = z - (*depths - step + right * toX + lower * toY);
-    if (isBehind || behind <= Noise + FlatTolerance * step) return z;
-    const auto isFlat = [&](int at, int low, int high, ptrdiff_t way, float slope) {
-      const auto goesOn = [&](int count) {
-        return at + count >= low && at + count < high &&
-               std::abs(depths[count * way] - *depths - static_cast<float>(count) * slope) <=
-                   Noise * FlatLength + FlatTolerance * step;
-      };
-      return goesOn(FlatLength) || goesOn(-FlatLength);
-    };
-    const bool isOn = behind <= Tolerance * step && !(isFlat(x, _clip.left, _clip.right, 1, right) &&
-                                                      isFlat(y, _clip.top, _clip.bottom, _width, lower));
-    return isOn ? z : std::nextafter(*depths, Nowhere);
-  }
-  // The surface itself, and nothing that lies before it.
-  constexpr float Steepest = 8;
-  const float steepness =
-      std::max(std::min(std::abs(left), std::abs(right)), std::min(std::abs(upper), std::abs(lower))) +
-      static_cast<float>(LeastPush);
-  const bool endsBeside =
-      z <= *depths + std::min(std::max({left, right, upper, lower}), Steepest * steepness);
-  return isBehind && endsBeside ? *depths : z;
 }
 
 void SoftRaster::Line(const Vertex& a, const Vertex& b, uint32_t color, const LineStyle& style, Rows rows) {
@@ -853,12 +793,8 @@ void SoftRaster::Line(const Vertex& a, const Vertex& b, uint32_t color, const Li
   const int64_t acrossStep = static_cast<int64_t>(slope * One);
   const float depthStep = static_cast<float>((static_cast<double>(head.z) - tail.z) * perPixel);
   const float depth = tail.z + depthStep * static_cast<float>(offset);
-  const float nearest = std::min(a.z, b.z), farthest = std::max(a.z, b.z), pull = GetPull(a, b, style);
-  const float* const surfaces = FindSurfaces(style);
-  const float rounding =
-      _lines == Lines::Following && !style.looksAround ? GetRounding(depthStep, 2.f / Subpixels) : 0;
-  const bool looksAlong = steps.count > 2;  // beyond the ends, too
-  const bool isOutline = style.isOutline, looksAround = style.looksAround, mayHaveGaps = MayHaveGaps(rows);
+  const float pull = GetPull(a, b, style);
+  const uint32_t own = steps.count > 2 ? ToSlopes(isSteep ? 0 : depthStep, isSteep ? depthStep : 0) : 0;
   const ptrdiff_t mainStride = isSteep ? _width : 1, sideStride = isSteep ? 1 : _width;
 
   // The steps that lie in the rows; of a flat line also a few beside them.
@@ -875,85 +811,28 @@ void SoftRaster::Line(const Vertex& a, const Vertex& b, uint32_t color, const Li
     to = SoftFirstPixel(leave, start, end, -1);
   }
   const int sideLow = isSteep ? _clip.left : rows.top, sideHigh = isSteep ? _clip.right : rows.bottom;
-  const bool skipsHidden = _test == DepthTest::Nearer && !_drawsMask && !isOutline;
+  const bool skipsHidden = _test == DepthTest::Nearer && !_drawsMask;
+  const float least = static_cast<float>(-offset), most = static_cast<float>(length - offset);
   int64_t across = firstAcross + acrossStep * (from - start);
   ptrdiff_t main = (ptrdiff_t{first} + from) * mainStride;
   for (int i = from; i < to; ++i, across += acrossStep, main += mainStride) {
     const int dashed = phase + (steps.isReversed ? steps.count - 1 - i : i);
     if (!isSolid && !(style.pattern >> (dashed / ratio & 15) & 1)) continue;
     // The centres of the first and the last pixel may lie beyond the ends.
-    const float along = depth + depthStep * static_cast<float>(i - start);
-    const float within = std::clamp(along, nearest, farthest) - pull,
-                looked = looksAlong ? along - pull : within, z = looksAround ? looked : within;
+    const float on = static_cast<float>(i - start), toMain = std::clamp(on, least, most) - on,
+                z = depth + depthStep * (on + toMain) - pull;
     const int low = static_cast<int>(across >> 32);
     for (int j = std::max(low, sideLow); j < std::min(low + width, sideHigh); ++j) {
       const ptrdiff_t place = main + j * sideStride;
-      const float face = _depths[place];
-      float compared = z, own = looked, gap = 0;
-      if (z > face) {
-        if (z <= face + rounding)
-          compared = face, own = std::min(looked, face);
-        else if (mayHaveGaps && z <= face + GetGap(place))
-          compared = face - LeastStep, gap = GetGap(place);
-        else if (skipsHidden)
-          continue;
-      }
-      if (surfaces) {
-        const float toLine = static_cast<float>(static_cast<double>(across) / One + width * 0.5 - 1 - j);
-        const int at = first + i;
-        const float found = LookAround(surfaces + place, isSteep ? j : at, isSteep ? at : j, own,
-                                       isSteep ? toLine : 0, isSteep ? 0 : toLine, isOutline);
-        if (found != own) compared = found;
-      }
-      if (isOutline && compared <= face && !IsNearestOutline(place, looked)) continue;
-      Write(place, compared, color, -pull);
-      if (gap != 0) MoveGap(place, face, gap);
+      const float toSide =
+          static_cast<float>(static_cast<double>(across) / One + width * 0.5 - 1 - j + slope * toMain);
+      uint32_t slopes = own;
+      const float there = Meet(z, isSteep ? toSide : toMain, isSteep ? toMain : toSide, _depths[place],
+                               _slopes[place], slopes);
+      if (skipsHidden && there > _depths[place]) continue;
+      Write(place, there, color, slopes, there - z - pull);
     }
   }
-}
-
-// Outlines leave no depths, and faces give way to those close behind them. So of several in one pixel only
-// the nearest may show.
-bool SoftRaster::IsNearestOutline(size_t place, float z) {
-  constexpr float Noise = 1e-6f;
-  const size_t pixelCount = static_cast<size_t>(_width) * _bandHeight, band = place / pixelCount;
-  std::vector<float>& depths = _outlines[band];
-  if (depths.empty()) depths.assign(pixelCount, Nowhere);
-  float& nearest = depths[place - band * pixelCount];
-  if (z > nearest + Noise) return false;
-  nearest = std::min(nearest, z);
-  return true;
-}
-
-void SoftRaster::KeepGap(size_t place, float z, float missing) {
-  const size_t pixelCount = static_cast<size_t>(_width) * _bandHeight, band = place / pixelCount;
-  std::vector<Gap>& gaps = _gaps[band];
-  if (gaps.empty()) gaps.resize(pixelCount);
-  // It has no sign. Rounded down, it would lose lines that lie just within it.
-  gaps[place - band * pixelCount] = {
-      static_cast<uint16_t>(std::bit_cast<uint32_t>(z)),
-      static_cast<uint16_t>((std::bit_cast<uint32_t>(missing) + 0x7FFF) >> 15)};
-}
-
-// After a line that lies on the face, so that others still do.
-void SoftRaster::MoveGap(size_t place, float face, float gap) {
-  if (_depths[place] == face - LeastStep) KeepGap(place, face - LeastStep, gap + LeastStep);
-}
-
-// Lines are drawn band by band.
-bool SoftRaster::MayHaveGaps(Rows rows) const {
-  const int band = rows.top / _bandHeight;
-  return rows.bottom > (band + 1) * _bandHeight || !_gaps[band].empty();
-}
-
-// None where something else has come before the face.
-float SoftRaster::GetGap(size_t place) const {
-  const size_t pixelCount = static_cast<size_t>(_width) * _bandHeight, band = place / pixelCount;
-  if (_gaps[band].empty()) return 0;
-  const Gap gap = _gaps[band][place - band * pixelCount];
-  return gap.face == static_cast<uint16_t>(std::bit_cast<uint32_t>(_depths[place]))
-             ? std::bit_cast<float>(uint32_t{gap.depth} << 15)
-             : 0;
 }
 
 bool SoftRaster::ShowsLine(const Vertex& a, const Vertex& b, const LineStyle& style, double part) {
@@ -963,12 +842,10 @@ bool SoftRaster::ShowsLine(const Vertex& a, const Vertex& b, const LineStyle& st
   if (x < _clip.left || x >= _clip.right || y < _clip.top || y >= _clip.bottom) return false;
   const float z = std::lerp(a.z, b.z, static_cast<float>(part)) - GetPull(a, b, style);
   const size_t place = static_cast<size_t>(y) * _width + x;
-  if (!style.looksAround) KeepSurfaces();
-  const float* const surfaces = FindSurfaces(style);
-  // Lines that are there already hide none.
-  if (!Passes(place, surfaces ? std::min(z, _depths[place]) : z, 0)) return false;
-  return !surfaces || LookAround(surfaces + place, x, y, z, static_cast<float>(atX - x),
-                                 static_cast<float>(atY - y), style.isOutline) <= surfaces[place];
+  uint32_t slopes = 0;
+  const float there = Meet(z, static_cast<float>(atX - x), static_cast<float>(atY - y), _depths[place],
+                           _slopes[place], slopes);
+  return Passes(place, there, slopes, there - z);
 }
 
 float SoftRaster::GetPull(const Vertex& a, const Vertex& b, const LineStyle& style) {
@@ -990,135 +867,40 @@ SoftRaster::Middle::Middle(const Vertex& a, const Vertex& b, float pull) : Middl
   slope = static_cast<float>((static_cast<double>(b.z) - a.z) / length);
 }
 
-static inline Floats GetSize(Floats v) {
-  return v < 0 ? -v : v;
-}
-static inline Floats Min(Floats a, Floats b) {
-  return a < b ? a : b;
-}
-static inline Floats Max(Floats a, Floats b) {
-  return a < b ? b : a;
-}
-
-// Of four pixels: how much a surface recedes from one to the next, by the depths of those up to two before
-// and behind them. `usual` is by how much at least two of the four steps recede, which no rim changes.
-static inline Floats FindSlope(const Floats (&depths)[5], Floats& usual) {
-  const Floats before = depths[2] - depths[1], after = depths[3] - depths[2];
-  const Floats a = GetSize(depths[1] - depths[0]), b = GetSize(before), c = GetSize(after),
-               d = GetSize(depths[4] - depths[3]);
-  usual = Max(usual, Min(Max(Min(a, b), Min(c, d)), Min(Max(a, b), Max(c, d))));
-  return b < c ? before : after;
-}
-
-void SoftRaster::KeepSurfaces() {
-  if (_lines == Lines::None || std::exchange(_knowsSurfaces, true)) return;
-  const size_t count = static_cast<size_t>(_width) * _height, margin = GetSurfaceMargin();
-  if (_surfaces.empty()) _surfaces.assign(count + 2 * margin, Nowhere);
-  std::atomic<bool> hasAny = false;
-  QORParallelFor(_gaps.size(), [&](size_t band) {
-    const size_t pixelCount = static_cast<size_t>(_width) * _bandHeight, first = band * pixelCount,
-                 last = std::min(first + pixelCount, count);
-    float* const surfaces = &_surfaces[margin];
-    std::copy(_depths.get() + first, _depths.get() + last, surfaces + first);
-    if (std::any_of(surfaces + first, surfaces + last, [](float z) { return z != Nowhere; })) hasAny = true;
-    if (_gaps[band].empty()) return;
-    for (size_t place = first; place < last; ++place) surfaces[place] += GetGap(place);
-  });
-  _hasSurfaces = hasAny;
-}
-
-// The depths of four pixels that lie so far beside the middle, which has those in `z`. Where the middle lies
-// on a surface, they do, too. They leave that its depth, so that whatever comes later shows on it as well,
-// unless they are to stay before it. `isBehind` are those whose middle would lie behind the surface if that
-// went on.
-Floats SoftRaster::FollowSurface(size_t place, Floats z, Floats toX, Floats toY, bool isNearer,
-                                 Ints& isBehind) const {
-  const float* const first = &_surfaces[place + GetSurfaceMargin()];
-  if (!IsAny(Load<Floats>(first) != Nowhere)) {
-    isBehind = Ints{};
-    return z;
-  }
-  Floats along[5], across[5], step = {};
-  for (int i = 0; i < 5; ++i) {
-    along[i] = Load<Floats>(first + i - 2);
-    across[i] = Load<Floats>(first + ptrdiff_t{i - 2} * _width);
-  }
-  const Floats slopeX = FindSlope(along, step), slopeY = FindSlope(across, step);
-  step += static_cast<float>(LeastPush);
-  constexpr float Tolerance = 0.25f, Steeper = 2.5f;  // for surfaces that are curved
-  constexpr float ThinLine = 0.5f;                    // each pixel of one has the depth of its middle
-  const Floats surface = along[2], depths = Load<Floats>(&_depths[place]),
-               there = z + slopeX * toX + slopeY * toY, nearest = there - ThinLine * step;
-  const Ints isOn = (Max(GetSize(slopeX), GetSize(slopeY)) <= Steeper * step) &
-                    (there - Tolerance * step <= surface) & (there >= surface - (2 + Tolerance) * step);
-  // Before marks of the face, which lie a little before it. Others may have come before it meanwhile.
-  const Floats before = surface - (FlatTolerance / 2 * step + LeastStep);
-  const Floats own = Min(isNearer ? there : before, depths - LeastStep);
-  isBehind = there > surface - (1 - FlatTolerance) * step;
-  return isOn ? nearest <= depths ? own : there : z;
-}
-
-// Whether a surface hides it as it does thin lines.
-bool SoftRaster::IsMiddleHidden(const Middle& middle, float along) const {
-  const double atX = middle.x + along * middle.alongX, atY = middle.y + along * middle.alongY;
-  const int x = static_cast<int>(std::lround(atX)), y = static_cast<int>(std::lround(atY));
-  if (x < _clip.left || x >= _clip.right || y < _clip.top || y >= _clip.bottom) return false;
-  const float* const surface = &_surfaces[GetSurfaceMargin() + static_cast<size_t>(y) * _width + x];
-  const float z = middle.z + middle.slope * along;
-  return LookAround(surface, x, y, z, static_cast<float>(atX - x), static_cast<float>(atY - y), false) >
-         *surface;
-}
-
 // The covered ones of four pixels, from this one on.
-void SoftRaster::PutAround(const Middle& middle, int x, int y, Ints covered, uint32_t color,
-                           bool mayHaveGaps) {
+void SoftRaster::PutAround(const Middle& middle, int x, int y, Ints covered, uint32_t color) {
   const float toY = static_cast<float>(y - middle.y);
   const Floats toX = __builtin_convertvector(Lane, Floats) + static_cast<float>(x - middle.x),
                along = toX * middle.alongX + toY * middle.alongY, own = middle.z + middle.slope * along;
   const size_t place = static_cast<size_t>(y) * _width + x;
-  const Floats depths = Load<Floats>(&_depths[place]), farthest = depths + middle.rounding;
-  Floats z = own;
-  if (FollowsSurfaces() && _test != DepthTest::None) {
-    Ints isBehind;
-    z = FollowSurface(place, own, toX - along * middle.alongX, toY - along * middle.alongY, middle.pull > 0,
-                      isBehind);
-    isBehind &= covered & (z <= farthest);
-    if (IsAny(isBehind)) [[unlikely]]
-      for (int i = 0; i < Lanes; ++i)
-        if (isBehind[i] && IsMiddleHidden(middle, along[i])) covered[i] = 0;
-  }
-  Floats gaps = {};
-  for (int i = 0; mayHaveGaps && i < Lanes; ++i)
-    if (covered[i]) gaps[i] = GetGap(place + i);
+  const Floats depths = Load<Floats>(&_depths[place]);
+  const Ints there = Load<Ints>(&_slopes[place]);
+  Ints slopes =
+      Ints{} + static_cast<int32_t>(ToSlopes(middle.slope * middle.alongX, middle.slope * middle.alongY));
+  const Floats z = Meet(own, along * middle.alongX - toX, along * middle.alongY - toY, depths, there, slopes);
   if (!_isPlain) {
-    z = z <= farthest ? Min(z, depths) : z;
     for (int i = 0; i < Lanes; ++i)
-      if (covered[i]) Write(place + i, z[i], color, z[i] - own[i] - middle.pull);
-  } else {
-    Ints passes = covered & (z <= farthest);
-    if (!IsAny(passes)) return;
-    if (_cutter) [[unlikely]]
-      passes = Keeps(*_cutter, x, y, passes, own, -middle.pull);
-    Store(&_depths[place], passes ? z : depths);
-    Store(&_colors[place], passes ? Ints{} + static_cast<int32_t>(color) : Load<Ints>(&_colors[place]));
+      if (covered[i]) Write(place + i, z[i], color, slopes[i], z[i] - own[i] - middle.pull);
+    return;
   }
-  for (int i = 0; mayHaveGaps && i < Lanes; ++i)
-    if (gaps[i] != 0) MoveGap(place + i, depths[i], gaps[i]);
+  Ints passes = covered & (z <= depths);
+  if (!IsAny(passes)) return;
+  if (_cutter) [[unlikely]]
+    passes = Keeps(*_cutter, x, y, passes, own, -middle.pull, slopes);
+  Store(&_depths[place], passes ? z : depths);
+  Store(&_slopes[place], passes ? slopes : there);
+  Store(&_colors[place], passes ? Ints{} + static_cast<int32_t>(color) : Load<Ints>(&_colors[place]));
 }
 
-// Apart, so that runs that follow no surface don't pay for it.
-[[gnu::noinline]] void SoftRaster::RunAround(const Middle& middle, int y, int left, int right,
-                                             uint32_t color) {
+void SoftRaster::RunAround(const Middle& middle, int y, int left, int right, uint32_t color) {
   const int lastBlock = std::max(_width - Lanes, 0);
-  const bool mayHaveGaps = MayHaveGaps({y, y + 1});
   for (int from = left; from < right; from += Lanes) {
     const int x = std::min(from, lastBlock);
-    PutAround(middle, x, y, (Lane + x < right) & (Lane + x >= from), color, mayHaveGaps);
+    PutAround(middle, x, y, (Lane + x < right) & (Lane + x >= from), color);
   }
 }
 
 void SoftRaster::RunAround(const Vertex& place, int x, int y, int count, uint32_t color, Rows rows) {
-  if (!FollowsSurfaces()) return Run(x, y, count, place.z, color, rows);
   if (y >= std::max(rows.top, _clip.top) && y < std::min(rows.bottom, _clip.bottom))
     RunAround(Middle(place, 0), y, std::max(x, _clip.left), std::min(x + count, _clip.right),
               GetFlatColor(color));
@@ -1131,8 +913,7 @@ void SoftRaster::WideLine(const Vertex& a, const Vertex& b, uint32_t color, cons
   const double dx = static_cast<double>(b.x) - a.x, dy = static_cast<double>(b.y) - a.y;
   const double length = GetLength(a, b), radius = style.width * 0.5;
   const double alongX = length > 0 ? dx / length : 0, alongY = length > 0 ? dy / length : 0;  // for one pixel
-  Middle middle(a, b, GetPull(a, b, style));
-  if (_lines == Lines::Following) middle.rounding = GetRounding(middle.slope, 0.5f);
+  const Middle middle(a, b, GetPull(a, b, style));
   const auto fill = [&](const Vertex& first, const Vertex& second, const Vertex& third) {
     if (style.plane) {
       const Paint paint{.color = color, .nearer = style.nearer, .plane = style.plane};
@@ -1143,9 +924,7 @@ void SoftRaster::WideLine(const Vertex& a, const Vertex& b, uint32_t color, cons
     if (!s.isSmall)
       return s.ForEachSpan([&](int y, int left, int right) { RunAround(middle, y, left, right, color); });
     for (int from = s.left; from < s.right; from += Lanes)
-      s.ForEachRow(from, [&](int x, int y, Ints covered) {
-        PutAround(middle, x, y, covered, color, MayHaveGaps({y, y + 1}));
-      });
+      s.ForEachRow(from, [&](int x, int y, Ints covered) { PutAround(middle, x, y, covered, color); });
   };
   const auto corner = [&](double at, double side) {
     return Vertex{static_cast<int32_t>(std::lround(a.x + alongX * at - alongY * side)),

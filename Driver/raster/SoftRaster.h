@@ -90,6 +90,7 @@ class SoftRaster {
     float nearer = 0;            // by how much of a step
     // For what lies in one plane with others: all of them give a pixel the same depth.
     const Plane* plane = nullptr;
+    bool isRound = false;  // a part of a surface that turns away
   };
 
   // 16 pixels on (1) or off, from the lowest bit up, each `ratio` pixels long. The phase runs on from line to
@@ -99,14 +100,12 @@ class SoftRaster {
     void Follow(const Vertex& a, const Vertex& b);
     bool IsSolid() const { return pattern == 0xFFFF; }
     bool IsWide() const { return width > 2; }
+    float GetReach() const { return std::max<int>(width, 1) * 0.5f; }  // to both sides
     bool operator==(const LineStyle&) const = default;
 
     uint16_t width = 1;
     uint16_t pattern = 0xFFFF;
     uint16_t ratio = 1;
-    // Whether it looks at the depths around each pixel, which nobody writes meanwhile. An outline also shows
-    // where what hides it ends beside it, as a surface does that turns away there.
-    bool looksAround = false, isOutline = false;
     float phase = 0;
     float beforeX = 0, beforeY = 0;  // the direction of the line before, for wide ones
     float nearer = 0;                // as in a paint
@@ -221,32 +220,22 @@ class SoftRaster {
   // lies in one plane with what is there keeps its place. BeginLayers may follow before the end.
   void BeginMixedLayers();
   void EndLayers();
-  // Steps by which faces are pushed back, so that lines on them show.
+  // Steps by which faces are pushed back.
   void SetFaceOffset(int steps) {
     if (steps == _faceOffset) return;
     FinishWaiting();
     _faceOffset = steps;
   }
-  // By which the line on a flat surface, or that surface, may be off, as a part of a step.
+  // By which a line on a surface, or that surface, may be off, as a part of how much this recedes from pixel
+  // to pixel.
   static constexpr float FlatTolerance = 0.05f;
-  // Between faces come free lines, and then those that follow the surfaces of all faces before: wide ones and
-  // symbols lie on them, and thin ones that lie close behind them are hidden.
-  enum class Lines : uint8_t { None, Free, Following };
-  void SetLines(Lines lines) {
-    if (lines != _lines) FinishWaiting();
-    _lines = lines;
-    // What leaves no depths changes no surface. So marks come to lie on those of the faces, not on edges.
-    if (lines == Lines::None && _writeDepth) ForgetSurfaces();
-  }
-  // Before a face that comes nevertheless.
-  void ForgetSurfaces() { _knowsSurfaces = _hasSurfaces = false; }
-
   // While on, which takes the plain state, triangles may come in any order: of those at one depth the one
   // with the highest number is seen, as if they came in the order of their numbers. These start at 1.
   void SetAnyOrder(bool isAny);
 
-  // True only when nothing can be drawn in this area between these depths.
-  bool IsHidden(const Rectangle& area, float z, float farthest = 1) const;
+  // True only when nothing can be drawn in this area between these depths. Lines reach so many pixels to
+  // both sides.
+  bool IsHidden(const Rectangle& area, float z, float farthest = 1, float reach = 0) const;
 
   // Whether a line that comes now would show at this part of its length.
   bool ShowsLine(const Vertex& a, const Vertex& b, const LineStyle& style, double part);
@@ -259,7 +248,6 @@ class SoftRaster {
   // Includes both ends; without length there is nothing.
   void Line(const Vertex& a, const Vertex& b, uint32_t color, LineStyle& style) {
     FinishWaiting();
-    if (!style.looksAround) KeepSurfaces();
     Line(a, b, color, style, {0, _height});
     style.Follow(a, b);
   }
@@ -276,8 +264,6 @@ class SoftRaster {
   void Line(const Vertex& a, const Vertex& b, uint32_t color, const LineStyle& style, Rows rows);
   // How much nearer a line shows than it lies.
   static float GetPull(const Vertex& a, const Vertex& b, const LineStyle& style);
-  // Before the first of those that follow them.
-  void KeepSurfaces();
   void Run(int x, int y, int count, float z, uint32_t color, Rows rows) {
     if (y >= rows.top && y < rows.bottom) FillRun(x, y, count, z, color);
   }
@@ -304,8 +290,6 @@ class SoftRaster {
 
   template <class Shade>
   void Fill(const Setup& setup, const Shade& shade);
-  template <class Shade>
-  void FillAsPainter(const Setup& setup, const Shade& shade);
   void FillInPlane(const Setup& setup, const Paint& paint, int faceOffset);
   void PlaneRun(Setup& run, int y, int left, int right, const Plane& plane, uint32_t color, Painter* painter);
   template <class Shade>
@@ -322,43 +306,26 @@ class SoftRaster {
                 int faceOffset);
   // Blocks of pixels in the plain state take it as it is.
   uint32_t GetFlatColor(uint32_t color) const { return _isPlain ? color | _leastAlpha : color; }
-  float LookAround(const float* depths, int x, int y, float z, float toX, float toY, bool isOutline) const;
-  bool IsNearestOutline(size_t place, float z);
-  void KeepGap(size_t place, float z, float missing);
-  void MoveGap(size_t place, float face, float gap);
-  bool MayHaveGaps(Rows rows) const;
-  float GetGap(size_t place) const;
-  bool FollowsSurfaces() const { return _hasSurfaces && _lines == Lines::Following; }
-  size_t GetSurfaceMargin() const { return 2 * static_cast<size_t>(_width) + SoftLanes::Lanes; }
-  // A line or point that is wider than the gap between faces and what lies on them.
+  // Of a wide line or a symbol.
   struct Middle {
     Middle(const Vertex& at, float pull);
     Middle(const Vertex& a, const Vertex& b, float pull);
 
     double x, y;  // where the centres of pixels are whole
-    float z, pull, alongX = 0, alongY = 0, slope = 0, rounding = 0;
+    float z, pull, alongX = 0, alongY = 0, slope = 0;
   };
-  void PutAround(const Middle& middle, int x, int y, SoftLanes::Ints covered, uint32_t color,
-                 bool mayHaveGaps);
+  void PutAround(const Middle& middle, int x, int y, SoftLanes::Ints covered, uint32_t color);
   void RunAround(const Middle& middle, int y, int left, int right, uint32_t color);
-  SoftLanes::Floats FollowSurface(size_t place, SoftLanes::Floats z, SoftLanes::Floats toX,
-                                  SoftLanes::Floats toY, bool isNearer, SoftLanes::Ints& isBehind) const;
-  bool IsMiddleHidden(const Middle& middle, float along) const;
-  // The depths around a pixel that may hide thin lines, or null.
-  const float* FindSurfaces(const LineStyle& style) const {
-    if (style.looksAround) return _depths.get();
-    return FollowsSurfaces() && TestsDepth() ? &_surfaces[GetSurfaceMargin()] : nullptr;
-  }
   void WideLine(const Vertex& a, const Vertex& b, uint32_t color, const LineStyle& style, Rows rows);
   void Disc(const Middle& middle, double radius, uint32_t color, const LineStyle& style, Rows rows);
   void FillRun(int x, int y, int count, float z, uint32_t color);
   // Cuts go by the depth that a face had before it was pushed back.
-  bool Passes(size_t place, float z, float pushed) const;
-  bool IsKept(size_t place, float z, float pushed) const;
+  bool Passes(size_t place, float z, uint32_t slopes, float pushed) const;
+  bool IsKept(size_t place, float z, uint32_t slopes, float pushed) const;
   void KeepFragment(size_t place, float z, uint32_t color);
   void MixFragments(size_t band);
-  void Write(size_t place, float z, uint32_t color, float pushed = 0);
-  void WriteWithState(size_t place, float z, uint32_t color, float pushed, bool blend);
+  void Write(size_t place, float z, uint32_t color, uint32_t slopes = 0, float pushed = 0);
+  void WriteWithState(size_t place, float z, uint32_t color, uint32_t slopes, float pushed, bool blend);
 
   // What waits for one pixel; 0 ends the chain.
   struct Fragment {
@@ -373,11 +340,8 @@ class SoftRaster {
   int _bandHeight = 1;
   std::unique_ptr<uint32_t[]> _colors;
   std::unique_ptr<float[]> _depths;
-  std::vector<float> _surfaces;  // the depths before there were lines, with two more rows at both ends
-  // Of an empty picture it knows that there are none.
-  Lines _lines = Lines::None;
-  bool _knowsSurfaces = false, _hasSurfaces = false;
-  uint32_t _leastAlpha = 0xFF000000;  // in its place
+  std::unique_ptr<uint32_t[]> _slopes;  // of the plane that each pixel shows
+  uint32_t _leastAlpha = 0xFF000000;    // in its place
   Rectangle _clip = {};
   Masks _masks;
   bool _drawsMask = false;
@@ -390,13 +354,6 @@ class SoftRaster {
   bool _keepsLayers = false;
   bool _keepsMixed = false;
   bool _isPlain = true;
-  // How much further than a shaded face lines on it may lie, where it isn't pushed by a whole step, and the
-  // last bits of its depth. Both are halves of floats, for pictures may be large.
-  struct Gap {
-    uint16_t face, depth;
-  };
-  std::vector<std::vector<Gap>> _gaps;        // of each band, and empty until there is one
-  std::vector<std::vector<float>> _outlines;  // their depths in line drawings, likewise
   std::vector<int32_t> _numbers;  // of what is seen in each pixel, while triangles come in any order
   // Of a band, and empty until something waits there.
   struct Layers {

@@ -122,7 +122,6 @@ std::vector<uint32_t> DrawScene(const std::vector<Mesh>& meshes, State state, bo
   SoftGeometry geometry(raster);
   SoftDrawQueue queue(raster, geometry);
   LookAhead(geometry);
-  raster.SetFaceOffset(1);
   const SoftCutSpheres spheres = MakeSphere(geometry);
   if (state == State::Cut) raster.SetCutter(&spheres);
   Set(raster, state);

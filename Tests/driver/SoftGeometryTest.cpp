@@ -114,7 +114,6 @@ TEST_F(Geometry, DashesSidesAlikeWhicheverWayTrianglesGoAround) {
 }
 
 TEST_F(Geometry, ShowsLinesOnFacesThatTheFarPlaneCuts) {
-  raster.SetFaceOffset(1);
   geometry.SetFaceColor(Black);
   const float a[] = {-1, -1, -2}, b[] = {9, -9, -20}, c[] = {50, 200, -300};
   geometry.DrawTriangle(a, b, c);

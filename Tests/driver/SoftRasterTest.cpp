@@ -114,22 +114,34 @@ TEST(SoftRaster, PaintsWhatHasItsDepthsAlready) {
   EXPECT_EQ(black, 0);
 }
 
-// Both recede towards a side that they share, as the front and the back of a solid do at its outline.
-TEST(SoftRaster, KeepsThePaintedFaceThatLiesNearerUpToASharedSide) {
-  struct OneColor final : SoftRaster::Painter {
-    explicit OneColor(uint32_t c) : color(c) {}
-    void GetColors(int, int, int count, uint32_t* colors) override { std::fill_n(colors, count, color); }
-    uint32_t color;
-  } front(Red), back(Green);
-  SoftRaster raster(40, 40);
-  raster.SetFaceOffset(1);
-  const Vertex left = At(2, 30, 0.5f), right = At(38, 35, 0.55f);
-  raster.Triangle(left, right, At(20, 3, 0.1f), {.painter = &front});
-  raster.Triangle(left, right, At(20, 3, 0.4f), {.painter = &back});
-  EXPECT_EQ(std::count(raster.GetColors(), raster.GetColors() + 1600, Green), 0);
+// However thin a sheet is, and however flat it is seen.
+TEST(SoftRaster, ShowsLinesOnAFaceAndNoneBehindIt) {
+  constexpr int Size = 64;
+  std::mt19937 random(1);
+  const auto get = [&](double most) { return (random() % 2001 / 1000.0 - 1) * most; };
+  for (const uint16_t width : {1, 2, 5}) {
+    const SoftRaster::LineStyle solid{.width = width};
+    for (int i = 0; i < 500; ++i) {
+      const double slopeX = get(0.005), slopeY = get(0.005),
+                   step = std::max(std::abs(slopeX), std::abs(slopeY));
+      const auto on = [&](double x, double y, double behind = 0) {
+        return At(x, y, static_cast<float>(0.5 + slopeX * (x - 32) + slopeY * (y - 32) + behind));
+      };
+      const double fromX = 32 + get(24), fromY = 32 + get(24), toX = 32 + get(24), toY = 32 + get(24);
+      const auto count = [&](bool hasFace, double behind) {
+        SoftRaster raster(Size, Size);
+        if (hasFace) raster.Triangle(on(-64, 0), on(128, 0), on(32, 160), {.color = Green});
+        SoftRaster::LineStyle style = solid;
+        raster.Line(on(fromX, fromY, behind), on(toX, toY, behind), Red, style);
+        return std::count(raster.GetColors(), raster.GetColors() + Size * Size, Red);
+      };
+      EXPECT_EQ(count(true, 0), count(false, 0));
+      EXPECT_EQ(count(true, 0.15 * step + 1e-6), 0);
+    }
+  }
 }
 
-// Painted faces are pushed back less towards their sides. Their marks may come first.
+// Their marks may come first.
 TEST(SoftRaster, KeepsMarksBeforePaintedFacesThatComeLater) {
   struct Blue final : SoftRaster::Painter {
     void GetColors(int, int, int count, uint32_t* colors) override { std::fill_n(colors, count, 0xFFFF0000); }
@@ -137,7 +149,6 @@ TEST(SoftRaster, KeepsMarksBeforePaintedFacesThatComeLater) {
   const Vertex corners[] = {At(2, 30, 0.5f), At(38, 35, 0.55f), At(20, 3, 0.1f)};
   for (const bool isMarkFirst : {false, true}) {
     SoftRaster raster(40, 40);
-    raster.SetFaceOffset(1);
     const auto draw = [&](const SoftRaster::Paint& paint) {
       raster.Triangle(corners[0], corners[1], corners[2], paint);
     };
@@ -154,9 +165,7 @@ TEST(SoftRaster, KeepsMarksBeforePaintedFacesThatComeLater) {
 // Else a part whose edges are drawn already would seem to have none in sight.
 TEST(SoftRaster, ShowsMarksOfEdgesThatAreThere) {
   SoftRaster raster(40, 40);
-  raster.SetFaceOffset(1);
   raster.Triangle(At(2, 30, 0.2f), At(38, 35, 0.9f), At(20, 3, 0.4f), {.color = Green});
-  raster.SetLines(SoftRaster::Lines::Following);
   const Vertex from = At(2, 30, 0.2f), to = At(38, 35, 0.9f);
   SoftRaster::LineStyle style{.nearer = 1};
   const auto countSeen = [&] {
@@ -301,10 +310,8 @@ TEST(SoftRaster, ShowsLinesOnLongerOnes) {
         const auto at = [&](float along) { return At(along * Size, Size / 2, std::lerp(from, to, along)); };
         raster.Clear(Black);
         if (hasFace) DrawSquare(raster, 0, 0, Size, 1, Green);
-        raster.SetLines(SoftRaster::Lines::Following);
         raster.Line(at(0), at(1), White, style);
         raster.Line(at(along[0]), at(along[1]), Red, style);
-        raster.SetLines(SoftRaster::Lines::None);
         const auto [low, high] = std::minmax(along[0], along[1]);
         for (int x = static_cast<int>(low * Size) + 1; x < static_cast<int>(high * Size); ++x)
           rest += Get(raster, x, Size / 2) != Red;

@@ -342,6 +342,11 @@ TEST(HiddenLines, ShowPartsWithoutTheirFaces) {
     EXPECT_EQ(look(100, 100), Paper) << "a symbol shines through";
     EXPECT_EQ(look(100, 25), 0x000000FFu) << "no outline";
     if (isMain) {
+      support.ActivateGridPlane(1, {0, 0, 1}, {1, 0, 0});
+      stage.Draw();
+      for (int x = 60; x < 140; ++x)
+        EXPECT_EQ(stage.At(x, 80), stage.At(60, 80)) << "the grid shines through";
+      support.ActivateGridPlane(0, {0, 0, 1}, {1, 0, 0});
       stage.GetViewpoint().SetWorldScale(QORMathVector(1, 2, 1));
       stage.Draw();
       EXPECT_EQ(look(40, 25), Green);

@@ -13,9 +13,7 @@
 SoftProbeRender::SoftProbeRender(const QORSupport& support)
     : QORRepRender(support),
       _raster(static_cast<int>(_width), static_cast<int>(_height)),
-      _geometry(_raster) {
-  _raster.SetFaceOffset(1);
-}
+      _geometry(_raster) {}
 
 void SoftProbeRender::DrawScene(QOR3DViewpoint& viewpoint) {
   viewpoint.SetNearFar(_width, _height, _mmInSupportUnit);
