@@ -71,6 +71,20 @@ TEST_F(SchedulerTest, LocksNest) {
   EXPECT_EQ(NoteWhenDestroyed(destroyed), 0);
 }
 
+TEST_F(SchedulerTest, WaitsForNoFrameThatBeganLater) {
+  bool destroyed;
+  Scheduler::LockCachedDestructions();
+  NoteWhenDestroyed(destroyed);
+  std::thread(Scheduler::LockCachedDestructions).join();
+  EXPECT_FALSE(destroyed);
+  Scheduler::UnlockCachedDestructions();
+  EXPECT_TRUE(destroyed);
+  NoteWhenDestroyed(destroyed);
+  EXPECT_FALSE(destroyed);
+  Scheduler::UnlockCachedDestructions();
+  EXPECT_TRUE(destroyed);
+}
+
 TEST_F(SchedulerTest, UsersGoBeforeWhatTheyUse) {
   std::string log;
   Scheduler::LockCachedDestructions();

@@ -36,9 +36,12 @@ struct Object : QORBaseUnknown {
   std::vector<QORRep_WR> reps;
 };
 
+std::atomic<int> asked = 0;
+
 template <class Base>
 struct Strategy : Base {
   HRESULT BuildRepPath(QORRepPath& reps, const QORPathElement& path) override {
+    ++asked;
     path.InitToTopElement();
     while (const auto* const object = static_cast<Object*>(path.NextChildElement())) {
       for (const QORRep_WR& rep : object->reps) {
@@ -521,6 +524,17 @@ TEST_F(Paths, FollowTheirRepsAlsoOutOfSight) {
   rows[0]->AddChild(*places[0]);
   bag->ResetMatrix();
   EXPECT_EQ("RRGRRR", See());
+}
+
+TEST_F(Paths, ConcernNobodyWhoDrawsAnotherScene) {
+  Annotate().AddPath(Path({rows[0], places[0]}), Colored(Green));
+  AddContext(0).AddPath(Path({rows[0], places[1]}), QORVisContextFilterValue());
+  asked = 0;
+  Stage other;
+  other.Add(QOR3DFilterBagRep::CreateRep());
+  other.Draw();
+  EXPECT_EQ(0, asked);
+  EXPECT_EQ("GRRRRR", See());
 }
 
 TEST_F(Paths, CountForPicksAtOnce) {

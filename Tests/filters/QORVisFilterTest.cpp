@@ -64,7 +64,6 @@ TEST(QORVisFilter, ItsInterfaceKeepsItAliveAndAWeakReferenceDoesNot) {
 }
 
 TEST(QORVisBeforeDrawDataManager, UpdatesEachLivingFilterOnce) {
-  const QORVisBeforeDrawDataManager::User user;
   QORVisBeforeDrawDataManager& manager = *QORVisBeforeDrawDataManager::GetManager();
   std::string living, dead;
   QORHolder<Filter> first(new Filter(living)), second(new Filter(dead));
@@ -88,12 +87,11 @@ TEST(QORVisBeforeDrawDataManager, WhatIsAddedDuringARunWaitsAndGoesWithTheLastUs
     std::string& log;
   };
   std::string log;
-  {
-    const QORVisBeforeDrawDataManager::User user;
-    QORVisBeforeDrawDataManager::GetManager()->AddData(QORHolder<Again>(new Again(log)).get());
-    QORVisBeforeDrawDataManager::GetManager()->Run();
-    QORVisBeforeDrawDataManager::GetManager()->Run();
-  }
+  QORVisBeforeDrawDataManager::AddRef();
+  QORVisBeforeDrawDataManager::GetManager()->AddData(QORHolder<Again>(new Again(log)).get());
+  QORVisBeforeDrawDataManager::GetManager()->Run();
+  QORVisBeforeDrawDataManager::GetManager()->Run();
+  QORVisBeforeDrawDataManager::Release();
   EXPECT_EQ("rr~", log);
 }
 

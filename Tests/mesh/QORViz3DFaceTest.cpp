@@ -1,5 +1,7 @@
 #include <array>
 #include <gtest/gtest.h>
+#include <thread>
+#include <vector>
 
 #include "Engine/IVisSG.h"
 #include "MeshTestSupport.h"
@@ -113,6 +115,22 @@ TEST(QORViz3DFace, WidensWhereItMust) {
   indices.SetFanIndex(5, 1);  // out of range
   EXPECT_EQ(7u, face->GetNVert() - 8);
   EXPECT_EQ((Triangle{0, 7, 2}), TrianglesOf(*face)[0]);
+}
+
+TEST(QORViz3DFace, IsCountedByManyThreads) {
+  const Owned face(new Face);
+  {
+    std::vector<std::jthread> users;
+    for (int i = 0; i < 4; ++i) {
+      users.emplace_back([&] {
+        for (int round = 0; round < 1000; ++round) {
+          for (int count = 0; count < 100; ++count) face->AddRef();
+          for (int count = 0; count < 100; ++count) face->Release();
+        }
+      });
+    }
+  }
+  EXPECT_EQ(1u, face->GetRefCount());
 }
 
 TEST(QORViz3DFace, CountsBeyondItsFewBits) {

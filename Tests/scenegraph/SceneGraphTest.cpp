@@ -2,6 +2,7 @@
 #include <gmock/gmock.h>
 #include <random>
 #include <set>
+#include <thread>
 
 #include "System/QORUuid.h"
 #include "base/QORVisBaseEnv.h"
@@ -436,6 +437,34 @@ TEST(IndexAndMetadata, KeepTheirOrderAndDropDestroyedReps) {
   a->Destroy();
   index.AddRepToIndex(successor, "a");
   EXPECT_EQ(index.GetRep("a"), successor);
+}
+
+TEST(IndexAndMetadata, AnswerAllWhoAskFirst) {
+  constexpr unsigned Count = 2000;
+  for (int round = 0; round < 10; ++round) {
+    Model model;
+    std::vector<QORRep*> parts;
+    for (unsigned i = 0; i < Count; ++i) {
+      parts.push_back(Bag(model.root));
+      model.GetIndex()->AddRepToIndex(parts[i], std::to_string(i).c_str());
+    }
+    for (unsigned i = 0; i < Count; ++i) model.GetMetadataManager()->SetData(parts[i * 7 % Count], "a", "b");
+    std::vector<std::jthread> readers;
+    for (int reader = 0; reader < 4; ++reader) {
+      readers.emplace_back([&] {
+        std::set<QORRep*> elements;
+        unsigned named = 0;
+        for (unsigned i = 0; i < Count; ++i) {
+          QORUnicodeString name;
+          model.GetIndex()->GetRepID(parts[i], name);
+          named += name == QORUnicodeString(std::to_string(i).c_str());
+          elements.insert(model.GetMetadataManager()->GetElement(i));
+        }
+        EXPECT_EQ(Count, named);
+        EXPECT_EQ(Count, elements.size());
+      });
+    }
+  }
 }
 
 TEST(SceneFiles, HoldNamesAndMetadataUnlessDamaged) {

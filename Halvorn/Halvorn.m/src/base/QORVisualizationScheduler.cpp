@@ -1,7 +1,9 @@
 #include "base/QORVisualizationScheduler.h"
 
+#include <algorithm>
 #include <mutex>
 #include <thread>
+#include <utility>
 
 #include "System/QORFatalError.h"
 #include "System/QORGetEnv.h"
@@ -16,7 +18,7 @@ using HostTool = HalvornToVisuFConnectTool;
 constinit std::atomic<QORVisualizationScheduler*> QORVisualizationScheduler::_pInstance{nullptr};
 constinit std::atomic<Cache*> QORVisualizationScheduler::_s_pCurrentCache{nullptr};
 constinit Cache* QORVisualizationScheduler::_s_pReleasingCache = nullptr;
-constinit int16_t QORVisualizationScheduler::_s_cacheManuallyLocked = 0;
+constinit Cache* QORVisualizationScheduler::_s_pFormerCache = nullptr;
 constinit std::atomic<QORVisuContextManager*> QORVisualizationScheduler::_pVisuContextManager{nullptr};
 
 constinit QORMutex QORVisualizationScheduler::_s_mutex;
@@ -33,6 +35,16 @@ class QORVisualizationScheduler::CacheLock {
  private:
   std::unique_lock<QORMutex> _lock;
 };
+
+struct QORVisualizationScheduler::Frame {
+  std::thread::id thread;
+  const Cache* cache;  // that was current when the frame began
+};
+
+std::vector<QORVisualizationScheduler::Frame>& QORVisualizationScheduler::GetFrames() {
+  static auto* const frames = new std::vector<Frame>;
+  return *frames;
+}
 
 namespace {
 
@@ -64,15 +76,15 @@ QORVisuContextManager* QORVisualizationScheduler::GetContextManager() {
 
 QORVisualizationScheduler::QORVisualizationScheduler() : _multithread(ReadMultithreadFlag()) {
   HostTool::CreateQORFrameManager(_frameManager);
-  _s_cacheManuallyLocked = 0;
 }
 
 QORVisualizationScheduler::~QORVisualizationScheduler() {
   if (_frameManager) HostTool::DeleteQORFrameManager(_frameManager);
   {
     const CacheLock lock;
+    GetFrames().clear();
+    EndFormerCache();
     __SetCacheOfDestroyedElements(nullptr);
-    _s_cacheManuallyLocked = 0;
   }
   _pInstance = nullptr;
   HostTool::DeleteInstance_QORVisuIdleListener();
@@ -161,25 +173,41 @@ void QORVisualizationScheduler::OpenNewCache() {
 void QORVisualizationScheduler::LockCachedDestructions() {
   if (!GetInstance()) return;
   const CacheLock lock;
-  const bool isLocked = _s_cacheManuallyLocked != 0;
-  if (GetCacheOfDestroyedElements()) {
-    if (!isLocked) return;  // the host set it, and lets it go
-  } else if (!isLocked) {
+  Cache* const cache = GetCacheOfDestroyedElements();
+  if (GetFrames().empty()) {
+    if (cache) return;  // the host set it, and lets it go
     OpenNewCache();
+  } else if (!_s_pFormerCache && cache && !cache->IsEmpty()) {
+    _s_pFormerCache = cache;
+    _s_pCurrentCache = new Cache;
   }
-  ++_s_cacheManuallyLocked;
+  GetFrames().push_back({std::this_thread::get_id(), GetCacheOfDestroyedElements()});
 }
 
 void QORVisualizationScheduler::UnlockCachedDestructions() {
   if (!GetInstance()) return;
   const CacheLock lock;
-  if (_s_cacheManuallyLocked > 0 && --_s_cacheManuallyLocked == 0) __SetCacheOfDestroyedElements(nullptr);
+  std::vector<Frame>& frames = GetFrames();
+  if (frames.empty()) return;
+  const auto own =
+      std::ranges::find(frames.rbegin(), frames.rend(), std::this_thread::get_id(), &Frame::thread);
+  frames.erase(own == frames.rend() ? frames.begin() : std::next(own).base());
+  if (!std::ranges::count(frames, _s_pFormerCache, &Frame::cache)) EndFormerCache();
+  if (frames.empty()) __SetCacheOfDestroyedElements(nullptr);
+}
+
+// Frames under way may still use what it lets go of: that goes to the current one.
+void QORVisualizationScheduler::EndFormerCache() {
+  if (!_s_pFormerCache) return;
+  _s_pReleasingCache = std::exchange(_s_pFormerCache, nullptr);
+  _s_pReleasingCache->Release();
+  _s_pReleasingCache = nullptr;
 }
 
 Cache* QORVisualizationScheduler::RenewCacheOfDestroyedElements() {
   if (!GetInstance()) return nullptr;
   const CacheLock lock;
-  if (_s_cacheManuallyLocked == 0) OpenNewCache();
+  if (GetFrames().empty()) OpenNewCache();
   Cache* const cache = GetCacheOfDestroyedElements();
   if (cache) cache->AddRef();
   return cache;
@@ -188,7 +216,7 @@ Cache* QORVisualizationScheduler::RenewCacheOfDestroyedElements() {
 void QORVisualizationScheduler::SetCacheOfDestroyedElements(Cache* cache) {
   if (!GetInstance()) return;
   const CacheLock lock;
-  if (_s_cacheManuallyLocked != 0 || cache == GetCacheOfDestroyedElements()) return;
+  if (!GetFrames().empty() || cache == GetCacheOfDestroyedElements()) return;
   __SetCacheOfDestroyedElements(cache);
 }
 

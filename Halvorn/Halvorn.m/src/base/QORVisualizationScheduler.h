@@ -3,6 +3,7 @@
 #include <atomic>
 #include <cstdint>
 #include <functional>
+#include <vector>
 
 #include "System/QORMutex.h"
 
@@ -32,7 +33,7 @@ class vDrawInformation;
 // Keeps graphic objects alive that a frame under way may still use, and passes draw requests on to the host.
 // Whoever wants to destroy such an object hands it over with its Destroy operation: 1 means that the object
 // goes with the current cache, 0 that the caller destroys it now. A cache is open while destructions are
-// locked, or while a host has set one.
+// locked, or while a host has set one. It waits only for frames that began before another one followed it.
 class QOR_EXPORT QORVisualizationScheduler {
  public:
   static QORVisualizationScheduler* CreateInstance();
@@ -87,7 +88,8 @@ class QOR_EXPORT QORVisualizationScheduler {
   static bool IsStoredVisRawBuffer(VisRawBuffer* object);
   static bool IsStoredVizPrimitive(QORVizPrimitive* object);
 
-  // Frames bracket their work with these; pairs may nest. What was handed over goes with the last one.
+  // Frames bracket their work with these; pairs may nest. What was handed over goes with the last frame that
+  // may know it.
   static void LockCachedDestructions();
   static void UnlockCachedDestructions();
   // For a host that decides itself when a filled cache is let go. The first answers a cache with a reference
@@ -127,15 +129,20 @@ class QOR_EXPORT QORVisualizationScheduler {
   // Holds a reference.
   static std::atomic<QORCacheOfDestroyedElements*> _s_pCurrentCache;
   static QORCacheOfDestroyedElements* _s_pReleasingCache;
-  static int16_t _s_cacheManuallyLocked;
+  // The one before, with a reference, as long as a frame needs it.
+  static QORCacheOfDestroyedElements* _s_pFormerCache;
   static std::atomic<QORVisuContextManager*> _pVisuContextManager;
   static QORMutex _s_mutex;
   class CacheLock;
+  struct Frame;
+  // Those under way.
+  static std::vector<Frame>& GetFrames();
 
   // These take no lock, and don't ask whether the current cache is locked.
   static void __SetCacheOfDestroyedElements(QORCacheOfDestroyedElements* cache);
   static uint32_t __ReleaseCacheOfDestroyedElements(QORCacheOfDestroyedElements* cache);
   static void OpenNewCache();
+  static void EndFormerCache();
   template <class Object>
   static int HandOver(Object* object, void (QORCacheOfDestroyedElements::*add)(Object*));
 

@@ -3,7 +3,6 @@
 #include <memory>
 
 #include "filters/QORVisAnnotationValue.h"
-#include "filters/QORVisBeforeDrawData.h"
 #include "filters/QORVisFilter.h"
 #include "filters/QORVisPathStrategy.h"
 
@@ -63,7 +62,4 @@ class QOR_EXPORT QORVisAnnotation : public QORVisFilter {
  protected:
   QORVisAnnotation(QORVisAnnotationStrategy& strategy, fAnnotationMode mode);
   ~QORVisAnnotation() override;
-
- private:
-  [[no_unique_address]] QORVisBeforeDrawDataManager::User _user;
 };

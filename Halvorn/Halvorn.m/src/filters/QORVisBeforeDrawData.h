@@ -5,8 +5,7 @@
 
 #include "System/QORExport.h"
 
-// Work that must be done once before the next traversal, such as a filter's catching up with the scene. It
-// starts with one reference.
+// Work that must be done once, such as a filter's catching up with the scene. It starts with one reference.
 class QOR_EXPORT QORVisBeforeDrawData {
  public:
   virtual void Run() = 0;
@@ -25,8 +24,8 @@ class QOR_EXPORT QORVisBeforeDrawData {
   bool _isQueued = false;  // under the manager's lock
 };
 
-// The queue of that work, one for the process. Any thread adds to it; whoever draws, picks or measures runs
-// it first.
+// A queue for such work of the host, one for the process. Any thread adds to it; whoever draws, picks or
+// measures runs it first, whatever scene that is. The library queues nothing.
 class QOR_EXPORT QORVisBeforeDrawDataManager {
  public:
   static QORVisBeforeDrawDataManager* GetManager();
@@ -41,14 +40,6 @@ class QOR_EXPORT QORVisBeforeDrawDataManager {
   void Run() {
     if (_unfinished != 0) RunQueue();
   }
-
-  // A member that counts its object as a user.
-  struct User {
-    User() { AddRef(); }
-    User(const User&) { AddRef(); }
-    User& operator=(const User&) = default;
-    ~User() { Release(); }
-  };
 
  private:
   QORVisBeforeDrawDataManager() = default;

@@ -1,6 +1,5 @@
 #pragma once
 
-#include "filters/QORVisBeforeDrawData.h"
 #include "filters/QORVisContextFilterValue.h"
 #include "filters/QORVisFilter.h"
 #include "filters/QORVisPathEntry.h"
@@ -62,7 +61,4 @@ class QOR_EXPORT QORVisContextFilter : public QORVisFilter {
  protected:
   QORVisContextFilter(QORVisContextFilterStrategy& strategy, unsigned negativeMode);
   ~QORVisContextFilter() override;
-
- private:
-  [[no_unique_address]] QORVisBeforeDrawDataManager::User _user;
 };

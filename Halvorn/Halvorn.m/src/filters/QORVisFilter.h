@@ -75,8 +75,8 @@ class QOR_EXPORT QORVisFilter {
   virtual void Visit(VisSGFilterVisitor& visitor) const;
   HRESULT Publish(QORVisPublisher& publisher);
 
-  // Catches up with changes of the scene. The datum, with a reference for the caller, does so before the next
-  // draw; it is null for a filter that needs no updates.
+  // Catches up with changes of the scene. The datum, with a reference for the caller, does so for the bags
+  // that hold the filter; it is null for one that needs no updates.
   void Update();
   QORVisBeforeDrawData* GiveUpdateData();
 

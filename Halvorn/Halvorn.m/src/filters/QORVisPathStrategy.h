@@ -1,5 +1,7 @@
 #pragma once
 
+#include <atomic>
+
 #include "System/QORSysTypes.h"
 
 class QORPathElement;
@@ -25,7 +27,7 @@ class QOR_EXPORT QORVisPathStrategy {
   virtual ~QORVisPathStrategy() = default;
 
  private:
-  int _references = 1;
+  std::atomic<int> _references = 1;  // the last frame lets go of filters, on a thread of its own
 };
 
 class QOR_EXPORT QORVisAnnotationStrategy : public QORVisPathStrategy {

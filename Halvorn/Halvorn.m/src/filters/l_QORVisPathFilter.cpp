@@ -1,10 +1,10 @@
 #include "filters/l_QORVisPathFilter.h"
 
+#include <mutex>
 #include <ranges>
 #include <utility>
 
 #include "Engine/IVisSG.h"
-#include "filters/QORVisBeforeDrawData.h"
 #include "filters/QORVisFiltersStack.h"
 #include "filters/QORVisPublisher.h"
 #include "filters/QORVisVisitorQueries.h"
@@ -91,22 +91,10 @@ QORVisPathDataNode::Validity QORVisPathDataNode::GetValidity() const {
   return parent && IsRightBelow(*own, *parent) ? Valid : RepHasMoved;
 }
 
-class l_QORVisPathFilter::Hook : public QORVisBeforeDrawData {
- public:
-  explicit Hook(l_QORVisPathFilter* letter) : letter(letter) {}
-  void Run() override {
-    if (letter) letter->Initialize();
-  }
-
-  l_QORVisPathFilter* letter;
-};
-
 l_QORVisPathFilter::l_QORVisPathFilter(QORVisPathStrategy& strategy, Rivals rivals)
-    : _strategy(QORHold(&strategy)), _rivals(rivals), _hook(new Hook(this)) {}
+    : _strategy(QORHold(&strategy)), _rivals(rivals) {}
 
-l_QORVisPathFilter::~l_QORVisPathFilter() {
-  _hook->letter = nullptr;
-}
+l_QORVisPathFilter::~l_QORVisPathFilter() = default;
 
 QORVisPathModelNode* l_QORVisPathFilter::MakeModelNode(const QORPathElement& path) {
   QORVisPathModelNode* node = &_model;
@@ -126,7 +114,7 @@ void l_QORVisPathFilter::Adopt(QORVisPathModelNode& node, std::unique_ptr<QORVis
 }
 
 void l_QORVisPathFilter::ResolveSoon() {
-  if (_pending.GetSize() != 0) QORVisBeforeDrawDataManager::GetManager()->AddData(_hook.get());
+  if (_pending.GetSize() != 0) _isToResolve = true;
 }
 
 HRESULT l_QORVisPathFilter::RemovePath(const QORPathElement& path) {
@@ -155,22 +143,23 @@ void l_QORVisPathFilter::Clear() {
 }
 
 void l_QORVisPathFilter::Initialize() {
+  const std::lock_guard lock(_mutex);
   const std::vector<QORVisPathEntry*> waiting = _pending.GetEntries();
   _pending.Clear();
   for (QORVisPathEntry* const entry : waiting)
     if (!Link(*entry)) _pending.Append(*entry);
+  _isToResolve = false;
 }
 
 bool l_QORVisPathFilter::Link(QORVisPathEntry& entry) {
   QORRepPath reps;
   if (FAILED(Resolve(entry.GetPath(), reps)) || reps.Size() == 0) return false;
+  for (int i = 0; i < reps.Size(); ++i) {
+    if (!reps[i]) return false;
+  }
   QORVisPathDataNode* node = &_data;
   for (int i = 0; i < reps.Size(); ++i) {
     QORRep* const rep = reps[i];
-    if (!rep) {
-      QORVisPathDataNode::Prune(node);
-      return false;
-    }
     QORVisPathDataNode* child = node->FindChild(rep);
     if (child && child->rep.GiveRep() != rep)
       std::exchange(child, nullptr)->ForgetKey();  // a dead one had the address
@@ -186,6 +175,7 @@ bool l_QORVisPathFilter::Link(QORVisPathEntry& entry) {
 }
 
 HRESULT l_QORVisPathFilter::GetReps(const QORVisPathEntry& entry, QORRepPath& repPath) const {
+  const std::lock_guard lock(_mutex);
   std::vector<QORRep*> reps;
   for (const QORVisPathDataNode* node = entry._node; node && node->GetParent(); node = node->GetParent()) {
     if (node->GetValidity() != QORVisPathDataNode::Valid) return Resolve(entry.GetPath(), repPath);
@@ -197,8 +187,10 @@ HRESULT l_QORVisPathFilter::GetReps(const QORVisPathEntry& entry, QORRepPath& re
 }
 
 void l_QORVisPathFilter::Update() {
+  const std::lock_guard lock(_mutex);
+  const std::pair revisions(QORGraphRevision::Structure.Get(), QORGraphRevision::WeakReferences.Get());
   std::vector<QORVisPathDataNode*> invalid;
-  CollectInvalid(_data, invalid);
+  if (std::exchange(_checkedRevisions, revisions) != revisions) CollectInvalid(_data, invalid);
   std::vector<QORVisPathEntry*> entries;
   for (QORVisPathDataNode* const node : invalid) {
     Detach(*node, entries);
@@ -206,7 +198,7 @@ void l_QORVisPathFilter::Update() {
     QORVisPathDataNode::Prune(node);
   }
   for (QORVisPathEntry* const entry : entries) _pending.Append(*entry);
-  Initialize();
+  ResolveSoon();
 }
 
 void l_QORVisPathFilter::CollectInvalid(QORVisPathDataNode& node, std::vector<QORVisPathDataNode*>& invalid) {
@@ -358,6 +350,10 @@ void l_QORVisPathFilter::BeginTraversal(QORVisFiltersStack& stack) {
   if (Walk* const known = FindWalk(stack)) {
     ++known->pushCount;
     return;
+  }
+  if (_isToResolve) {
+    const std::lock_guard lock(_mutex);
+    if (_isToResolve) Initialize();
   }
   const QORHolder<Walk> walk(new Walk(*this));
   stack.PushFilter(walk.get());

@@ -1,9 +1,12 @@
 #pragma once
 
+#include <atomic>
 #include <memory>
+#include <utility>
 #include <vector>
 
 #include "System/QORHolder.h"
+#include "System/QORMutex.h"
 #include "filters/QORVisPathEntry.h"
 #include "filters/QORVisPathNode.h"
 #include "filters/QORVisPathStrategy.h"
@@ -25,9 +28,9 @@ struct QORVisPathDataNode : QORVisPathNode<QORVisPathDataNode> {
 };
 
 // Base of the letters that act on single occurrences: annotations and context filters. It keeps their paths,
-// and has a strategy resolve them before the next traversal. A path whose reps aren't there waits for them.
-// On the stack of a traversal, a walk of its own stands for the letter and follows the reps. Paths change
-// between traversals.
+// and has a strategy resolve them when a traversal comes to it. A path whose reps aren't there waits for
+// them. On the stack of a traversal, a walk of its own stands for the letter and follows the reps. Paths
+// change between traversals.
 class l_QORVisPathFilter : public l_QORVisFilter {
  public:
   class Walk;
@@ -39,7 +42,7 @@ class l_QORVisPathFilter : public l_QORVisFilter {
   void Clear();
   // Resolves the paths that wait.
   void Initialize();
-  // Also those again whose reps died or moved.
+  // The next traversal resolves those again whose reps died or moved.
   void Update() override;
 
   // Whether a path may end below the bag that the traversal with this stack comes to next.
@@ -63,7 +66,7 @@ class l_QORVisPathFilter : public l_QORVisFilter {
   // Where the entry of a path is or belongs; null for a path without elements. Fill it with Adopt.
   QORVisPathModelNode* MakeModelNode(const QORPathElement& path);
   void Adopt(QORVisPathModelNode& node, std::unique_ptr<QORVisPathEntry> entry);
-  // Has the paths that wait resolved before the next traversal.
+  // Has the paths that wait resolved by the next traversal.
   void ResolveSoon();
   const QORVisPathList& GetPaths() const { return _all; }
   const QORVisPathList& GetPendingPaths() const { return _pending; }
@@ -97,8 +100,6 @@ class l_QORVisPathFilter : public l_QORVisFilter {
   void PublishTrees(QORVisPublisher& publisher, const char* dataSection, const char* modelSection) const;
 
  private:
-  class Hook;
-
   // False while reps are missing.
   bool Link(QORVisPathEntry& entry);
   static void CollectInvalid(QORVisPathDataNode& node, std::vector<QORVisPathDataNode*>& invalid);
@@ -109,9 +110,12 @@ class l_QORVisPathFilter : public l_QORVisFilter {
 
   const QORHolder<QORVisPathStrategy> _strategy;
   const Rivals _rivals;
-  const QORHolder<Hook> _hook;
   QORVisPathModelNode _model;
   QORVisPathDataNode _data;
   QORVisPathList _all{QORVisPathEntry::All};
   QORVisPathList _pending{QORVisPathEntry::Pending};
+  // Of several traversals that come at once, the first one resolves the paths, and the others wait.
+  mutable QORMutex _mutex;
+  std::atomic<bool> _isToResolve = false;
+  std::pair<uint64_t, uint64_t> _checkedRevisions;  // of the structure, and of weak references
 };

@@ -1,5 +1,9 @@
 #include "mesh/QORVizPrimitive.h"
 
+#include <atomic>
+#include <mutex>
+
+#include "System/QORMutex.h"
 #include "adapters/VisSGAdapter.h"
 #include "base/QORVisualizationScheduler.h"
 #include "base/QORVizAllocator.h"
@@ -82,23 +86,33 @@ void QORVizPrimitive::Destroy() {
 namespace {
 
 constexpr unsigned FullCount = 255;
+constinit QORMutex fullCountsMutex;  // held where a byte gets full, is full, or was
 
 }  // namespace
 
 unsigned QORVizPrimitive::Count(uint8_t& field) const {
-  if (field == FullCount) return QORVizGarbageCollector::GetInstance()->AddRef(this);
-  if (++field == FullCount) QORVizGarbageCollector::GetInstance()->Insert(this, FullCount);
-  return field;
+  const std::atomic_ref count(field);
+  for (uint8_t old = count; old < FullCount - 1;)
+    if (count.compare_exchange_weak(old, old + 1)) return old + 1;
+  const std::lock_guard lock(fullCountsMutex);
+  if (count == FullCount) return QORVizGarbageCollector::GetInstance()->AddRef(this);
+  const unsigned now = ++count;
+  if (now == FullCount) QORVizGarbageCollector::GetInstance()->Insert(this, FullCount);
+  return now;
 }
 
 unsigned QORVizPrimitive::Uncount(uint8_t& field) const {
-  if (field == FullCount) {
+  const std::atomic_ref count(field);
+  for (uint8_t old = count; old != FullCount;)
+    if (count.compare_exchange_weak(old, old - 1)) return old - 1;
+  const std::lock_guard lock(fullCountsMutex);
+  if (count == FullCount) {
     QORVizGarbageCollector& collector = *QORVizGarbageCollector::GetInstance();
-    const unsigned count = collector.Release(this);
-    if (count >= FullCount) return count;
+    const unsigned left = collector.Release(this);
+    if (left >= FullCount) return left;
     collector.Remove(this);
   }
-  return --field;
+  return --count;
 }
 
 unsigned QORVizPrimitive::GetCount(uint8_t field) const {

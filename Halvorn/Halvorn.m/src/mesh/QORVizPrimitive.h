@@ -16,7 +16,7 @@ class QORVizMetaClassList;
 // classes are as small as their data allows, and keep their reference count in a spare byte.
 //
 // A new primitive has one reference, its creator's; the last Release ends it, or leaves that to the scheduler
-// while a frame may still draw it. One thread at a time counts a primitive.
+// while a frame may still draw it. Any number of threads may count a primitive.
 class QOR_EXPORT QORVizPrimitive {
  public:
   // The kind, which a graphic primitive shares with its packed form.

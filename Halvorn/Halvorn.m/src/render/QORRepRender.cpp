@@ -142,10 +142,9 @@ void QORRepRender::DrawViewpointReps(QORViewpoint& viewpoint) {
 }
 
 void QORRepRender::DrawRepList(list<QORRep>& reps) {
+  QORVisBeforeDrawDataManager::GetManager()->Run();
   for (int i = 0; QORRep* const rep = reps[i]; ++i) {
     rep->ComputeIfInvalid();
-    // Filters of bags that are out of view catch up, too: by the next traversal, the scene may have changed.
-    QORVisBeforeDrawDataManager::GetManager()->Run();
     rep->Draw(*this, 0);
   }
 }

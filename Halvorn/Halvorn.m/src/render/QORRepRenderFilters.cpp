@@ -7,7 +7,6 @@
 #include "System/QORGetEnv.h"
 #include "culling/QORCullingRender.h"
 #include "filters/QORVisAnnotation.h"
-#include "filters/QORVisBeforeDrawData.h"
 #include "filters/QORVisFiltersStack.h"
 #include "occurrence/VisSGOccurrenceObserver.h"
 #include "reps/QOR3DFilterBagRep.h"
@@ -84,10 +83,8 @@ void QORRepRender::EndFilterRepresentation(QORRep& rep) {
   if (HasFilters()) _filters->EndFilterRepresentation(rep, *this);
 }
 
-// What filters have to catch up with has been queued by now, with the bounds of their bags.
 void QORRepRender::PushFilter(QORVisFilter* filter) {
   if (!filter) return;
-  QORVisBeforeDrawDataManager::GetManager()->Run();
   if (!_filters) _filters = QORVisFiltersStack::Create();
   filter->Push(*this, *_filters);
   CountAnnotation(*filter, 1);

@@ -11,6 +11,7 @@
 #include "composites/QORSGDrawOverride.h"
 #include "filters/QORFilterNotification.h"
 #include "filters/QORVisAnnotation.h"
+#include "filters/QORVisBeforeDrawData.h"
 #include "filters/QORVisClippingFilter.h"
 #include "filters/QORVisClippingSphereFilter.h"
 #include "filters/QORVisClippingVolumesFilter.h"
@@ -314,10 +315,11 @@ void QOR3DFilterBagRep::UpdateLayerFilter(const unsigned char* shown) {
 }
 
 void QOR3DFilterBagRep::ComputeBoundingElement(int show) {
-  for (const auto& filter : _filters)
-    QORVisBeforeDrawDataManager::GetManager()->AddData(
-        QORHolder<QORVisBeforeDrawData>(filter->GiveUpdateData()).get());
   QOR3DBagRep::ComputeBoundingElement(show);
+  for (const auto& filter : _filters) {
+    const QORHolder<QORVisBeforeDrawData> update(filter->GiveUpdateData());
+    if (update) update->Run();
+  }
 }
 
 bool QOR3DFilterBagRep::MeasureContent(QORContent content) {

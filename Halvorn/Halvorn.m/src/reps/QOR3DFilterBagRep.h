@@ -4,7 +4,6 @@
 #include <vector>
 
 #include "System/QORHolder.h"
-#include "filters/QORVisBeforeDrawData.h"
 #include "reps/QOR3DBagRep.h"
 
 class QORFilterNotification;
@@ -13,7 +12,7 @@ class QORVisFilter;
 class VisSGFilterVisitor;
 
 // A bag with filters, which act on all that lies below it. It tells observers of their changes, and has them
-// updated before the next draw whenever its bounds are computed.
+// updated whenever its bounds are computed.
 class QOR_EXPORT QOR3DFilterBagRep : public QOR3DBagRep {
   QORDeclareClass;
 
@@ -87,5 +86,4 @@ class QOR_EXPORT QOR3DFilterBagRep : public QOR3DBagRep {
   std::vector<int> _subscriptions;  // one for each filter
   int _forceShowCount = 0;
   bool _wantsObservable = false;
-  [[no_unique_address]] QORVisBeforeDrawDataManager::User _user;
 };

@@ -1,15 +1,19 @@
 #include "surfacic/QORMeshRefiner.h"
 
+#include <mutex>
 #include <utility>
 
 #include "Math/QORZRWDynamic.h"
 #include "System/QORHolder.h"
+#include "System/QORMutex.h"
 #include "surfacic/QORRefinementLevel.h"
 #include "surfacic/QORSurfacicRep.h"
 
 constinit QORMeshRefiner* QORMeshRefiner::sRefiner = nullptr;
 
 QORMeshRefiner* QORMeshRefiner::GetTool(bool fitter) {
+  static constinit QORMutex mutex;
+  const std::lock_guard lock(mutex);
   if (sRefiner && (sRefiner->CastToFitter() != nullptr) == fitter) return sRefiner;
   SetRefiner(nullptr);
   const QORZRWDynamic::Creator create =

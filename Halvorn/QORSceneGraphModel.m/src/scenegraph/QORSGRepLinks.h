@@ -1,7 +1,7 @@
 #pragma once
 
-#include <atomic>
 #include <mutex>
+#include <shared_mutex>
 #include <unordered_set>
 #include <utility>
 #include <vector>
@@ -28,22 +28,38 @@ class QORSGRepLink {
   QORRep_WR _weak;
 };
 
-// Tells a table that is ordered by addresses when reps have taken the places of others. Any number of threads
-// may read such a table at once: the first one puts it in order.
+// Tells a table that is ordered by addresses when reps have taken the places of others.
 class QORSGSuccessions {
  public:
+  bool HaveCome() const { return _followed != QORGraphRevision::Successions.Get(); }
   void Follow(auto&& putInOrder) {
     const uint64_t revision = QORGraphRevision::Successions.Get();
-    if (_followed.load(std::memory_order_acquire) == revision) return;
-    const std::lock_guard lock(_mutex);
-    if (_followed == revision) return;
-    putInOrder();
-    _followed.store(revision, std::memory_order_release);
+    if (std::exchange(_followed, revision) != revision) putInOrder();
   }
 
  private:
-  std::atomic<uint64_t> _followed{0};
-  std::mutex _mutex;
+  uint64_t _followed = 0;
+};
+
+// Any number of threads may read a table at once, as long as each of them holds what this gives. Who finds
+// that something must be made or tidied first does it, and reads, while the others wait.
+class QORSGReaders {
+ public:
+  struct Lock {
+    std::shared_lock<std::shared_mutex> together;
+    std::unique_lock<std::shared_mutex> alone;
+  };
+  Lock Enter(auto&& isReady, auto&& prepare) {
+    Lock lock{std::shared_lock(_mutex), {}};
+    if (isReady()) return lock;
+    lock.together.unlock();
+    lock.alone = std::unique_lock(_mutex);
+    prepare();
+    return lock;
+  }
+
+ private:
+  std::shared_mutex _mutex;
 };
 
 inline unsigned QORSGCountChildren(QORRep& rep) {

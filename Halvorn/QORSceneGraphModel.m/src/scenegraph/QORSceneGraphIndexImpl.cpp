@@ -32,19 +32,12 @@ QORSceneGraphIndexImpl::Entries::iterator QORSceneGraphIndexImpl::Erase(Entries:
 }
 
 QORSceneGraphIndexImpl::Entries::iterator QORSceneGraphIndexImpl::FindFirst(QORRep* rep) {
-  FollowSuccessors();
-  if (!_keysByRep) {
-    _keysByRep.emplace();
-    for (const auto& [key, link] : _entries) _keysByRep->emplace(link.GetAddress(), key);
+  for (auto place = _keysByRep->lower_bound({rep, {}}); place != _keysByRep->end(); ++place) {
+    if (place->first != rep) break;
+    const auto entry = _entries.find(place->second);
+    if (!entry->second.IsGone()) return entry;  // else the address was that of another rep
   }
-  // The address may have been that of a rep that is gone.
-  for (;;) {
-    const auto first = _keysByRep->lower_bound({rep, {}});
-    if (first == _keysByRep->end() || first->first != rep) return _entries.end();
-    const auto entry = _entries.find(first->second);
-    if (!entry->second.IsGone()) return entry;
-    Erase(entry);
-  }
+  return _entries.end();
 }
 
 void QORSceneGraphIndexImpl::FollowSuccessors() {
@@ -57,12 +50,29 @@ void QORSceneGraphIndexImpl::FollowSuccessors() {
   });
 }
 
-void QORSceneGraphIndexImpl::DropDestroyed() {
+bool QORSceneGraphIndexImpl::IsReady(View view) const {
+  if (view == ByKey) return true;
+  if (_successions.HaveCome()) return false;
+  if (view == ByRep) return _keysByRep.has_value();
+  return _checkedRevision == QORGraphRevision::WeakReferences.Get() &&
+         (view == Living || _repsInOrder.size() == _entries.size());
+}
+
+void QORSceneGraphIndexImpl::Prepare(View view) {
   FollowSuccessors();
+  if (view == ByRep) {
+    if (_keysByRep) return;
+    _keysByRep.emplace();
+    for (const auto& [key, link] : _entries) _keysByRep->emplace(link.GetAddress(), key);
+    return;
+  }
   const uint64_t revision = QORGraphRevision::WeakReferences.Get();
-  if (std::exchange(_checkedRevision, revision) == revision) return;
-  for (auto entry = _entries.begin(); entry != _entries.end();)
-    entry = entry->second.IsGone() ? Erase(entry) : std::next(entry);
+  if (std::exchange(_checkedRevision, revision) != revision) {
+    for (auto entry = _entries.begin(); entry != _entries.end();)
+      entry = entry->second.IsGone() ? Erase(entry) : std::next(entry);
+  }
+  if (view == Living || !_repsInOrder.empty()) return;
+  for (const auto& [key, link] : _entries) _repsInOrder.push_back(link.GetAddress());
 }
 
 HRESULT QORSceneGraphIndexImpl::AddRepToIndex(QORRep* rep, const QORUnicodeString& id) {
@@ -94,6 +104,7 @@ HRESULT QORSceneGraphIndexImpl::Insert(const QORSceneGraphIndexImpl* other) {
 }
 
 void QORSceneGraphIndexImpl::HandOver(QORRep* rep, QORSceneGraphIndexImpl& to) {
+  Prepare(ByRep);
   for (auto entry = FindFirst(rep); entry != _entries.end(); entry = FindFirst(rep)) {
     to.Add(rep, entry->first);
     Erase(entry);
@@ -118,6 +129,7 @@ HRESULT QORSceneGraphIndexImpl::RemoveRep(const QORUnicodeString& id) {
 }
 
 HRESULT QORSceneGraphIndexImpl::RemoveRep(QORRep* rep) {
+  Prepare(ByRep);
   const auto entry = FindFirst(rep);
   if (entry == _entries.end()) return E_FAIL;
   Erase(entry);
@@ -131,12 +143,14 @@ HRESULT QORSceneGraphIndexImpl::Clear() {
   return S_OK;
 }
 
-QORRep* QORSceneGraphIndexImpl::GetRep(const QORUnicodeString& id) const {
+QORRep* QORSceneGraphIndexImpl::GetRep(const QORUnicodeString& id) {
+  const auto lock = Read(ByKey);
   const auto entry = _entries.find(std::string_view(id.ConvertToChar()));
   return entry == _entries.end() ? nullptr : entry->second.GetRep();
 }
 
 HRESULT QORSceneGraphIndexImpl::GetRepID(QORRep* rep, QORUnicodeString& id) {
+  const auto lock = Read(ByRep);
   const auto entry = FindFirst(rep);
   if (entry == _entries.end()) return E_FAIL;
   id = QORUnicodeString(entry->first);
@@ -144,17 +158,14 @@ HRESULT QORSceneGraphIndexImpl::GetRepID(QORRep* rep, QORUnicodeString& id) {
 }
 
 unsigned QORSceneGraphIndexImpl::GetIndexSize() {
-  DropDestroyed();
+  const auto lock = Read(Living);
   return static_cast<unsigned>(_entries.size());
 }
 
 QORRep* QORSceneGraphIndexImpl::GetIndexedRep(unsigned position) {
-  if (position >= GetIndexSize()) return nullptr;
-  if (position == 0) return _entries.begin()->second.GetAddress();
-  if (_repsInOrder.empty()) {
-    for (const auto& [key, link] : _entries) _repsInOrder.push_back(link.GetAddress());
-  }
-  return _repsInOrder[position];
+  const auto lock = Read(position == 0 ? Living : InOrder);
+  if (position >= _entries.size()) return nullptr;
+  return position == 0 ? _entries.begin()->second.GetAddress() : _repsInOrder[position];
 }
 
 HRESULT QORSceneGraphIndexImpl::Stream(QORStreamer* streamer) {
@@ -167,7 +178,8 @@ HRESULT QORSceneGraphIndexImpl::UnStream(QORStreamer* streamer) {
 }
 
 HRESULT QORSceneGraphIndexImpl::Stream(QORStreamer& streamer, QORSGElementPaths& paths) {
-  WriteHead(streamer, GetIndexSize());
+  const auto lock = Read(Living);
+  WriteHead(streamer, static_cast<unsigned>(_entries.size()));
   std::string element;
   for (const auto& [key, link] : _entries) {
     const bool isNamed = SUCCEEDED(paths.GetStoredID(link.GetAddress(), element));

@@ -34,7 +34,7 @@ class QOR_EXPORT QORSceneGraphIndexImpl {
   HRESULT RemoveRep(QORRep* rep);
   HRESULT Clear();
 
-  QORRep* GetRep(const QORUnicodeString& id) const;
+  QORRep* GetRep(const QORUnicodeString& id);
   HRESULT GetRepID(QORRep* rep, QORUnicodeString& id);
   unsigned GetIndexSize();
   QORRep* GetIndexedRep(unsigned position);
@@ -52,15 +52,24 @@ class QOR_EXPORT QORSceneGraphIndexImpl {
   // Whether the rep has the name now.
   bool Add(QORRep* rep, std::string_view key);
   Entries::iterator Erase(Entries::iterator entry);
+  // After Prepare(ByRep).
   Entries::iterator FindFirst(QORRep* rep);
-  void DropDestroyed();
   // Before anything asks where a rep lies.
   void FollowSuccessors();
+
+  // What one may look at: the entries by their keys or by their reps; those of living reps, and their order.
+  enum View { ByKey, ByRep, Living, InOrder };
+  bool IsReady(View view) const;
+  void Prepare(View view);
+  QORSGReaders::Lock Read(View view) {
+    return _readers.Enter([=, this] { return IsReady(view); }, [=, this] { Prepare(view); });
+  }
 
   QORSceneGraphImpl* const _owner;
   Entries _entries;
   uint64_t _checkedRevision = 0;
   QORSGSuccessions _successions;
+  QORSGReaders _readers;
   // Both are made when first needed. The keys are kept up to date from then on, the order is made again.
   std::optional<std::set<std::pair<QORRep*, std::string_view>>> _keysByRep;
   std::vector<QORRep*> _repsInOrder;

@@ -38,7 +38,6 @@ void Manager::FollowSuccessors() const {
 }
 
 std::span<const Manager::Pair> Manager::GetPairs(QORRep* rep) const {
-  FollowSuccessors();
   const auto record = _records.find(rep);
   if (record == _records.end() || record->second.link.IsGone()) return {};
   return record->second.pairs;
@@ -79,6 +78,7 @@ HRESULT Manager::Insert(const Manager* other) {
 }
 
 void Manager::HandOver(QORRep* rep, Manager& to) {
+  FollowSuccessors();
   for (const Pair& pair : GetPairs(rep)) {
     if (!to.HasData(rep, pair.key)) to.SetData(rep, pair.key, pair.value);
   }
@@ -108,10 +108,12 @@ HRESULT Manager::Clear() {
 }
 
 bool Manager::HasData(QORRep* rep, const QORUnicodeString& key) const {
+  const auto lock = Read(All);
   return FindValue(GetPairs(rep), key) != nullptr;
 }
 
 HRESULT Manager::GetData(QORRep* rep, const QORUnicodeString& key, QORUnicodeString& value) const {
+  const auto lock = Read(All);
   const QORUnicodeString* const found = FindValue(GetPairs(rep), key);
   if (!found) return E_FAIL;
   value = *found;
@@ -119,11 +121,13 @@ HRESULT Manager::GetData(QORRep* rep, const QORUnicodeString& key, QORUnicodeStr
 }
 
 unsigned Manager::GetDataCount(QORRep* rep) const {
+  const auto lock = Read(All);
   return static_cast<unsigned>(GetPairs(rep).size());
 }
 
 HRESULT Manager::GetData(QORRep* rep, unsigned position, QORUnicodeString& key,
                          QORUnicodeString& value) const {
+  const auto lock = Read(All);
   const std::span<const Pair> pairs = GetPairs(rep);
   if (position >= pairs.size()) return E_FAIL;
   key = pairs[position].key;
@@ -131,18 +135,21 @@ HRESULT Manager::GetData(QORRep* rep, unsigned position, QORUnicodeString& key,
   return S_OK;
 }
 
-unsigned Manager::GetElementsCount() {
+bool Manager::IsReady(View view) const {
+  if (_successions.HaveCome()) return false;
+  if (view == All) return true;
+  return _checkedRevision == QORGraphRevision::WeakReferences.Get() &&
+         (view == Living || (_areRepsSorted && _reps.size() == _records.size()));
+}
+
+void Manager::Prepare(View view) const {
   FollowSuccessors();
+  if (view == All) return;
   const uint64_t revision = QORGraphRevision::WeakReferences.Get();
   if (std::exchange(_checkedRevision, revision) != revision &&
       std::erase_if(_records, [](const auto& record) { return record.second.link.IsGone(); }))
     _reps.clear();
-  return static_cast<unsigned>(_records.size());
-}
-
-QORRep* Manager::GetElement(unsigned position) {
-  if (position >= GetElementsCount()) return nullptr;
-  if (position == 0) return _records.begin()->first;
+  if (view == Living) return;
   if (_reps.empty()) {
     _reps.reserve(_records.size());
     for (const auto& [rep, record] : _records) _reps.push_back(rep);
@@ -150,12 +157,22 @@ QORRep* Manager::GetElement(unsigned position) {
     std::ranges::sort(_reps);
   }
   _areRepsSorted = true;
-  return _reps[position];
+}
+
+unsigned Manager::GetElementsCount() {
+  const auto lock = Read(Living);
+  return static_cast<unsigned>(_records.size());
+}
+
+QORRep* Manager::GetElement(unsigned position) {
+  const auto lock = Read(position == 0 ? Living : InOrder);
+  if (position >= _records.size()) return nullptr;
+  return position == 0 ? _records.begin()->first : _reps[position];
 }
 
 HRESULT Manager::SimpleSelect(std::vector<QORRep*>& reps, const QORUnicodeString& key,
                               const QORUnicodeString& value) const {
-  FollowSuccessors();
+  const auto lock = Read(All);
   reps.clear();
   for (const auto& [rep, record] : _records) {
     const QORUnicodeString* const found = FindValue(record.pairs, key);
@@ -174,7 +191,8 @@ HRESULT Manager::UnStream(QORStreamer* streamer) {
 }
 
 HRESULT Manager::Stream(QORStreamer& streamer, QORSGElementPaths& paths) {
-  WriteHead(streamer, GetElementsCount());
+  const auto lock = Read(Living);
+  WriteHead(streamer, static_cast<unsigned>(_records.size()));
   std::string element;
   for (const auto& [rep, record] : _records) {
     std::span<const Pair> pairs = record.pairs;

@@ -62,14 +62,23 @@ class QOR_EXPORT QORSceneGraphMetaDataManagerImpl {
   static void Sort(std::vector<Pair>& pairs);
   // Before anything asks for the record of a rep.
   void FollowSuccessors() const;
+
+  // What one may look at: all records, those of living reps, and their order.
+  enum View { All, Living, InOrder };
+  bool IsReady(View view) const;
+  void Prepare(View view) const;
+  QORSGReaders::Lock Read(View view) const {
+    return _readers.Enter([=, this] { return IsReady(view); }, [=, this] { Prepare(view); });
+  }
   std::span<const Pair> GetPairs(QORRep* rep) const;
   std::vector<Pair>& MakePairs(QORRep* rep);
 
   QORSceneGraphImpl* const _owner;
   mutable std::map<QORRep*, Record> _records;
   mutable QORSGSuccessions _successions;
-  uint64_t _checkedRevision = 0;
+  mutable QORSGReaders _readers;
+  mutable uint64_t _checkedRevision = 0;
   // Those of all records, or empty until they are needed. To walk over the records takes much longer.
   mutable std::vector<QORRep*> _reps;
-  bool _areRepsSorted = true;
+  mutable bool _areRepsSorted = true;
 };

@@ -1,6 +1,5 @@
 #include "visit/VisSGStrategy.h"
 
-#include "filters/QORVisBeforeDrawData.h"
 #include "filters/QORVisFilter.h"
 #include "filters/QORVisFiltersStack.h"
 #include "visit/VisSGVisitor.h"
@@ -105,7 +104,6 @@ bool VisSGFilterStrategy::IsOwnKind(IVisSGFilter& filter) const {
 HRESULT VisSGFilterStrategy::AddFilter(IVisSGFilter& filter) {
   if (!IsOwnKind(filter)) return E_FAIL;
   if (!_stack) _stack = QORVisFiltersStack::Create();
-  QORVisBeforeDrawDataManager::GetManager()->Run();
   return static_cast<QORVisFilter*>(filter.GetObject())->Push(_visitor, *_stack);
 }
 
