@@ -47,7 +47,8 @@ void* Copy(const uint8_t* bytes, uint64_t size) {
 }  // namespace
 
 VisTexture::CPUData::CPUData(const CPUData& other)
-    : texels(other.texels),
+    : VKL::vSmartPtrObject(other),
+      texels(other.texels),
       file(other.file),
       texelByteCount(other.texelByteCount),
       fileByteCount(other.fileByteCount),
