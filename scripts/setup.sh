@@ -40,7 +40,20 @@ for package in "${packages[@]}"; do
 done
 [ ${#missing[@]} -gt 0 ] || exit 0
 
+# A new machine updates itself at first, and holds the locks meanwhile. apt waits for one of them, we for the others.
+get() {
+  local said
+  for _ in {1..60}; do
+    said=$($sudo env DEBIAN_FRONTEND=noninteractive LC_ALL=C \
+      apt-get -qq -y -o DPkg::Lock::Timeout=300 "$@" 2>&1 >/dev/null) && return
+    [[ $said == *"Could not get lock"* ]] || break
+    sleep 5
+  done
+  echo "$said" >&2
+  return 1
+}
+
 echo "Installing ${missing[*]}"
 sudo=; [ "$(id -u)" = 0 ] || sudo=sudo
-$sudo apt-get update -qq
-$sudo env DEBIAN_FRONTEND=noninteractive apt-get install -qq -y --no-install-recommends "${missing[@]}" >/dev/null
+get update
+get install --no-install-recommends "${missing[@]}"
