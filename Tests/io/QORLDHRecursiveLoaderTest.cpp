@@ -161,6 +161,14 @@ TEST_F(QORLDHRecursiveLoaderTest, FollowsWhatTheFilterTakes) {
   EXPECT_EQ(filter.places[shared], (std::vector<double>{10, 20}));  // refused below left, taken below right
   EXPECT_EQ(filter.places[leaf], std::vector<double>{20});
   EXPECT_EQ(GetLoaded().size(), 5u);
+
+  // What is moved within an assembly goes where that is turned.
+  left->SetMatrix(QOR4x4Matrix(QORMathVector(0, 1, 0), QORMathVector(-1, 0, 0), QORMathVector(0, 0, 1),
+                               QORMathVector(10, 0, 0)));
+  shared->SetMatrix(QOR4x4Matrix(QORMathVectorf(5, 0, 0)));
+  filter.refused = nullptr, filter.places.clear();
+  EXPECT_EQ(loader.ForceLoad(whole, filter), S_OK);
+  EXPECT_EQ(filter.places[leaf], std::vector<double>{10});
 }
 
 TEST_F(QORLDHRecursiveLoaderTest, LoadsWhatTheFilterTakesInAnyPlaceAndWhatComesWithIt) {

@@ -25,7 +25,7 @@ QOR3DBagRep* AsBag(QORRep& rep) {
 }
 
 QOR4x4Matrix Below(const QOR4x4Matrix& matrix, const QOR3DBagRep& bag) {
-  return bag.GetMatrix() ? matrix * *bag.GetMatrix() : matrix;
+  return bag.GetMatrix() ? *bag.GetMatrix() * matrix : matrix;
 }
 
 QORSGContext& Services() {
