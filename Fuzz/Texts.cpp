@@ -29,7 +29,12 @@ Bytes WriteCity() {
   return {
       R"(<CityModel xmlns:gml="http://www.opengis.net/gml" xmlns:b="http://www.opengis.net/citygml/building/2.0">
 <b:Building gml:id="a"><gml:Polygon gml:id="b"><gml:exterior><gml:LinearRing><gml:posList>0 0 0 4 0 0 4 4 0 0 0 0
-</gml:posList></gml:LinearRing></gml:exterior></gml:Polygon></b:Building></CityModel>)"};
+</gml:posList></gml:LinearRing></gml:exterior></gml:Polygon></b:Building></CityModel>)",
+      R"(<CityModel xmlns:gml="http://www.opengis.net/gml" xmlns:x="http://www.w3.org/1999/xlink"><ImplicitGeometry>
+<transformationMatrix>1 0 0 0 0 1 0 0 0 0 1 0 0 0 0 1</transformationMatrix><relativeGMLGeometry x:href="#s"/>
+<referencePoint><pos>5 6 7</pos></referencePoint></ImplicitGeometry><ImplicitGeometry><relativeGMLGeometry>
+<gml:MultiSurface gml:id="s"><gml:Polygon><posList>0 0 0 4 0 0 4 4 0 0 0 0</posList></gml:Polygon></gml:MultiSurface>
+</relativeGMLGeometry><referencePoint><pos>1 2 3</pos></referencePoint></ImplicitGeometry></CityModel>)"};
 }
 
 bool ReadCity(std::string_view text) {

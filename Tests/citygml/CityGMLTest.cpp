@@ -18,6 +18,7 @@
 #include "scenegraph/QORSceneGraphIndexImpl.h"
 #include "scenegraph/QORSceneGraphMetaDataManager.h"
 #include "scenegraph/QORSceneGraphMetaDataManagerImpl.h"
+#include "support/ReportCapture.h"
 #include "support/Stage.h"
 #include "support/TemporaryDirectory.h"
 #include "textures/QORTexturePixelImage.h"
@@ -25,19 +26,18 @@
 namespace {
 
 struct Measures {
-  void Add(QORRep& rep, QORMathVector offset = {0, 0, 0}) {
+  void Add(QORRep& rep, QOR4x4Matrix place = {}) {
     if (auto* const bag = dynamic_cast<QOR3DBagRep*>(&rep)) {
-      if (const QOR4x4Matrix* const matrix = bag->GetMatrix())
-        offset = *matrix * QORMathPoint(0, 0, 0) - QORMathPoint(0, 0, 0);
-      for (QORRep* const child : *bag->GetChildren()) Add(*child, offset);
+      if (const QOR4x4Matrix* const matrix = bag->GetMatrix()) place = *matrix * place;
+      for (QORRep* const child : *bag->GetChildren()) Add(*child, place);
       return;
     }
     auto& faces = static_cast<QOR3DCustomRep&>(rep);
     for (int i = 0; i < faces.GetGPSize(); ++i)
-      Add(static_cast<QOR3DFaceGP&>(*faces.GetGP(i)), faces.GetBoundingElement(), offset);
+      Add(static_cast<QOR3DFaceGP&>(*faces.GetGP(i)), faces.GetBoundingElement(), place);
   }
 
-  void Add(const QOR3DFaceGP& face, const QOR3DBoundingSphere& sphere, const QORMathVector& offset) {
+  void Add(const QOR3DFaceGP& face, const QOR3DBoundingSphere& sphere, const QOR4x4Matrix& place) {
     int allocated, floats, normalFloats, triangleCount, stripCount, fanCount;
     const float *points, *normal;
     const int *triangles, *strips, *stripLengths, *fans, *fanLengths;
@@ -56,7 +56,7 @@ struct Measures {
     for (int i = 0; i < floats; i += 3) {
       const QORMathPointf centre = sphere.GetCenter();
       EXPECT_LE((at(i) - QORMathPoint(centre.x, centre.y, centre.z)).Norm(), sphere.GetRadius() + 1e-3);
-      const double world[] = {points[i] + offset.x, points[i + 1] + offset.y, points[i + 2] + offset.z};
+      const QORMathPoint world = place * at(i);
       for (int k = 0; k < 3; ++k)
         box[k] = std::min(box[k], world[k]), box[3 + k] = std::max(box[3 + k], world[k]);
     }
@@ -135,6 +135,65 @@ TEST_F(CityGML, AHouseHasItsFacesNamesAndLooks) {
   EXPECT_EQ(coordinates[2 * dimension + 1], 0.75f);
   static_cast<QOR3DFaceGP*>(walls.GetGP(0))->GetTextureCoordinatesReadOnly(&coordinates, &dimension);
   EXPECT_TRUE(std::isnan(coordinates[0])) << "a list that is too short is not applied";
+}
+
+// A shape that the file has once: three corners of a tree, from 2 to 4 along x, and 6 high.
+TEST_F(CityGML, TreesStandAtTheirPlaces) {
+  const auto tree = [](const std::string& id, const std::string& matrix, const std::string& geometry,
+                       const std::string& place) {
+    return "<v:Tree xmlns:v=\"v\" gml:id=\"" + id + "\"><ImplicitGeometry><transformationMatrix>" + matrix +
+           " 0 0 1 0 0 0 0 1</transformationMatrix><relativeGMLGeometry " + geometry +
+           "<referencePoint><gml:Point><gml:pos>" + place +
+           "</gml:pos></gml:Point></referencePoint></ImplicitGeometry></v:Tree>";
+  };
+  const auto linkTo = [](const std::string& shape) {
+    return "xmlns:x=\"http://www.w3.org/1999/xlink\" x:href=\"#" + shape + "\"/>";
+  };
+  const std::string corners = "<gml:posList>2 0 0 4 0 0 4 0 6 2 0 0</gml:posList>",
+                    straight = "1 0 0 0 0 1 0 0", turned = "0 -1 0 0 1 0 0 0", house = House;
+  const size_t start = house.find("<cityObjectMember>"), end = house.find("</CityModel>");
+  const auto import = [&](const std::string& before, const std::string& after) {
+    ReportCapture reports;
+    const HRESULT result = Import(house.substr(0, start) + before + after + "</CityModel>");
+    return std::pair(result, reports.Take());
+  };
+  const auto [result, reports] =
+      import(tree("turned", turned, linkTo("shape"), "500010 5400020 1") + house.substr(start, end - start),
+             tree("straight", straight,
+                  "><gml:MultiSurface gml:id=\"shape\"><gml:Polygon>" + corners +
+                      "</gml:Polygon></gml:MultiSurface></relativeGMLGeometry>",
+                  "500030 5400000 0") +
+                 tree("lost", straight, linkTo("nothing"), "0 0 0") + "<gml:Triangle>" + corners +
+                 "</gml:Triangle><gml:MultiSurface srsDimension=\"2\"><gml:Polygon>" + corners +
+                 "</gml:Polygon></gml:MultiSurface>");
+  ASSERT_EQ(result, S_OK);
+  Measures measures;
+  measures.Add(*graph.GetRootRep());
+  EXPECT_EQ(std::vector(measures.box, measures.box + 6),
+            (std::vector<double>{500000, 5400000, 0, 500034, 5400024, 7}));
+  ASSERT_TRUE(Find("turned") && Find("straight"));
+  EXPECT_EQ((*Find("turned")->GetChildren())[0], (*Find("straight")->GetChildren())[0]);
+  EXPECT_FALSE(Find("lost"));
+  ASSERT_FALSE(reports.empty());
+  EXPECT_EQ(reports.back().detail.substr(0, reports.back().detail.find(':')),
+            "1 ImplicitGeometry, 3 Polygon, 1 Triangle");
+
+  QORRep* const former = Find("house");
+  EXPECT_EQ(import("<gml:Triangle>" + corners + "</gml:Triangle>", "").first, E_FAIL);
+  EXPECT_EQ(Find("house"), former) << "a file without a face takes no place";
+  EXPECT_EQ(import("", "").first, S_OK) << "but a city may be empty";
+}
+
+TEST_F(CityGML, DegreesKeepTheirDigits) {
+  const std::string house = House;
+  ASSERT_EQ(Import(house.substr(0, house.find("<cityObjectMember>")) +
+                   "<gml:Polygon><gml:posList>35.681236 139.767125 3 35.681308 139.767125 3 "
+                   "35.681308 139.767235 3 35.681236 139.767125 3</gml:posList></gml:Polygon></CityModel>"),
+            S_OK);
+  Measures measures;
+  measures.Add(*graph.GetRootRep());
+  EXPECT_NEAR(measures.box[3], 35.681308, 1e-10);
+  EXPECT_NEAR(measures.box[4], 139.767235, 1e-10);
 }
 
 TEST_F(CityGML, EachPartWearsItsOwnLook) {

@@ -1,8 +1,8 @@
 #include "citygml/QORReadWriteCityGML.h"
 
-#include <cfloat>
 #include <span>
 
+#include "System/QORCheck.h"
 #include "System/QORFiles.h"
 #include "System/QORHolder.h"
 #include "System/QORNewOrThrow.h"
@@ -13,6 +13,7 @@
 #include "format/GuardMemory.h"
 #include "geometry/CreateBoundingSphere.h"
 #include "geometry/QOR4x4Matrix.h"
+#include "graph/QORDistinctChildren.h"
 #include "primitives/QOR3DPlanarFaceGP.h"
 #include "reps/QOR3DBagRep.h"
 #include "reps/QOR3DCustomRep.h"
@@ -36,15 +37,9 @@ class RepBuilder {
         _metadata(*sceneGraph.GetMetadataManager()->GetImpl()) {}
 
   QOR3DBagRep* MakeModel() {
+    const QORDistinctChildren distinct;
     QOR3DBagRep* const bag = MakeBag(0, nullptr);
-    if (const auto [x, y, z] = _document.origin; x != 0 || y != 0 || z != 0) {
-      bag->SetMatrix(QOR4x4Matrix(QORMathVector(1, 0, 0), QORMathVector(0, 1, 0), QORMathVector(0, 0, 1),
-                                  QORMathVector(x, y, z)));
-      // So far out, the centre of a sphere is rounded by as much as a wall is thick.
-      const QOR3DBoundingSphere sphere = bag->GetBoundingElement();
-      const auto rounding = static_cast<float>(FLT_EPSILON * std::hypot(x, y, z));
-      bag->SetBoundingElement(QOR3DBoundingSphere(sphere.GetCenter(), sphere.GetRadius() + 2 * rounding));
-    }
+    bag->SetMatrix(Move(_document.origin, 1));
     for (const auto& [id, unused] : _document.textureCoordinates) {
       g_Logger.Log(_SGLogger::Warning, QORUnicodeString("Apply Material: could not retrieve rep # "),
                    QORUnicodeString(std::string_view(id)));
@@ -53,6 +48,12 @@ class RepBuilder {
   }
 
  private:
+  static QOR4x4Matrix Move(const CityGMLDocument::Point& way, double times) {
+    QOR4x4Matrix matrix;
+    matrix.SetTranslation(QORMathVector(way.data()) * times);
+    return matrix;
+  }
+
   void Index(QORRep* rep, CityGMLDocument::Range id) {
     _index.AddRepToIndex(rep, QORUnicodeString(_document.GetText(id)));
   }
@@ -74,12 +75,17 @@ class RepBuilder {
     }
     // A material of a bag would outweigh those of its parts.
     if (element.material) material = element.material;
+    if (element.placement != None) {
+      const auto& [shape, matrix] = _document.placements[element.placement];
+      bag->SetMatrix(Move(_document.shapes[shape].origin, 1) * matrix * Move(_document.origin, -1));
+    }
     const auto below = std::span(_document.elements).subspan(at + 1, element.end - at - 1);
     if (!material || std::ranges::none_of(below, [](const auto& part) { return bool(part.material); }))
       Dress(*bag, std::exchange(material, nullptr));
     for (size_t child = at + 1;; child = _document.elements[child].end) {
       if (child == element.afterLastRing) {
-        QOR3DCustomRep* const faces = MakeFaces(element.lastRing);
+        QOR3DCustomRep* const faces =
+            element.placement == None ? MakeFaces(element.lastRing) : GetShape(element.placement);
         Dress(*faces, material);
         bag->AddChildren(*faces);
       }
@@ -88,6 +94,13 @@ class RepBuilder {
     }
     bag->SetInvalid();
     return bag.release();
+  }
+
+  // All places of a shape share its rep.
+  QOR3DCustomRep* GetShape(size_t placement) {
+    QOR3DCustomRep*& faces = _shapes[_document.placements[placement].shape];
+    if (!faces) faces = MakeFaces(_document.FindRings(placement));
+    return faces;
   }
 
   // The last polygon is the first face.
@@ -119,6 +132,7 @@ class RepBuilder {
   QORSceneGraphMetaDataManagerImpl& _metadata;
   const QORUnicodeString _tagKey = "CityGmlTag";
   std::vector<float> _points;
+  std::unordered_map<size_t, QOR3DCustomRep*> _shapes;
 };
 
 }  // namespace
@@ -131,6 +145,12 @@ HRESULT CityGMLImport(const QORUnicodeString& path, QORSceneGraphImpl* sceneGrap
     if (FAILED(CityGMLReader(path, document).ReadDocument())) {
       QORReportNotRead(path, "This is no city model, or a damaged one");
       return E_FAIL;
+    }
+    if (!document.leftOut.empty()) {
+      CheckFailure__("Surfaces of a city model are left out, as they can't be read or placed", __FILE__,
+                     __LINE__, (document.leftOut + ": " + path.CastToCharPtr()).c_str());
+      if (std::ranges::none_of(document.elements, [&](const auto& part) { return document.HasFaces(part); }))
+        return E_FAIL;
     }
     QOR3DBagRep* const root = QOROrThrow(QOR3DBagRep::CreateRep());
     isBegun = true;
