@@ -3,7 +3,9 @@
 #include <cmath>
 #include <fstream>
 #include <gtest/gtest.h>
+#include <sstream>
 
+#include "System/QORGetEntryPoint.h"
 #include "System/QORHolder.h"
 #include "builders/VisSolids.h"
 #include "filters/QORVisRepViewModeFilter.h"
@@ -20,8 +22,11 @@
 #include "materials/VisMaterialPropertiesHelper.h"
 #include "primitives/QOR3DFaceGP.h"
 #include "reps/QOR3DFilterBagRep.h"
+#include "support/Held.h"
+#include "support/OwnProcess.h"
 #include "support/ReportCapture.h"
 #include "support/Roads.h"
+#include "support/SavedBytes.h"
 #include "support/Stage.h"
 #include "support/TemporaryDirectory.h"
 #include "surfacic/QORSurfacicRep.h"
@@ -487,6 +492,40 @@ TEST(Effects, HoldWhatTheyDeclareAndDrawAsTheirBase) {
     legacy->setShaderFileName(path.c_str(), nullptr);
     EXPECT_FALSE(legacy->GenerateShader()) << wrong;
   }
+}
+
+// As in a converter on a server.
+TEST(Effects, FilesKeepTexturesAndEffectsThatNoDriverMakes) {
+  const TemporaryDirectory own;
+  setenv("HalvornTestFolder", own.Path().c_str(), 0);
+  const std::string folder = std::getenv("HalvornTestFolder"), effect = folder + "/glow.json",
+                    file = folder + "/scene.qmv";
+  ExpectInOwnProcess([&] {
+    std::ofstream(effect) << R"({"inherits": "EVisuPBR", "techniques": ["Day", "Night"], "parameters": [
+      {"name": "gain", "type": "float"}, {"name": "tint", "type": "color"}, {"name": "picture", "type": "texture"}]})";
+    const Material glowing(factory.CreateMaterialShader(effect.c_str())),
+        plain(factory.CreateMaterial(factory.GetKVPBRModel_Latest()));
+    glowing->SetActiveTechnique("Night");
+    Set(glowing, "gain", {3});
+    Set(glowing, "tint", {1, 0, 0.5f, 1});
+    Set(glowing, "albedo", {0, 1, 0});
+    for (const auto& [material, name] : {std::pair(&glowing, "picture"), std::pair(&plain, "albedo")})
+      (*material)->SetParameterTexture((*material)->GetParameterIndex(name),
+                                       MakeTexture({Red, Green, Blue, White}));
+    const Held<QOR3DRep> scene(CreateVis3DCuboid({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, {0, 0, 1}));
+    for (const Material* const material : {&glowing, &plain}) scene->AddMaterialApplication(Apply(*material));
+    std::ofstream(file) << SaveToBytes(*scene);
+    return true;
+  });
+  ExpectInOwnProcess([&] {
+    for (const char* const entry : {"Driver_CreateTextureFactory", "Driver_CreateKVFX0Effect"})
+      QORRegisterEntryPoint("VisREBase", entry, reinterpret_cast<void*>(+[]() -> void* { return nullptr; }));
+    const Held<QORRep> scene(QORReadQmv(file.c_str(), {}, QORQMVCompoundStorage));
+    std::stringstream saved;
+    saved << std::ifstream(file).rdbuf();
+    return scene && SaveToBytes(*scene) == saved.str();
+  });
+  unsetenv("HalvornTestFolder");
 }
 
 }  // namespace

@@ -64,6 +64,7 @@ QOR_EXPORT void Tesselation(float** points, int contourCount, const int* unused,
                             int* primitiveCount, int** sizes, int** kinds, int** indices);
 
 // Textures: those of physically based materials and environments, and those that hosts make for themselves.
+// Without the first entry they are made in memory, so that files keep them.
 QOR_EXPORT VisTextureFactoryImpl* CreateTextureFactory();
 // Its entry is Driver_SpecificCreateVisuContextFactory.
 QOR_EXPORT QORVisuContextFactory* DriverCreateVisuContextFactory();

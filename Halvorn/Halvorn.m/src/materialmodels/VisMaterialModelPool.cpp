@@ -7,6 +7,7 @@
 
 #include "System/QORMutex.h"
 #include "drawing/QORGraphicsDriver.h"
+#include "materialmodels/VisKeptEffect.h"
 #include "materialmodels/VisMIAModels.h"
 #include "materialmodels/VisPaintModels.h"
 #include "materialmodels/VisQBKModels.h"
@@ -104,12 +105,34 @@ const VisMaterialModel* VisMaterialModelPool::GetModel(const TypeDesc& desc) {
   return model;
 }
 
+using EffectModels = std::map<std::string, const VisMaterialModel*>;
+
+// Whoever asks for them holds the mutex of effects. That isn't the pool's, since a letter asks for its base
+// model; and no new one, since readers of files come here with this one held.
+static EffectModels& GetEffectModels() {
+  static auto& models = *new EffectModels;
+  return models;
+}
+
 const VisMaterialModel* VisMaterialModelPool::GetShaderModel(const QORUnicodeString& effect) {
-  static auto& models = *new std::map<QORUnicodeString, const VisMaterialModel*>;
-  // Not the pool's lock, since a letter asks for its base model; and no new one, since readers of files come
-  // here with this one held.
   const std::lock_guard lock(s_MutexForCreateKVFX0Effect);
-  const VisMaterialModel*& model = models[effect];
+  const VisMaterialModel*& model = GetEffectModels()[effect.ConvertToChar()];
   if (!model) model = new VisMaterialModel(std::make_unique<l_VisShaderMaterialModel>(effect));
   return model;
+}
+
+const VisMaterialModel* VisMaterialModelPool::GetShaderModel(const QORUnicodeString& effect,
+                                                             const VisJSONValue& document) {
+  const std::lock_guard lock(s_MutexForCreateKVFX0Effect);
+  const std::string path = effect.ConvertToChar();
+  const VisMaterialModel*& model = GetEffectModels()[path];
+  if (model && model->GetCustomShader()) return model;
+  const auto make = [&](QORIShader* shader) {
+    return new VisMaterialModel(std::make_unique<l_VisShaderMaterialModel>(effect, shader));
+  };
+  if (QORIShader* const own = CreateKVFX0Effect()) return model = make(own);
+  auto kept = std::make_unique<VisKeptEffect>(document);
+  const VisMaterialModel*& described = GetEffectModels()[path + '\n' + kept->GetDescription()];
+  if (!described) described = make(kept.release());
+  return described;
 }

@@ -2,6 +2,7 @@
 
 #include "materials/VisMaterialModelVersion.h"
 
+class VisJSONValue;
 class VisMaterialModel;
 
 // Makes each material model at the first request, of whichever thread, and keeps it as long as the process.
@@ -11,4 +12,7 @@ class VisMaterialModelPool {
   static const VisMaterialModel* GetModel(const VisMaterialModelVersion::TypeDesc& desc);
   // One for each effect file.
   static const VisMaterialModel* GetShaderModel(const QORUnicodeString& effect);
+  // The same for a material of a file. Without effects of the driver it is the model that its document tells
+  // of, so that nothing of it is lost when it is written again.
+  static const VisMaterialModel* GetShaderModel(const QORUnicodeString& effect, const VisJSONValue& document);
 };

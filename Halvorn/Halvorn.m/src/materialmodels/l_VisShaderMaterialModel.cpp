@@ -89,8 +89,8 @@ void l_VisShaderMaterialModel::TakeParameter(const QORIShader& effect, int param
   const QORShaderParameterType type = effect.GetParameterType(parameter);
   if (const int count = QORIShader::GetValueCount(type)) {
     float values[QORIShader::MaxValueCount] = {};
-    effect.GetParameterValues(parameter, type, values);
-    if (count == GetParam(index).GetNumberOfElements()) material.SetParameterValuesf(index, values, count);
+    if (effect.GetParameterValues(parameter, type, values) && count == GetParam(index).GetNumberOfElements())
+      material.SetParameterValuesf(index, values, count);
     return;
   }
   const char* text = nullptr;

@@ -68,7 +68,10 @@ void QORGraphicMaterial::UnStream(QORStreamer& streamer) {
     streamer.ReadInt(mode);
     QORShaderAbstraction abstraction;
     abstraction.Unstream(streamer);
-    if (ShaderPossible() && !streamer.IsCorrupted()) _letter->CaptureShaderDesc(abstraction);
+    if (!ShaderPossible())
+      streamer.ReportLoss("Legacy materials lose their effects, as the graphics driver makes none");
+    else if (!streamer.IsCorrupted())
+      _letter->CaptureShaderDesc(abstraction);
   }
   SendMaterialNotification(QORMaterialChanged);
 }

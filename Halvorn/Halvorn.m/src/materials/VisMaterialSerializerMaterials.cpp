@@ -5,6 +5,7 @@
 
 #include "System/QORCheck.h"
 #include "geometry/QOR3x3Matrix.h"
+#include "materialmodels/VisMaterialModelPool.h"
 #include "materials/QORIShader.h"
 #include "materials/VisMaterial.h"
 #include "materials/VisMaterialModel.h"
@@ -180,7 +181,7 @@ void VisMaterialSerializer::UnStream(VisMaterial*& opMat) {
   const VisMaterialPrivateFactory factory;
   const TypeDesc desc = DrvGetModelFromType(getText(S::g_type));
   if (desc.GetType() == VisMaterialModelVersion::eShaderOverride) {
-    opMat = factory.CreateMaterialShader(getText("shaderName"));
+    opMat = factory.CreateMaterial(VisMaterialModelPool::GetShaderModel(getText("shaderName"), matRoot));
     if (!QORCheckPointer(opMat)) return;
     opMat->SetActiveTechnique(getText("activeTechnique"));
   } else {

@@ -4,7 +4,10 @@
 #include "textures/VisTextureFactoryImpl.h"
 
 VisTextureFactoryImpl* VisTextureFactory::GetImpl() {
-  static VisTextureFactoryImpl* const s_impl = CreateTextureFactory();
+  static VisTextureFactoryImpl* const s_impl = [] {
+    VisTextureFactoryImpl* const drivers = CreateTextureFactory();
+    return drivers ? drivers : new VisTextureFactoryImpl;
+  }();
   return s_impl;
 }
 

@@ -8,8 +8,8 @@ class QORPixelImage;
 class QORTexturePixelImage;
 class VisTextureFactoryImpl;
 
-// Makes textures with the factory of the graphics driver. Answers an empty pointer when there is none, and
-// for all that cannot be read or made. Names of files are UTF-8. Images stay the caller's.
+// Makes textures with the factory of the graphics driver, or in memory when that has none. Answers an empty
+// pointer for all that cannot be read or made. Names of files are UTF-8. Images stay the caller's.
 //
 // The second flag of an operation asks for texels in memory. A driver may answer textures without them when
 // it is not set.
