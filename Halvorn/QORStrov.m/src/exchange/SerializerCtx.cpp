@@ -184,7 +184,7 @@ bool SerializerCtx::WriteLight(QORRep* any, const QOR4x4Matrix& placement) {
   const auto* rep = QORSysDynamicCast<QOR3DLightSourceRep>(any);
   QORStrovLightRecord light;
   VisJSONValue entry;
-  if (!rep || !rep->IsActive() || !DescribeShape(*rep, light, entry)) return false;
+  if (!rep || !DescribeShape(*rep, light, entry)) return false;
   if (HasAttenuation(*rep)) TellLoss("Lights lose their attenuation and falloff");
   const float *ambient, *diffuse, *specular;
   rep->GetColorParameters(&ambient, &diffuse, &specular);

@@ -43,7 +43,7 @@ class QOR_EXPORT SerializerCtx {
   void TakeBlocks(QORExportToStrov::Buffers& blocks);
 
   int WriteVertexLayout(const QORStrovVertexLayout& layout);
-  // False for a rep that is no light, one that is off, or of a kind that documents don't have.
+  // False for a rep that is no light, or of a kind that documents don't have.
   bool WriteLight(QORRep* rep, const QOR4x4Matrix& placement);
 
   // The main 3D viewpoint of the support, if it has one.

@@ -352,7 +352,11 @@ int SceneWriter::ExportGeometry(StrovGeometry& geometry, const Inherited& inheri
 bool SceneWriter::ExportLights(QORRep& rep, const QOR4x4Matrix& placement) {
   if (rep.GetRepGAS().Has(QORGraphicAttributeSet::Hidden)) return false;
   list<QORRep>* children = rep.GetChildren();
-  if (!children) return _context.WriteLight(&rep, placement);
+  if (!children) {
+    const auto* const light = QORSysDynamicCast<QOR3DLightSourceRep>(&rep);
+    if (!light || light->IsActive()) return _context.WriteLight(&rep, placement);
+    return _context.TellLoss("Lights that are off are left out"), false;
+  }
   const QORBagNesting nesting;
   if (nesting.IsTooDeep() || _withoutLights.contains(&rep)) return false;
   const QOR4x4Matrix inside = rep.GetPlacement() ? *rep.GetPlacement() * placement : placement;
@@ -405,7 +409,10 @@ void ExportStrovScene(QORRep* root, QORSupport* support, SerializerCtx& context)
     SceneWriter writer(context);
     Inherited nothing;
     nothing.batch = context.GetSettings().visuBatch;
-    if (const int node = writer.ExportRep(*root, nothing); node >= 0) top.m_Entries.push_back(node);
+    if (const int node = writer.ExportRep(*root, nothing); node >= 0) {
+      top.m_Entries.push_back(node);
+      static_cast<QORStrovBounds&>(top) = *context.m_StrovTemplate.GetNode(node);
+    }
     writer.ExportLights(*root, {});
     writer.PrintProblems();
   }

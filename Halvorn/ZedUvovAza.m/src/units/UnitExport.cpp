@@ -93,7 +93,7 @@ HRESULT ToStrov(Position<QOR3DLightSourceRep*> begin, Position<QOR3DLightSourceR
   std::vector<Light> lights;
   std::vector<LightInstance> instances;
   for (const QOR3DLightSourceRep* rep : std::span(begin, end)) {
-    if (!rep || !rep->IsActive()) continue;
+    if (!rep) continue;
     const auto records = ConvertLightSource(*rep, context);
     if (!records) {
       std::cerr << "Error: Failed to serialize QOR3DLightSourceRep" << std::endl;

@@ -82,8 +82,8 @@ class QOR_EXPORT CallbackHandler {
 template <class T>
 using Position = typename std::vector<T>::const_iterator;
 
-// Each replaces the text and appends its blocks, or fails and leaves the data as it was. Null items and
-// lights that are off are skipped; the handler may be null.
+// Each replaces the text and appends its blocks, or fails and leaves the data as it was. Null items are
+// skipped; the handler may be null.
 QOR_EXPORT HRESULT ToStrov(const QORVisAmbiance& ambiance, SerializedData& data, CallbackHandler* handler,
                            const ExportSettings& settings);
 QOR_EXPORT HRESULT ToStrov(Position<QOR2DViewpoint*> begin, Position<QOR2DViewpoint*> end,
