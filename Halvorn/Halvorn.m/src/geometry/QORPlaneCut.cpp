@@ -3,7 +3,6 @@
 #include <bit>
 #include <cstdint>
 #include <limits>
-#include <numeric>
 #include <tuple>
 
 namespace {
@@ -24,18 +23,118 @@ uint64_t GetMark(const QORMathPoint& point) {
 // An end of a segment: twice its number, and one more where it leads to.
 using End = uint32_t;
 
+// Ends that lead nowhere. The one in the middle of a range splits the others there, along an axis.
+class LooseEnds {
+ public:
+  void Add(End end, const QORMathPoint& place) { _ends.push_back({place, end}); }
+
+  // The nearest two first: from each one to the nearest, until two are that to each other.
+  void ForEachPair(auto&& join) {
+    Split(0, _ends.size());
+    std::vector<size_t> chain;
+    for (size_t first = 0; first < _ends.size(); ++first) {
+      if (!_ends[first].isTaken) chain.push_back(first);
+      while (!chain.empty()) {
+        const size_t last = chain.back(), nearest = FindNearest(last);
+        if (chain.size() == 1 || nearest != chain[chain.size() - 2]) {
+          chain.push_back(nearest);
+          continue;
+        }
+        join(_ends[last].end, _ends[nearest].end);
+        for (const size_t taken : {last, nearest}) Take(taken), chain.pop_back();
+      }
+    }
+  }
+
+ private:
+  struct LooseEnd {
+    QORMathPoint place;
+    End end;
+    int axis = 0;
+    size_t left = 0;  // in the range that it splits
+    bool isTaken = false;
+  };
+  struct Found {
+    double distance = std::numeric_limits<double>::infinity();
+    size_t number = 0;
+  };
+
+  void Split(size_t first, size_t last) {
+    if (first == last) return;
+    const std::span range = std::span(_ends).subspan(first, last - first);
+    QORMathPoint low = range[0].place, high = low;
+    for (const LooseEnd& each : range)
+      for (int i = 0; i < 3; ++i) {
+        low[i] = std::min(low[i], each.place[i]);
+        high[i] = std::max(high[i], each.place[i]);
+      }
+    const QORMathVector size = high - low;
+    const int axis = size.x >= size.y && size.x >= size.z ? 0 : size.y >= size.z ? 1 : 2;
+    const size_t middle = (first + last) / 2;
+    std::ranges::nth_element(range, range.begin() + static_cast<ptrdiff_t>(middle - first), {},
+                             [axis](const LooseEnd& each) {
+                               const QORMathPoint& place = each.place;
+                               return std::tuple(place[axis], place.x, place.y, place.z, each.end % 2);
+                             });
+    _ends[middle].axis = axis;
+    _ends[middle].left = range.size();
+    Split(first, middle);
+    Split(middle + 1, last);
+  }
+
+  size_t FindNearest(size_t number) const {
+    Found nearest;
+    Look(0, _ends.size(), number, nearest);
+    return nearest.number;
+  }
+
+  void Look(size_t first, size_t last, size_t number, Found& nearest) const {
+    constexpr double IfTurned = 100;  // one that goes on the same way is better
+    const size_t middle = (first + last) / 2;
+    if (first == last || _ends[middle].left == 0) return;
+    const LooseEnd &own = _ends[number], &other = _ends[middle];
+    if (!other.isTaken && middle != number) {
+      const double distance =
+          (other.place - own.place).SquareNorm() * (other.end % 2 == own.end % 2 ? IfTurned : 1);
+      if (std::tie(distance, middle) < std::tie(nearest.distance, nearest.number))
+        nearest = {distance, middle};
+    }
+    const double away = own.place[other.axis] - other.place[other.axis];
+    const auto look = [&](bool isBefore) {
+      isBefore ? Look(first, middle, number, nearest) : Look(middle + 1, last, number, nearest);
+    };
+    look(away < 0);
+    if (away * away <= nearest.distance) look(away >= 0);
+  }
+
+  void Take(size_t number) {
+    _ends[number].isTaken = true;
+    for (size_t first = 0, last = _ends.size();;) {
+      const size_t middle = (first + last) / 2;
+      --_ends[middle].left;
+      if (middle == number) return;
+      (number < middle ? last : first) = number < middle ? middle : middle + 1;
+    }
+  }
+
+  std::vector<LooseEnd> _ends;
+};
+
 class Joiner {
  public:
   explicit Joiner(std::span<const Segment> outline)
       : _outline(outline), _next(2 * outline.size()), _place(_next.size()), _reached(_next.size()) {}
 
   QORPlaneCut::Rings Join() {
-    JoinNearest(JoinTouching());
+    LooseEnds loose;
+    JoinTouching(loose);
+    loose.ForEachPair([this](End a, End b) { Join(a, b); });
     std::vector<bool> isDone(_outline.size());
     for (End first = 1; first < _next.size(); first += 2)
       if (!isDone[first / 2]) Follow(first, isDone);
     constexpr double Most = 0.75;  // of whoever cares which way triangles turn
     _rings.turnAlike = _alike >= Most * _length;
+    TurnRings();
     return std::move(_rings);
   }
 
@@ -44,68 +143,28 @@ class Joiner {
     const Segment& segment = _outline[end / 2];
     return end % 2 ? segment.to : segment.from;
   }
-  // Askew, as many points may lie in a plane across an axis.
-  double GetPosition(End end) const { return (At(end) - QORMathPoint()) * QORMathVector(0.48, 0.6, 0.64); }
   void Join(End a, End b) { _next[a] = b, _next[b] = a; }
 
-  // What leads to a point goes on with what leads away, as long as there are both. Answers those left over,
-  // by their positions.
-  std::vector<End> JoinTouching() {
-    std::vector<End> ends(_next.size()), loose;
-    std::iota(ends.begin(), ends.end(), 0);
-    std::ranges::sort(ends, {}, [this](End end) {
-      const QORMathPoint& point = At(end);
-      return std::tuple(GetPosition(end), point.x, point.y, point.z, end % 2);
-    });
-    for (size_t first = 0, last; first < ends.size();) {
-      const End place = ends[first];
-      for (last = first; last < ends.size() && At(ends[last]) == At(place); ++last)
-        _place[ends[last]] = place;
+  // What leads to a point goes on with what leads away, as long as there are both.
+  void JoinTouching(LooseEnds& loose) {
+    struct Place {
+      uint64_t mark;
+      End end;
+    };
+    std::vector<Place> places;
+    places.reserve(_next.size());
+    for (End end = 0; end < _next.size(); ++end) places.push_back({GetMark(At(end)), end});
+    std::ranges::sort(places, {},
+                      [](const Place& each) { return std::tuple(each.mark, each.end % 2, each.end); });
+    for (size_t first = 0, last; first < places.size();) {
+      const auto [mark, place] = places[first];
+      for (last = first; last < places.size() && places[last].mark == mark; ++last)
+        _place[places[last].end] = place;
       const size_t next = last;
-      for (; last - first > 1; ++first) Join(ends[first], ends[--last]);
-      if (last != first) loose.push_back(ends[first]);
+      for (; last - first > 1; ++first) Join(places[first].end, places[--last].end);
+      if (last != first) loose.Add(places[first].end, At(places[first].end));
       first = next;
     }
-    return loose;
-  }
-
-  // The nearest two of all first.
-  void JoinNearest(std::vector<End> loose) {
-    std::vector<size_t> nearest;
-    while (!loose.empty()) {
-      nearest.clear();
-      for (size_t i = 0; i < loose.size(); ++i) nearest.push_back(FindNearest(loose, i));
-      std::vector<End> left;
-      for (size_t i = 0; i < loose.size(); ++i) {
-        if (nearest[nearest[i]] == i)
-          Join(loose[i], loose[nearest[i]]);
-        else
-          left.push_back(loose[i]);
-      }
-      if (left.size() == loose.size()) {  // as far as rounding tells
-        Join(left[0], left[1]);
-        left.erase(left.begin(), left.begin() + 2);
-      }
-      loose = std::move(left);
-    }
-  }
-
-  size_t FindNearest(const std::vector<End>& loose, size_t i) const {
-    constexpr double IfTurned = 100;  // one that goes on the same way is better
-    const double position = GetPosition(loose[i]);
-    double least = std::numeric_limits<double>::infinity();
-    size_t nearest = loose.size();
-    const auto look = [&](size_t other) {
-      const double away = GetPosition(loose[other]) - position;
-      if (away * away > least) return false;
-      const double distance =
-          (At(loose[other]) - At(loose[i])).SquareNorm() * (loose[other] % 2 == loose[i] % 2 ? IfTurned : 1);
-      if (std::tie(distance, other) < std::tie(least, nearest)) least = distance, nearest = other;
-      return true;
-    };
-    for (size_t other = i; other > 0 && look(other - 1);) --other;
-    for (size_t other = i + 1; other < loose.size() && look(other);) ++other;
-    return nearest;
   }
 
   // Wherever the path comes back to a place, a ring is complete.
@@ -127,28 +186,55 @@ class Joiner {
   }
 
   // It turns as most of it does.
-  void AddRing(std::span<const End> ring) {
-    double along = 0;
-    for (const End end : ring) {
-      const double step = (At(end) - At(end ^ 1)).Norm();
-      _length += step;
-      along += end % 2 ? step : -step;
+  void AddRing(std::span<const End> path) {
+    double along = 0, length = 0, gaps = 0;
+    for (size_t i = 0; i < path.size(); ++i) {
+      const double step = (At(path[i]) - At(path[i] ^ 1)).Norm();
+      along += path[i] % 2 ? step : -step;
+      length += step;
+      gaps += (At(GetNext(path, i)) - At(path[i])).Norm();
     }
+    _length += length;
     _alike += std::abs(along);
+    const size_t first = _rings.segments.size();
     const auto add = [&](const QORMathPoint& from, const QORMathPoint& to) {
       if (!(from == to)) _rings.segments.push_back(along < 0 ? Segment{to, from} : Segment{from, to});
     };
-    for (size_t i = 0; i < ring.size(); ++i) {
-      add(At(ring[i] ^ 1), At(ring[i]));
-      add(At(ring[i]), At(ring[(i + 1) % ring.size()] ^ 1));
+    for (size_t i = 0; i < path.size(); ++i) {
+      add(At(path[i] ^ 1), At(path[i]));
+      add(At(path[i]), At(GetNext(path, i)));
+    }
+    constexpr double Most = 0.35;
+    if (const size_t count = _rings.segments.size() - first; count != 0)
+      _found.push_back({first, count, QORPlaneCut::GetTurn(std::span(_rings.segments).subspan(first)),
+                        gaps > Most * (length + gaps)});
+  }
+  // Where the one after it in a ring begins.
+  static End GetNext(std::span<const End> ring, size_t i) { return ring[(i + 1) % ring.size()] ^ 1; }
+
+  // An open sheet within a solid makes no hole there, and where triangles tell nothing, no area counts
+  // against another.
+  void TurnRings() {
+    const auto getSize = [](const Ring& ring) { return ring.turn.SquareNorm(); };
+    const auto largest = std::ranges::max_element(_found, {}, getSize);
+    for (const Ring& ring : _found) {
+      if ((_rings.turnAlike && !ring.isSheet) || ring.turn * largest->turn >= 0) continue;
+      for (auto& [from, to] : std::span(_rings.segments).subspan(ring.first, ring.count)) std::swap(from, to);
     }
   }
+
+  struct Ring {
+    size_t first, count;  // of its segments
+    QORMathVector turn;
+    bool isSheet;  // mostly a gap
+  };
 
   std::span<const Segment> _outline;
   std::vector<End> _next;        // the one that each is joined to
   std::vector<End> _place;       // the first of those in its place
   std::vector<size_t> _reached;  // how long the path was at each place, or 0
   QORPlaneCut::Rings _rings;
+  std::vector<Ring> _found;
   double _length = 0, _alike = 0;
 };
 

@@ -71,12 +71,14 @@ class QORPlaneCut {
   // By the crossings on one side, those from the left less those from the right.
   static bool IsInside(int winding, bool turnAlike) { return turnAlike ? winding != 0 : winding % 2 != 0; }
 
-  // Of a closed outline. Of two caps in one place the smaller one shows.
-  static double GetArea(std::span<const Segment> outline) {
-    QORMathVector area;
-    for (const auto& [from, to] : outline) area += (from - outline[0].from) ^ (to - outline[0].from);
-    return area.Norm() / 2;
+  // Across a closed outline, on the side from which it turns left. The length is twice the area.
+  static QORMathVector GetTurn(std::span<const Segment> outline) {
+    QORMathVector turn;
+    for (const auto& [from, to] : outline) turn += (from - outline[0].from) ^ (to - outline[0].from);
+    return turn;
   }
+  // Of two caps in one place the smaller one shows.
+  static double GetArea(std::span<const Segment> outline) { return GetTurn(outline).Norm() / 2; }
 
  private:
   double _equation[4];

@@ -1,0 +1,61 @@
+#include <gtest/gtest.h>
+#include <numbers>
+
+#include "geometry/QORPlaneCut.h"
+
+namespace {
+
+using Outline = std::vector<QORPlaneCut::Segment>;
+
+void AddArc(Outline& outline, QORMathPoint center, double radius, double angle, int count) {
+  const auto at = [&](int i) {
+    const double turn = i == count ? angle : angle * i / count;
+    const bool isClosed = i == count && angle == 2 * std::numbers::pi;
+    return center + QORMathVector(isClosed ? 1 : std::cos(turn), isClosed ? 0 : std::sin(turn), 0) * radius;
+  };
+  for (int i = 0; i < count; ++i) outline.push_back({at(i), at(i + 1)});
+}
+
+void Turn(QORPlaneCut::Segment& segment) {
+  std::swap(segment.from, segment.to);
+}
+
+bool IsInside(const QORPlaneCut::Rings& rings, double x, double y) {
+  int winding = 0;
+  for (const auto& [from, to] : rings.segments) {
+    if ((from.y <= y) == (to.y <= y)) continue;
+    if (std::lerp(from.x, to.x, (y - from.y) / (to.y - from.y)) > x) winding += to.y > from.y ? 1 : -1;
+  }
+  return QORPlaneCut::IsInside(winding, rings.turnAlike);
+}
+
+TEST(QORPlaneCut, OpenSheetsTakeNothingFromTheSolidAroundThem) {
+  for (const bool isTurned : {false, true}) {
+    Outline outline, sheet;
+    AddArc(outline, {}, 3, 2 * std::numbers::pi, 60);
+    AddArc(sheet, {}, 1, std::numbers::pi, 16);
+    if (isTurned) std::ranges::for_each(sheet, Turn);
+    outline.insert(outline.end(), sheet.begin(), sheet.end());
+    EXPECT_TRUE(IsInside(QORPlaneCut::CloseGaps(outline), 0, 0.5)) << isTurned;
+  }
+}
+
+// Else their cap would show over smaller ones within.
+TEST(QORPlaneCut, AreasAddUpWhereTrianglesTurnAtRandom) {
+  Outline outline;
+  for (const double x : {-2, 2}) AddArc(outline, {x, 0, 0}, 1, 2 * std::numbers::pi, 60);
+  for (size_t i = 0; i < outline.size(); ++i)
+    if (i < outline.size() / 2 ? i % 3 == 0 : i % 3 != 0) Turn(outline[i]);
+  const QORPlaneCut::Rings rings = QORPlaneCut::CloseGaps(outline);
+  for (const double x : {-2, 2}) EXPECT_TRUE(IsInside(rings, x, 0.1)) << x;
+  EXPECT_NEAR(QORPlaneCut::GetArea(rings.segments), 2 * std::numbers::pi, 0.1);
+}
+
+// Where each loose end has neighbours as near as its own, few of them may be joined at once.
+TEST(QORPlaneCut, ThousandsOfSheetsSideBySideTakeNoTime) {
+  Outline outline;
+  for (double x = 0; x < 20000; ++x) outline.push_back({{x, 0, 0}, {x, 50, 0}});
+  EXPECT_GE(QORPlaneCut::CloseGaps(outline).segments.size(), outline.size());
+}
+
+}  // namespace
