@@ -413,6 +413,26 @@ TEST(StrovScene, FacesAndEdgesShowWhatTheRepsAboveImpose) {
   }
 }
 
+TEST(StrovScene, APaintedBallHasItsBoundsAndIsDrawnInItsColour) {
+  const QORMathAxis axis({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, {0, 0, 1});
+  QOR3DRep* const ball = CreateVis3DSphere(axis, 1, 0, 2 * M_PI, -M_PI / 2, M_PI / 2, 0.01);
+  ball->SetGraphicAttributeSet(FaceLook(0xC05040FF));
+  ball->SetInheritanceMode(QORInheritColor);
+  std::string text;
+  VisJSONValue manifest;
+  Stage before, after;
+  after.Add(static_cast<QOR3DRep*>(FromEntries(ball, {}, &text).release()));
+  before.Add(ball);
+  for (Stage* const stage : {&before, &after}) {
+    stage->GetSupport().SetViewMode(stage->GetSupport().GetViewMode(), 0);
+    stage->GetSupport().SetViewMode(QORViewHiddenLines, 1);
+    stage->Draw();
+  }
+  EXPECT_TRUE(before.GetPixels() == after.GetPixels());
+  ASSERT_TRUE(VisJSONReader::Parse(text, manifest));
+  EXPECT_NEAR(manifest["nodes"][manifest["root"].AsInt()]["boundingSphere"]["radius"].AsFloat(), 1, 0.01);
+}
+
 TEST(StrovScene, PartsShareAMaterialAndAnImposedColour) {
   const VisMaterialFactory factory;
   const QORHolder<VisMaterial> material(factory.CreateMaterial(factory.GetKVPBRModel_Latest()));

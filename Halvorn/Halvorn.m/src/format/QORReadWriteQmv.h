@@ -42,6 +42,8 @@ QOR_EXPORT qmvFileStatus QmvReadMain(QORVizQMVAccessMode mode, int level, const 
                                      const char* buffer, unsigned size, const QORSettingQmv* setting,
                                      QORQmvHeader** header, int maxThreads, QORSceneGraphImpl* sceneGraph);
 // Without a header the file gets one of the current settings.
+// Releases refuse files of a newer version than their own, whatever these hold. To write for an older one
+// give its version as the target, such as 210042530: what such files can't hold is reported.
 QOR_EXPORT int QmvWriteMain(QORRep* root, QORVizQMVAccessMode mode, QORVizTargetQMV target, const char* path,
                             QORQMVSetting& settings, const QORSettingQmv* setting, QORQmvHeader* header,
                             QORSceneGraphImpl* sceneGraph);

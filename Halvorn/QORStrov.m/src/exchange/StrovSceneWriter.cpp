@@ -65,7 +65,7 @@ QORGraphicAttributeSet GetShownLook(const StrovGeometry& geometry, size_t group,
 using HandedColor = std::optional<QORGraphicAttributeSet>;
 
 // Which colour each drawing group of a piece wants from its mesh. Renders halve the colour of a sharp edge,
-// unless a rep hands it down.
+// and draw black outlines, unless a rep hands its colour down.
 class HandedColors {
  public:
   HandedColors(const StrovPiece& piece, const Inherited& inherited) : _inherited(inherited) {
@@ -90,7 +90,7 @@ class HandedColors {
     const bool isSharpEdge = geometry.record.m_DrawingGroups[group].m_GeometricType == SharpEdge,
                isImposed =
                    geometry.looks[group].isImposed || _inherited.imposed.kinds & QORImposedLook::Colors;
-    if (!_isForAll && !(isSharpEdge && isImposed)) return {};
+    if (!_isForAll && !(isImposed && (isSharpEdge || !_inherited.material))) return {};
     const HandedColor color = ColorOf(geometry, group);
     return _isForAll || !QORBodyLook::InheritsColor(*color) ? color : HandedColor();
   }
