@@ -82,6 +82,23 @@ TEST(QORPickingRender, AnExactRayPassesThroughNoMesh) {
   }
 }
 
+// Something may throw in the middle of it.
+TEST(QORPickingRender, ATraversalMayBeGivenUp) {
+  Stage stage;
+  stage.Add(MakeSquare(0, 0, 0, 1, Red));
+  QOR4x4Matrix right(QORMathVectorf(1, 0, 0));
+  for (int i = 0; i < 2; ++i) {
+    QORPickPathList hits;
+    QORPickingRender render(stage.GetSupport(), CenterX, CenterY, 1, 1, hits);
+    for (int j = 0; j < 2; ++j) {
+      render.BeginDraw(stage.GetViewpoint());
+      render.PushMatrix(right);
+      render.GetViewpoint();
+    }
+  }
+  EXPECT_EQ(PickCenter(stage).Count(), 1);
+}
+
 TEST(QORPickingRender, SeveralThreadsPickInOneWindow) {
   Stage stage;
   std::vector<std::thread> threads;

@@ -2,12 +2,12 @@
 
 #include <algorithm>
 #include <cmath>
-#include <cstdlib>
 #include <limits>
 #include <utility>
 
 #include "Math/QORTolerance.h"
 #include "System/QORGetEnv.h"
+#include "System/QORNewOrThrow.h"
 #include "filters/VisClipPlaneDesc.h"
 #include "geometry/QOR2DViewport.h"
 #include "geometry/QOR3x3Matrix.h"
@@ -126,8 +126,6 @@ QORPickingRender::QORPickingRender(const QORPickingRender& source)
 QORPickingRender::~QORPickingRender() {
   CheckClippingIsOver();
   _current_path->Release();
-  std::free(_ownViewpoint);
-  std::free(_ownViewport);
 }
 
 // Options.
@@ -217,9 +215,12 @@ bool QORPickingRender::IsBeside(QORViewpoint& viewpoint) const {
 
 void QORPickingRender::BeginDraw(QORViewpoint& shared) {
   QORVizFaceTree::BeginPick();
-  QORViewpoint& viewpoint = *shared.Clone(&_ownViewpoint);
+  // Others may look through the viewpoint meanwhile. The base takes the copies over.
+  QORViewpoint* copy = nullptr;
+  QORViewport* copyOfViewport = nullptr;
+  QORViewpoint& viewpoint = *QOROrThrow(shared.Clone(&copy));
   if (QORViewport* const viewport = shared.GetViewport())
-    viewpoint.SetViewport(viewport->Clone(&_ownViewport));
+    viewpoint.SetViewport(QOROrThrow(viewport->Clone(&copyOfViewport)));
   _isBesideView = IsBeside(viewpoint);
   UpdatePickingEnabled();
   SetAllElementInZMode(0);

@@ -348,7 +348,7 @@ class QOR_EXPORT QORPickingRender : public QORCutReceiver<QORPickingRender, QORR
  public:
   // How it takes the calls that all renders get, see QORRender and QORRepRender.
 
-  // Traversal.
+  // Traversal. The viewpoint stays as it is: GetViewpoint and GetViewport are copies, with the window.
   using QORRepRender::BeginDraw;
   void BeginDraw(QORViewpoint& viewpoint) override;
   void EndDraw(QORViewpoint& viewpoint) override;
@@ -560,10 +560,6 @@ class QOR_EXPORT QORPickingRender : public QORCutReceiver<QORPickingRender, QORR
   bool PickPolygon(const float* points, int count);
   bool PickPrimitives(const float* points, int count, int primitiveCount, const int* kinds,
                       const int* lengths, const int* indices);
-
-  // The viewpoint under visit as this render sees it, with its window. Others may look through the original.
-  QORViewpoint* _ownViewpoint = nullptr;
-  QORViewport* _ownViewport = nullptr;
 
   // In the frame of the root.
   QOR3DViewport _window;

@@ -181,13 +181,13 @@ void QORRender::BeginDraw(QORViewpoint& viewpoint) {
   QORViewpoint* const viewpoint_ = _cloneViewpointAtBeginDraw ? viewpoint.Clone() : &viewpoint;
   QORAssertFatal(viewpoint_);
   QORViewport* viewport = viewpoint_->GetViewport();
-  if (_cloneViewpointAtBeginDraw) {
+  _viewIsClone = _cloneViewpointAtBeginDraw || !viewpoint.IsMalloced();
+  if (_viewIsClone) {
     viewpoint_->SetViewport(nullptr);
   } else {
     viewpoint_->AddRef();
     if (viewport) viewport->AddRef();
   }
-  _viewIsClone = _cloneViewpointAtBeginDraw;
   ChangeViewpoint(viewpoint_);
   ChangeViewport(viewport);
 

@@ -553,7 +553,7 @@ class QOR_EXPORT QORRender : protected QORRenderState {
   void ActivateSprites(int on) { _spritesActivated = on; }
   int IsDrawingLeft() const { return _drawingLeft; }
   int GetGeomTextNumber() const { return _geomTextNumber; }
-  // Off for a viewpoint that is a clone already.
+  // Off for a viewpoint that is a clone already. A raw one becomes the render's, with its viewport.
   bool IsCloneViewpointAtBeginDraw() const { return _cloneViewpointAtBeginDraw; }
   void SetCloneViewpointAtBeginDraw(bool clone) { _cloneViewpointAtBeginDraw = clone; }
 

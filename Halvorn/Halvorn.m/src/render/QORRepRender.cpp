@@ -242,6 +242,7 @@ void QORRepRender::BeginDraw(QORViewpoint& viewpoint, unsigned) {
 }
 
 void QORRepRender::BeginDraw(QORViewpoint& viewpoint) {
+  LeaveMatrices();
   QORRender::BeginDraw(viewpoint);
   const VisMaterialApplication* const material = _support->GetLetter().GetDefaultMaterialApplication();
   _defaultMaterialPushed = material && !_dialogMode && QOR3DViewpoint::AsMain(&viewpoint);
