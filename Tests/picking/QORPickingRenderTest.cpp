@@ -82,6 +82,19 @@ TEST(QORPickingRender, AnExactRayPassesThroughNoMesh) {
   }
 }
 
+TEST(QORPickingRender, WindowsAreExactHoweverDeepTheSceneIs) {
+  Stage stage;
+  stage.Add(MakeRep(new QOR3DMarkerGP(std::vector{0.f, 0.f, 0.f}.data(), 1, DOT, 1), LineLook(Red)));
+  for (const float x : {-3e6f, 3e6f})
+    stage.Add(MakeBag(QOR4x4Matrix(QORMathVectorf(x, 0, 0)), MakeSquare(0, 0, 0, 1, Red)));
+  for (int i = 1; i < 20; ++i) {
+    const QORMathVectorf sight(std::sin(0.3f * i), std::cos(0.7f * i), std::cos(0.3f * i));
+    stage.GetViewpoint().Set(QORMathPoint() - QORMathVector(sight) * 9, QORMathDirectionf(sight), {0, 0, 1});
+    for (const float halfSize : {0.f, 2.f, 4.f})
+      EXPECT_EQ(Pick(stage.GetSupport(), CenterX + 3, CenterY, halfSize).Count(), halfSize > 3) << i;
+  }
+}
+
 // Something may throw in the middle of it.
 TEST(QORPickingRender, ATraversalMayBeGivenUp) {
   Stage stage;

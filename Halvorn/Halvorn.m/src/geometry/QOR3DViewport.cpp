@@ -68,8 +68,12 @@ void QOR3DViewport::Set(int count, const QORMathPoint points[], const QORMathDir
   SetPlanes(count, points, normals);
 }
 
-template <class Point>
-void QOR3DViewport::SetPlanes(int count, const Point points[], const QORMathDirectionf normals[]) {
+void QOR3DViewport::Set(int count, const QORMathPoint points[], const QORMathVector normals[]) {
+  SetPlanes(count, points, normals);
+}
+
+template <class Point, class Normal>
+void QOR3DViewport::SetPlanes(int count, const Point points[], const Normal normals[]) {
   _count = std::clamp(count, 0, MaxPlanes);
   for (int i = 0; i < _count; ++i) {
     const QORMathVector normal(normals[i]);

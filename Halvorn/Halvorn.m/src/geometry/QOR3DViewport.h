@@ -32,6 +32,8 @@ class QOR_EXPORT QOR3DViewport : public QORViewport {
   explicit QOR3DViewport(const QOR2DViewport& rectangle);
   QOR3DViewport& operator=(const QOR3DViewport& other);
   void Set(int count, const QORMathPoint points[], const QORMathDirectionf normals[]);
+  // Exactly, as narrow windows of deep scenes need it.
+  void Set(int count, const QORMathPoint points[], const QORMathVector normals[]);
 
   // Appends the planes that fit.
   QOR3DViewport& operator+=(const QOR3DViewport& other);
@@ -93,8 +95,8 @@ class QOR_EXPORT QOR3DViewport : public QORViewport {
 
  private:
   void SetPlane(int index, double a, double b, double c, double d);
-  template <class Point>
-  void SetPlanes(int count, const Point points[], const QORMathDirectionf normals[]);
+  template <class Point, class Normal>
+  void SetPlanes(int count, const Point points[], const Normal normals[]);
   double Distance(int plane, double x, double y, double z) const {
     return _a[plane] * x + _b[plane] * y + _c[plane] * z + _d[plane];
   }

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <limits>
 #include <utility>
 
 #include "Math/QORTolerance.h"
@@ -231,7 +230,10 @@ void QORPickingRender::BeginDraw(QORViewpoint& shared) {
                                                                                         bounds[2], bounds[3]))
     viewpoint.CreateViewportFrom(_width / 2, _height / 2, _width / 2, _height / 2, _width, _height,
                                  _mmInSupportUnit, _pixelRatioWH);
-  viewpoint.CreateViewportFrom(x, y, dx, dy, _width, _height, _mmInSupportUnit, _pixelRatioWH);
+  // A ray without extent would lose by rounding what it only just enters.
+  const float least = viewpoint.Is3D() ? 1e-3f : 0;
+  viewpoint.CreateViewportFrom(x, y, dx == 0 ? least : dx, dy == 0 ? least : dy, _width, _height,
+                               _mmInSupportUnit, _pixelRatioWH);
   if (viewpoint.Is3D())
     TellPlanes(static_cast<QOR3DViewpoint&>(viewpoint), static_cast<QOR3DViewpoint&>(shared));
   _ray = ComputeRay(viewpoint, x, y);
@@ -274,9 +276,6 @@ void QORPickingRender::BeginDraw(QORViewpoint& shared) {
         _isSupportCapped = _clippingFlag & VisClipPlaneDesc::Capped;
         if (_isSupportCapped) FindCaps();
       }
-      // Its planes are rounded: they would cut away what the ray only just enters.
-      if (dx == 0 || dy == 0)
-        _window.WidenSides(2 * std::numeric_limits<float>::epsilon() * (_ray.end - _ray.begin).Norm());
     } else {
       static_cast<const QOR2DViewport*>(viewport)->GetParameter(&_2DBoxViewport[0].x, &_2DBoxViewport[1].x,
                                                                 &_2DBoxViewport[0].y, &_2DBoxViewport[1].y);

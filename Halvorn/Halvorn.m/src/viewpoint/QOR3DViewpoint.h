@@ -318,7 +318,11 @@ class QOR_EXPORT QOR3DViewpoint : public QORViewpoint {
   double GetHalfHeight() const;
   QORMathVector GetMiddle() const;
   QORMathVector GetRay(double x, double y, float width, float height, float ratio) const;
-  QORMathPoint ToModel(const QORMathVector& ray, double depth) const;
+  // In eye coordinates.
+  QORMathPoint GetPointOn(const QORMathVector& ray, double depth) const;
+  QORMathPoint ToModel(const QORMathVector& ray, double depth) const {
+    return _matrix * GetPointOn(ray, depth);
+  }
   QORMathVector GetWayToTarget() const;
   // The focus distance from which a sphere of radius 1 fits into the window.
   double GetFittingFocus(const Window& window, float ratio) const;

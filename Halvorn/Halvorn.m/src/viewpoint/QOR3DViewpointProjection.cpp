@@ -186,9 +186,9 @@ double QOR3DViewpoint::GetHalfHeight() const {
   return IsPerspective() ? height : height * GetFocusDistance();
 }
 
-QORMathPoint QOR3DViewpoint::ToModel(const QORMathVector& ray, double depth) const {
+QORMathPoint QOR3DViewpoint::GetPointOn(const QORMathVector& ray, double depth) const {
   const double spread = GetSpread(depth);
-  return _matrix * QORMathPoint(ray.x * spread, ray.y * spread, -depth);
+  return QORMathPoint(ray.x * spread, ray.y * spread, -depth);
 }
 
 void QOR3DViewpoint::SetFrustum(float left, float right, float bottom, float top, float nearPlane,
@@ -347,27 +347,27 @@ void QOR3DViewpoint::CreateViewportFrom(float centerX, float centerY, float half
                                         float width, float height, float pixelsPerMM, float ratio) {
   if (!_camera.frustumMode) SetNearFar(width, height, pixelsPerMM, ratio);
   if (QOR3DViewport* const viewport = static_cast<QOR3DViewport*>(GetViewport()))
-    SetPlanes(*viewport, GetRay(centerX - halfWidth, centerY - halfHeight, width, height, ratio),
-              GetRay(centerX + halfWidth, centerY + halfHeight, width, height, ratio), GetNearPlane(),
-              GetFarPlane());
+    SetPlanes(*viewport,
+              GetRay(double{centerX} - halfWidth, double{centerY} - halfHeight, width, height, ratio),
+              GetRay(double{centerX} + halfWidth, double{centerY} + halfHeight, width, height, ratio),
+              GetNearPlane(), GetFarPlane());
 }
 
 void QOR3DViewpoint::SetPlanes(QOR3DViewport& viewport, const QORMathVector& upperLeft,
                                const QORMathVector& lowerRight, double nearPlane, double farPlane) const {
-  const QORMathPoint points[6] = {ToModel(upperLeft, nearPlane),  ToModel(upperLeft, farPlane),
-                                  ToModel(upperLeft, nearPlane),  ToModel(lowerRight, nearPlane),
-                                  ToModel(lowerRight, nearPlane), ToModel(upperLeft, nearPlane)};
+  const QORMathPoint nearest = GetPointOn(upperLeft, nearPlane), opposite = GetPointOn(lowerRight, nearPlane),
+                     points[6] = {nearest, GetPointOn(upperLeft, farPlane), nearest, opposite, opposite,
+                                  nearest};
   // The sides of a perspective view lean outwards as the rays at its edges do.
   const double lean = IsPerspective();
-  const QORMathDirection normals[6] = {{0, 0, 1},
-                                       {0, 0, -1},
-                                       {-1, 0, -upperLeft.x * lean},
-                                       {1, 0, lowerRight.x * lean},
-                                       {0, -1, -lowerRight.y * lean},
-                                       {0, 1, upperLeft.y * lean}};
-  QORMathDirectionf modelNormals[6];
-  for (int plane = 0; plane < 6; ++plane) modelNormals[plane] = QORMathDirectionf(_matrix * normals[plane]);
-  viewport.Set(6, points, modelNormals);
+  const QORMathVector normals[6] = {{0, 0, 1},
+                                    {0, 0, -1},
+                                    {-1, 0, -upperLeft.x * lean},
+                                    {1, 0, lowerRight.x * lean},
+                                    {0, -1, -lowerRight.y * lean},
+                                    {0, 1, upperLeft.y * lean}};
+  viewport.Set(6, points, normals);
+  viewport *= _matrix;
 }
 
 void QOR3DViewpoint::ComputeViewportFromFrustum(const float frustum[6], QOR3DViewport& viewport) {
