@@ -11,7 +11,7 @@
 //   ReportCapture reports;
 //   rep.AddChild(nullptr);
 //   EXPECT_EQ(reports.Texts(), std::vector<std::string>{"ipChild"});
-// One at a time.
+// Of several threads each may have one, and gets its own reports. Those of threads that have none go to all.
 class ReportCapture {
  public:
   struct Entry {
@@ -20,17 +20,23 @@ class ReportCapture {
     int line;
   };
 
-  ReportCapture() {
-    Entries().clear();
-    _previous = QORSetReportSink(&Receive);
+  ReportCapture() : _outer(own) {
+    const std::lock_guard lock(mutex);
+    if (all.empty()) sink = QORSetReportSink(&Receive);
+    all.push_back(own = this);
   }
-  ~ReportCapture() { QORSetReportSink(_previous); }
+  ~ReportCapture() {
+    const std::lock_guard lock(mutex);
+    own = _outer;
+    std::erase(all, this);
+    if (all.empty()) QORSetReportSink(sink);
+  }
   ReportCapture(const ReportCapture&) = delete;
   ReportCapture& operator=(const ReportCapture&) = delete;
 
   std::vector<Entry> Take() {
-    const std::lock_guard lock(Mutex());
-    return std::exchange(Entries(), {});
+    const std::lock_guard lock(mutex);
+    return std::exchange(_entries, {});
   }
   // The texts of all reports so far, which are then forgotten.
   std::vector<std::string> Texts() {
@@ -42,18 +48,17 @@ class ReportCapture {
  private:
   static void Receive(const QORReport& report) {
     const auto text = [](const char* value) { return std::string(value ? value : ""); };
-    const std::lock_guard lock(Mutex());
-    Entries().push_back(
-        {report.kind, text(report.text), text(report.sourceFile), text(report.detail), report.line});
-  }
-  static std::mutex& Mutex() {
-    static std::mutex mutex;
-    return mutex;
-  }
-  static std::vector<Entry>& Entries() {
-    static std::vector<Entry> entries;
-    return entries;
+    const std::lock_guard lock(mutex);
+    for (ReportCapture* const each : own ? std::vector{own} : all)
+      each->_entries.push_back(
+          {report.kind, text(report.text), text(report.sourceFile), text(report.detail), report.line});
   }
 
-  QORReportSink _previous;
+  static inline std::mutex mutex;
+  static inline std::vector<ReportCapture*> all;
+  static inline QORReportSink sink = nullptr;  // that was there before
+  static inline thread_local ReportCapture* own = nullptr;
+
+  ReportCapture* const _outer;
+  std::vector<Entry> _entries;
 };
