@@ -34,6 +34,13 @@ TEST_F(ViewHelpers, EllipsesKeepToTheSagAndReuseTheirBuffer) {
   EXPECT_TRUE(IsIdenticalPoint(QORMathPointf(points + 3 * (count - 1)), {1, -98, 3}, 1e-3f));
   EXPECT_LE(100 * (1 - std::cos(QORPI / (count - 1) / 2)),
             QORGeomVisuTessParamHelper::GetComputed3DGeomAccuracy(100, 1));
+  // A normal from a cross product, and an axis beside the plane.
+  ASSERT_EQ(GetPolylinesFormEllipse(render, {}, 3, 3, {0, 0, 8}, {5, 0, 1}, 0, Turn, 1, points, capacity, 0),
+            402);
+  for (int i = 0; i < 402; ++i) {
+    EXPECT_NEAR(std::hypot(points[3 * i], points[3 * i + 1]), 3, 1e-5);
+    EXPECT_NEAR(points[3 * i + 2], 0, 1e-5);
+  }
   EXPECT_EQ(sample(0, 0, Turn, 1) + sample(4, 2, -1, 1) + sample(4, 2, NAN, 1) + sample(4, 2, 1e30f, 1), 0);
   delete[] points;
 }

@@ -8,8 +8,8 @@
 class QOR3DViewport;
 
 // Arc of an ellipse, which becomes a polyline each time it is drawn or picked, so that it is round at every
-// zoom. The first radius lies along the axis; angles are radians from there, about the normal. At most one
-// turn is drawn.
+// zoom. The first radius lies along the axis; angles are radians from there, about the normal. Of both
+// only the direction counts. At most one turn is drawn.
 class QOR_EXPORT QOR3DArcEllipseGP : public QOR3DDynamicGP {
   QORDeclareClass;
 

@@ -33,8 +33,9 @@ int GetPolylinesFormEllipse(QORRender& render, const QORMathPointf& centre, floa
   constexpr double Sag = 0.25;  // pixels
   constexpr double ChordsWithoutView = 400, MostPoints = std::numeric_limits<int>::max() / 3;
   const double sweep = double{end} - start, ratio = scaled ? render.GetMMFromModelRatio(centre) : 1;
-  const QORMathVector u = QORMathVector(axis) * (radius1 * ratio);
-  const QORMathVector v = QORMathVector(normal ^ axis) * (radius2 * ratio);
+  const QORMathDirection across(QORMathVector(normal) ^ QORMathVector(axis)),
+      along(across ^ QORMathVector(normal));
+  const QORMathVector u = along * (radius1 * ratio), v = across * (radius2 * ratio);
   const double radius = std::max(std::abs(radius1), std::abs(radius2)) * ratio;
   if (!(radius > 0)) return 0;
   const double chords = fixedCount || !render.GetViewpoint()
@@ -52,13 +53,13 @@ int GetPolylinesFormEllipse(QORRender& render, const QORMathPointf& centre, floa
   }
 
   const double step = sweep / (count - 1), cosine = std::cos(step), sine = std::sin(step);
-  double along = std::cos(start), across = std::sin(start);
+  double x = std::cos(start), y = std::sin(start);
   for (int i = 0; i < count; ++i) {
-    const QORMathPointf point(QORMathPoint(centre) + u * along + v * across);
+    const QORMathPointf point(QORMathPoint(centre) + u * x + v * y);
     for (int k = 0; k < 3; ++k) points[3 * i + k] = point[k];
-    const double next = along * cosine - across * sine;
-    across = along * sine + across * cosine;
-    along = next;
+    const double next = x * cosine - y * sine;
+    y = x * sine + y * cosine;
+    x = next;
   }
   return count;
 }
