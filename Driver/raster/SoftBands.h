@@ -28,6 +28,7 @@ class SoftBands {
   struct ShadedTriangle {
     SoftRaster::Vertex a, b, c;
     SoftGeometry::Corners corners;
+    bool isRound;
     uint32_t item;  // whose shader gives the colours
   };
   struct Line {
@@ -72,7 +73,7 @@ class SoftBands {
         const bool isSolid = face.GetShader().IsSolid() && !paint.plane;
         _hasSolid |= isSolid;
         Sort(isSolid ? Solid : Shaded, _shadedTriangles.size(), top, bottom);
-        _shadedTriangles.push_back({a, b, c, face.GetCorners(), item});
+        _shadedTriangles.push_back({a, b, c, face.GetCorners(), paint.isRound, item});
       } else {
         Sort(Plain, _triangles.size(), top, bottom);
         _triangles.push_back({a, b, c, paint.shades ? Keep(paint.shades->GetSurface()) : paint.color, item,

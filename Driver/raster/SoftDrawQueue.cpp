@@ -348,8 +348,8 @@ class SoftDrawQueue::Painter {
       _shadedPaint.painter = &*_face;
       _shadedPaint.nearer = geometry.GetLook().facesNearer;
       _shadedPaint.plane = geometry.GetSheet();
-      _shadedPaint.isRound = isSmooth;
     }
+    _shadedPaint.isRound = triangle.isRound;
     _face->Begin(triangle.corners);
     return _shadedPaint;
   }

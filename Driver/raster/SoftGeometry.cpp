@@ -294,7 +294,7 @@ void SoftGeometry::DrawFace(const float* points, size_t pointCount, const float*
 const float* SoftGeometry::FindPaint(const float* ownNormal, bool isSmooth) {
   const float* const normal = QORVizFaceVertices::GetOneNormal(ownNormal, GetNormals());
   _isSmooth = isSmooth;
-  _paint = {.color = _look.color, .nearer = _look.facesNearer, .plane = GetSheet(), .isRound = isSmooth};
+  _paint = {.color = _look.color, .nearer = _look.facesNearer, .plane = GetSheet()};
   _paintsEachTriangle = false;
   if (_look.isLit && normal)
     _paint.color = GetFlatColor(normal);
@@ -351,6 +351,15 @@ void SoftGeometry::DrawTriangle(const float* a, const float* b, const float* c) 
   DrawFace(points, 3, nullptr, 0, GetTriangle());
 }
 
+// Plane faces may have a normal at each corner, too.
+bool SoftGeometry::IsRound(size_t a, size_t b, size_t c) const {
+  constexpr float Rounding = 1e-3f;
+  const float *const p = _normals + 3 * a, *const q = _normals + 3 * b, *const r = _normals + 3 * c;
+  for (int i = 0; i < 3; ++i)
+    if (std::abs(q[i] - p[i]) > Rounding || std::abs(r[i] - p[i]) > Rounding) return true;
+  return false;
+}
+
 // Before the division by w, so that corners may also lie behind the eye.
 bool SoftGeometry::CoversPicture(size_t a, size_t b, size_t c) const {
   const uint32_t codes = _vertices[a].codes | _vertices[b].codes | _vertices[c].codes;
@@ -388,6 +397,7 @@ inline void SoftGeometry::DrawTriangle(size_t a, size_t b, size_t c) {
     if (_look.outlinesCaps && codes & SoftProjection::NeedsCut) DrawRim(a, b, c, codes);
     return;
   }
+  _paint.isRound = _isSmooth && IsRound(a, b, c);
   if (_paintsEachTriangle && !_paint.painter) {
     float normal[3];
     GetNormal(a, b, c, normal);

@@ -38,12 +38,12 @@ Number Max(Number a, Number b) {
 }
 
 // How a surface recedes from each pixel to the next: the upper halves of two floats, the last bit of which
-// tells whether it is round.
-uint32_t ToSlopes(double x, double y, bool isRound = false) {
+// tells that it is uneven.
+uint32_t ToSlopes(double x, double y, bool isUneven = false) {
   const auto toHalf = [](double slope) {
     return (std::bit_cast<uint32_t>(static_cast<float>(slope)) + 0x8000) >> 16;
   };
-  return (toHalf(x) & ~1u) | toHalf(y) << 16 | isRound;
+  return (toHalf(x) & ~1u) | toHalf(y) << 16 | isUneven;
 }
 
 template <class Number, class Bits>
@@ -60,18 +60,20 @@ struct Slopes {
 
 // Pixels know the plane that they show, so that a line is compared with it at a place of its own, which lies
 // so far from the centre. Answers the depth there: what lies on the plane stays just before it, and keeps its
-// slopes, so that whatever comes later shows on it as well. A round surface turns away from its plane: up to
-// its outline it recedes as much again, and its triangles there are up to a step apart.
+// slopes, so that whatever comes later shows on it as well. The farther away, the less the plane tells. An
+// uneven surface may recede as much again up to its outline, where its triangles are up to a step apart.
 template <class Number, class Bits>
 Number Meet(Number z, Number toX, Number toY, Number depth, Bits there, Bits& slopes) {
   const Slopes<Number, Bits> surface(there), own(slopes);
   const Number recedes = surface.x * toX + surface.y * toY, along = z - recedes, step = surface.GetStep(),
                tolerance = SoftRaster::FlatTolerance * step + static_cast<float>(LeastPush) / 4,
-               farthest = depth + tolerance + ((there & 1) != 0 ? step + Max(recedes, Number{}) : Number{});
-  const auto isOn = (along <= farthest) & (along >= depth - tolerance);
+               unsure = (Max(toX, -toX) + Max(toY, -toY)) * (SoftRaster::FlatTolerance / 2) * step,
+               farthest =
+                   depth + tolerance + unsure + ((there & 1) != 0 ? step + Max(recedes, Number{}) : Number{});
+  const auto isOn = (along <= farthest) & (along >= depth - tolerance - unsure);
   slopes = isOn ? there : slopes;
   return along > farthest ? along
-                          : Min(isOn ? along - tolerance / 2 : z - (own.x * toX + own.y * toY), depth);
+                          : Min(depth, isOn ? along - tolerance / 2 : z - (own.x * toX + own.y * toY));
 }
 
 // A face that lies on a cut stays, however its corners were rounded.
@@ -186,11 +188,11 @@ struct SoftRaster::Setup {
   // Calls `visit` with each row, and the first and the last column in it.
   template <class Visit>
   void ForEachSpan(Visit visit) const;
-  // Of the longest side, in pixels.
-  double GetLength() const {
+  // Of the longest side, in square pixels.
+  double GetSquareLength() const {
     const int64_t bcX = acX - abX, bcY = acY - abY;
     const int64_t square = std::max({abX * abX + abY * abY, acX * acX + acY * acY, bcX * bcX + bcY * bcY});
-    return std::sqrt(static_cast<double>(square)) / Subpixels;
+    return static_cast<double>(square) / (Subpixels * Subpixels);
   }
 };
 
@@ -512,15 +514,20 @@ void SoftRaster::Triangle(const Vertex& a, const Vertex& b, const Vertex& c, con
   const double zB = static_cast<double>(b.z) - a.z, zC = static_cast<double>(c.z) - a.z;
   const auto [zX, zY] = getSlopes(zB, zC);
   double z = a.z + zX * fromX + zY * fromY;
-  // Slivers have a slope without limit. It counts up to the depth that lies between the corners, or would if
-  // a triangle of this slant were a few pixels long.
+  // Seen edge-on it has a slope without limit. It counts up to the depth that lies between the corners of one
+  // that is a quarter of a pixel high, or would if a triangle of this slant were a few pixels long.
   constexpr double FewPixels = 4;
   const double farthest = std::max({zB, zC, 0.0}), range = farthest - std::min({zB, zC, 0.0}),
-               slope = std::max(std::fabs(zX), std::fabs(zY));
+               slope = std::max(std::fabs(zX), std::fabs(zY)), square = s.GetSquareLength();
   double step = slope;
-  if (step > range) step = std::min(step, range * std::max(FewPixels / s.GetLength(), 1.0));
+  if (step > range) step = std::min(step, range * FewPixels / std::min(std::sqrt(square), 1.0));
   const double part = step < slope ? step / slope : 1;
-  s.slopes = ToSlopes(zX * part, zY * part, paint.isRound);
+  // Of a sliver the rounded corners hardly tell how it slants, and round surfaces turn away beside narrow
+  // triangles.
+  constexpr double Sliver = 1.0 / 16, Narrow = 2;
+  const double height = paint.isRound ? Narrow : Sliver, area = height * Subpixels * Subpixels;
+  const bool isUneven = static_cast<double>(s.area) * static_cast<double>(s.area) < area * area * square;
+  s.slopes = ToSlopes(zX * part, zY * part, isUneven);
   const double pushed = (faceOffset - paint.nearer) * (step + LeastPush);
   z += pushed;
   s.pushed = static_cast<float>(pushed);
@@ -840,12 +847,12 @@ bool SoftRaster::ShowsLine(const Vertex& a, const Vertex& b, const LineStyle& st
                atY = std::lerp<double>(a.y, b.y, part) / Subpixels - 0.5;
   const int x = static_cast<int>(std::lround(atX)), y = static_cast<int>(std::lround(atY));
   if (x < _clip.left || x >= _clip.right || y < _clip.top || y >= _clip.bottom) return false;
-  const float z = std::lerp(a.z, b.z, static_cast<float>(part)) - GetPull(a, b, style);
+  const float pull = GetPull(a, b, style), z = std::lerp(a.z, b.z, static_cast<float>(part)) - pull;
   const size_t place = static_cast<size_t>(y) * _width + x;
   uint32_t slopes = 0;
   const float there = Meet(z, static_cast<float>(atX - x), static_cast<float>(atY - y), _depths[place],
                            _slopes[place], slopes);
-  return Passes(place, there, slopes, there - z);
+  return Passes(place, there, slopes, there - z - pull);
 }
 
 float SoftRaster::GetPull(const Vertex& a, const Vertex& b, const LineStyle& style) {
@@ -975,7 +982,10 @@ void SoftRaster::Disc(const Middle& middle, double radius, uint32_t color, const
                       Rows rows) {
   rows = {std::max(rows.top, _clip.top), std::min(rows.bottom, _clip.bottom)};
   Setup run;
-  if (style.plane) run.pushed = GetPush(*style.plane, -style.nearer);
+  if (style.plane) {
+    run.pushed = GetPush(*style.plane, -style.nearer);
+    run.slopes = ToSlopes(style.plane->zX, style.plane->zY);
+  }
   const double x = middle.x + 0.5, y = middle.y + 0.5;
   const int top = std::max(static_cast<int>(std::floor(y - radius)), rows.top),
             bottom = std::min(static_cast<int>(std::ceil(y + radius)) + 1, rows.bottom);

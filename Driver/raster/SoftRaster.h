@@ -228,7 +228,7 @@ class SoftRaster {
   }
   // By which a line on a surface, or that surface, may be off, as a part of how much this recedes from pixel
   // to pixel.
-  static constexpr float FlatTolerance = 0.05f;
+  static constexpr float FlatTolerance = 1 / 32.f;
   // While on, which takes the plain state, triangles may come in any order: of those at one depth the one
   // with the highest number is seen, as if they came in the order of their numbers. These start at 1.
   void SetAnyOrder(bool isAny);

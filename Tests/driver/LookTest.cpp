@@ -168,8 +168,21 @@ TEST(Look, EdgesCoverOutlines) {
     }
 }
 
-// Though a part of a pixel behind it lies before where the face is by the next pixel.
+// Though a part of a pixel behind it lies before where the face is by the next pixel. Such fine strips would
+// turn away if their normals did.
 TEST(Look, ThinSheetsHideLinesBelow) {
+  constexpr int Strips = 100;
+  std::vector<float> points, normals;
+  std::vector<int> triangles;
+  for (int i = 0; i <= Strips; ++i) {
+    const float x = 2.f * i / Strips - 1;
+    points.insert(points.end(), {x, -1, 0, x, 1, 0});
+    normals.insert(normals.end(), {0, 0, 1, 0, 0, 1});
+    const int first = 6 * i;
+    if (i < Strips)
+      triangles.insert(triangles.end(), {first, first + 6, first + 9, first, first + 9, first + 3});
+  }
+  const int count = static_cast<int>(points.size());
   for (const auto& [pixels, width] : {std::pair(0.5f, 1), {0.5f, 5}, {0.1f, 1}, {0.1f, 5}})
     for (const auto projection : {QORProjectionParallel, QORProjectionPerspective})
       for (const QORMathVectorf& turn : {QORMathVectorf(1.1f, 0.3f, 0.2f), QORMathVectorf(-0.4f, 1, 0)}) {
@@ -183,16 +196,18 @@ TEST(Look, ThinSheetsHideLinesBelow) {
           look.SetThickness(width);
           add(MakeLine(-0.7f, -0.5f, z, 0.6f, 0.7f, z, look));
         };
-        const auto count = [&](uint32_t color) {
+        const auto see = [&](uint32_t color) {
           stage.Draw();
           return std::ranges::count(stage.GetPixels(), color);
         };
         addLine(thickness, Yellow);
         addLine(-thickness, Red);
-        const auto above = count(Yellow);
-        add(MakeSquare(0, 0, 0, 1, Blue));
-        EXPECT_GE(count(Yellow), above);
-        EXPECT_EQ(count(Red), 0);
+        const auto above = see(Yellow);
+        add(MakeRep(new QOR3DFaceGP(points.data(), count, normals.data(), count, triangles.data(), 2 * Strips,
+                                    {}, 0, {}, {}, 0, {}, {}, 0, QORCopyArrays, {}, {}),
+                    FaceLook(Blue)));
+        EXPECT_GE(see(Yellow), above);
+        EXPECT_EQ(see(Red), 0);
       }
 }
 

@@ -141,6 +141,28 @@ TEST(SoftRaster, ShowsLinesOnAFaceAndNoneBehindIt) {
   }
 }
 
+// Seen nearly edge-on and triangulated as a fan, where rounded corners tilt most triangles.
+TEST(SoftRaster, ShowsTheRimOfADisc) {
+  constexpr int Size = 200, Sides = 400, Radius = 30;
+  for (const double flat : {0.3, 0.1, 0.03}) {
+    std::vector<Vertex> rim;
+    for (int i = 0; i < Sides; ++i) {
+      const double angle = 2 * M_PI * i / Sides, x = Radius * std::cos(angle), y = Radius * std::sin(angle);
+      rim.push_back(At(100 + 0.8 * x - 0.6 * y * flat, 100 + 0.6 * x + 0.8 * y * flat,
+                       static_cast<float>(0.5 + 0.003 * y)));
+    }
+    const auto count = [&](bool hasFace) {
+      SoftRaster raster(Size, Size);
+      for (int i = 2; hasFace && i < Sides; ++i)
+        raster.Triangle(rim[0], rim[i - 1], rim[i], {.color = Green});
+      SoftRaster::LineStyle style{.width = 2};
+      for (int i = 0; i < Sides; ++i) raster.Line(rim[i], rim[(i + 1) % Sides], Red, style);
+      return std::count(raster.GetColors(), raster.GetColors() + Size * Size, Red);
+    };
+    EXPECT_EQ(count(true), count(false)) << flat;
+  }
+}
+
 // Their marks may come first.
 TEST(SoftRaster, KeepsMarksBeforePaintedFacesThatComeLater) {
   struct Blue final : SoftRaster::Painter {
