@@ -289,6 +289,8 @@ TEST_F(SheetView, TakesRepsIntoItsLayers) {
     EXPECT_EQ(rep->GetNbParents(), 0);
   }
   viewpoint.AddRep(rep);
+  viewpoint.RemoveAll(QORVisRoleMultiColorHighlight);
+  EXPECT_EQ(viewpoint.GetRepList().Size(), 1);
   viewpoint.RemoveAll(QORVisRoleAll);
   EXPECT_EQ(viewpoint.GetRepList().Size(), 0);
   rep->Destroy();

@@ -467,11 +467,13 @@ TEST_F(ViewpointTest, RepsGoToTheBagOfTheirRole) {
   notIn3D->Destroy();
 
   viewpoint->RemoveAll(QORVisRoleMultiColorHighlight);
-  EXPECT_EQ(viewpoint->GetRepList().Size(), 0);
-  viewpoint->RemoveAll(QORVisRoleHighlight);
   EXPECT_EQ(viewpoint->GetMultiColorHighlightRepList().Size(), 0);
+  EXPECT_EQ(viewpoint->GetHighlightRepList().Size(), 1);
+  viewpoint->RemoveAll(QORVisRoleHighlight);
+  EXPECT_EQ(viewpoint->GetHighlightRepList().Size(), 0);
+  EXPECT_EQ(viewpoint->GetRepList().Size(), 1);
   EXPECT_EQ(viewpoint->GetPrehighlightRepList().Size(), 1);
-  for (const int removed : {0, 2, 3}) reps[removed]->Destroy();
+  for (const int removed : {2, 3}) reps[removed]->Destroy();
 }
 
 TEST_F(ViewpointTest, HighlightedRepsComeAndGoInAnyOrder) {

@@ -212,6 +212,7 @@ HRESULT QOR2DViewpoint::RemoveRep(QORRep& rep, QORVisRepresentationRole role, in
 }
 
 HRESULT QOR2DViewpoint::RemoveAll(QORVisRepresentationRole role) {
+  if (role == QORVisRoleMultiColorHighlight) return S_OK;  // a sheet has no such layer
   QOR2DBagRep* const bag = GetBagOf(role) ? GetBagOf(role) : _bags[Main];
   bag->Empty();
   if (role != QORVisRoleHighlight) bag->SetInvalid();

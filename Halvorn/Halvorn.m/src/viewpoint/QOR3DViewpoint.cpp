@@ -426,8 +426,9 @@ HRESULT QOR3DViewpoint::RemoveRep(QORRep& rep, QORVisRepresentationRole role, in
 }
 
 HRESULT QOR3DViewpoint::RemoveAll(QORVisRepresentationRole role) {
-  if (role == QORVisRoleHighlight) {
-    EmptyHighlightBag();
+  if (role == QORVisRoleHighlight || role == QORVisRoleMultiColorHighlight) {
+    if (role == QORVisRoleHighlight) _highlightBag->Reset();
+    _multiColorHighlightBag->Reset();
     return S_OK;
   }
   QORRep* const root = _sceneGraph->GetRootRep();
