@@ -4,6 +4,7 @@
 #include <set>
 #include <thread>
 
+#include "System/QORHolder.h"
 #include "System/QORUuid.h"
 #include "base/QORVisBaseEnv.h"
 #include "geometry/QOR4x4Matrix.h"
@@ -201,6 +202,39 @@ TEST(SceneGraph, AViewpointShowsWhateverBecomesTheRoot) {
   stage.Add(MakeSquare(-0.5f, 0, 0, 0.2f, Red));
   EXPECT_EQ(look(), std::pair(Red, 0xFFu));
   EXPECT_TRUE(graph.GetRootRep());
+}
+
+// The caller gives back the reference of its creation as he likes, but only once.
+TEST(SceneGraph, RootsEndByReleaseOrDestroy) {
+  if (!QORVisBaseEnv::IsQORRepAddRefReleaseMode()) GTEST_SKIP();
+  const std::pair<const char*, void (*)(QORRep&)> ways[] = {
+      {"Release", [](QORRep& root) { root.Release(); }},
+      {"Destroy", [](QORRep& root) { root.Destroy(); }},
+      {"Destroy, after others held it",
+       [](QORRep& root) {
+         QORHold(&root).reset();
+         root.Destroy();
+       }},
+      {"Release, and Destroy by somebody who holds it", [](QORRep& root) {
+         root.Release();
+         QORHold(&root)->Destroy();
+       }}};
+  for (const auto& [way, giveBack] : ways) {
+    for (const bool isFirst : {false, true}) {
+      QORSceneGraph graph, other;
+      QOR3DBagRep* const root = Bag();
+      const QORRep_WR known(Leaf(root));
+      graph.AttachTo(root);
+      other.AttachTo(root);
+      if (isFirst) giveBack(*root);
+      graph.Clear();
+      EXPECT_TRUE(known.GiveRep()) << way;
+      if (!isFirst) giveBack(*root);
+      EXPECT_EQ(root->GetRefCount(), 1u) << way;
+      other.Clear();
+      EXPECT_FALSE(known.GiveRep()) << way;
+    }
+  }
 }
 
 // A part of what is shown becomes the root, be it held by that alone.

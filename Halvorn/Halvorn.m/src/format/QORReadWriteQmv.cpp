@@ -274,8 +274,7 @@ qmvFileStatus Read(const Source& source, int threadCount, const Extras& extras =
       annotations.MoveTo(*extras.sceneGraph);
       return File::Success;
     });
-    if (status != File::Success && SUCCEEDED(extras.sceneGraph->DetachFrom(root)))
-      root->SetBelongsToGraph(true);  // to end it
+    if (status != File::Success) extras.sceneGraph->DetachFrom(root);
   }
   if (status != File::Success) {
     static constexpr const char* Reasons[] = {"",

@@ -20,6 +20,7 @@
 #include "graph/QORGraphRevision.h"
 #include "graph/QORParentsLock.h"
 #include "graph/QORRepWeakRef.h"
+#include "graph/QORRootReferences.h"
 #include "materials/QORMappingOperator.h"
 #include "occurrence/VisSGEdgeEdit.h"
 #include "occurrence/VisSGObserver.h"
@@ -117,6 +118,7 @@ uint32_t QORRep::AddRef() {
 }
 
 uint32_t QORRep::Release() {
+  if (!BelongsToGraph()) QORRootReferences::TellRelease(*this);
   const uint32_t count = QORBaseUnknown::Release();
   if (count != 0) SGLifeTracker::Tell(this, SGLifeTracker::Released);
   return count;
@@ -186,7 +188,7 @@ void QORRep::Destroy() {
   UnreferenceRepFromManager(IsA3DRep() ? 0 : 1);
   if (!QORVisBaseEnv::IsQORRepAddRefReleaseMode()) {
     delete this;
-  } else if (hadOnlyLinks || BelongsToGraph()) {
+  } else if (hadOnlyLinks || BelongsToGraph() || QORRootReferences::TakeFromCaller(*this)) {
     if (m_cRef > 1) SetBelongsToGraph(false);
     Release();
   }
@@ -284,11 +286,11 @@ bool QORRep::UnlinkParent(QORRep& parent) {
 }
 
 void QORRep::TellNewParent(QORRep& parent) {
+  if (QORVisBaseEnv::IsQORRepAddRefReleaseMode()) AddRef();
   QORGraphRevision::Structure.Change();
   CheckTextureCoordinates(parent, *this, GetMappedAs() != 0);
   QOREditWatch::Tell(parent);
   ForEachObserver(parent, [&](VisSGObserver& observer) { observer.RegisterSceneGraphEdge(parent, *this); });
-  if (QORVisBaseEnv::IsQORRepAddRefReleaseMode()) AddRef();
 }
 
 // A bag has the lowest type of its children.

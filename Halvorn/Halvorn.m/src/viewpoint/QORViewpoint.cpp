@@ -249,7 +249,6 @@ void QORViewpoint::DestroyBag(QORRep& own) {
     if (const list<QORRep>* const children = own.GetChildren(); children && children->Find(shared) >= 0)
       own.RemoveChild(*shared);
   }
-  own.SetBelongsToGraph(true);  // whatever scene graphs had it as their root
   own.Destroy();
 }
 

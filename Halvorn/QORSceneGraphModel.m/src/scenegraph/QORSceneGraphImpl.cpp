@@ -12,6 +12,7 @@
 #include "format/QORReadWriteQmv.h"
 #include "graph/QORBagChildren.h"
 #include "graph/QORRep.h"
+#include "graph/QORRootReferences.h"
 #include "reps/QOR3DBagRep.h"
 #include "scenegraph/QORSGElementPaths.h"
 #include "scenegraph/QORSGReadWriteTransaction.h"
@@ -27,15 +28,6 @@ namespace {
 
 constexpr int FullLevel = static_cast<int>(QORVizSemanticLevel::High);
 
-// A root lives on when its last bag goes. The reference of its creation is the caller's, unless it already
-// belongs to the bags above it.
-void Hold(QORRep& root) {
-  const bool isCounted = QORVisBaseEnv::IsQORRepAddRefReleaseMode();
-  const unsigned links = root.GetNbParents();
-  if (!isCounted || links == 0 || root.GetRefCount() == links) root.SetBelongsToGraph(false);
-  if (isCounted) root.AddRef();
-}
-
 }  // namespace
 
 QORSceneGraphImpl::QORSceneGraphImpl() = default;
@@ -47,7 +39,7 @@ QORSceneGraphImpl::~QORSceneGraphImpl() {
 HRESULT QORSceneGraphImpl::AttachTo(QORRep* root) {
   if (!root) return E_INVALIDARG;
   if (root == _root) return S_OK;
-  Hold(*root);  // the former root may be all that keeps it
+  QORRootReferences::Hold(*root);  // the former root may be all that keeps it
   Clear();
   _root = root;
   if (_displayBag && root != _displayBag) _displayBag->AddChild(root);
@@ -93,7 +85,7 @@ HRESULT QORSceneGraphImpl::Leave() {
   if (!root) return S_OK;
   if (_displayBag && root != _displayBag) _displayBag->RemoveChild(root);
   if (QORVisBaseEnv::IsQORRepAddRefReleaseMode())
-    root->Release();
+    QORRootReferences::Leave(*root);
   else if (root != _displayBag)
     root->Destroy();
   return S_OK;

@@ -1,0 +1,61 @@
+#include "graph/QORRootReferences.h"
+
+#include <mutex>
+#include <unordered_map>
+#include <utility>
+
+#include "base/QORVisBaseEnv.h"
+#include "graph/QORRep.h"
+
+namespace {
+
+struct Root {
+  unsigned sceneGraphs = 0;
+  bool isCallers = false;
+};
+
+constinit std::mutex mutex;
+
+std::unordered_map<const QORRep*, Root>& GetRoots() {
+  static auto& roots = *new std::unordered_map<const QORRep*, Root>;
+  return roots;
+}
+
+// Of what is no root there is nothing to change, and once nothing is left to know, it is forgotten.
+bool Change(const QORRep& rep, auto&& change) {
+  const std::lock_guard lock(mutex);
+  const auto root = GetRoots().find(&rep);
+  if (root == GetRoots().end()) return false;
+  const bool result = change(root->second);
+  if (root->second.sceneGraphs == 0 && !root->second.isCallers) GetRoots().erase(root);
+  return result;
+}
+
+}  // namespace
+
+void QORRootReferences::Hold(QORRep& root) {
+  const auto links = static_cast<unsigned>(root.GetNbParents());
+  const bool isCounted = QORVisBaseEnv::IsQORRepAddRefReleaseMode();
+  if (isCounted) {
+    const std::lock_guard lock(mutex);
+    Root& known = GetRoots()[&root];
+    ++known.sceneGraphs;
+    known.isCallers |= links == 0 && root.BelongsToGraph();
+  }
+  if (!isCounted || links == 0 || root.GetRefCount() == links) root.SetBelongsToGraph(false);
+  if (isCounted) root.AddRef();
+}
+
+void QORRootReferences::Leave(QORRep& root) {
+  Change(root, [](Root& known) { return --known.sceneGraphs == 0; });
+  root.Release();
+}
+
+void QORRootReferences::TellRelease(const QORRep& rep) {
+  const unsigned others = rep.GetRefCount() - rep.GetNbParents();
+  Change(rep, [&](Root& known) { return known.isCallers &= others != known.sceneGraphs + 1; });
+}
+
+bool QORRootReferences::TakeFromCaller(const QORRep& rep) {
+  return Change(rep, [](Root& known) { return std::exchange(known.isCallers, false); });
+}
