@@ -23,9 +23,6 @@ bool DrawCity(const std::string& file, const std::string& picture) {
   support->SetViewMode(QORViewMaterials, 1);
   support->SetCullingPrecisionf(0);  // in a picture of a whole city, houses are small
   QORRep* const root = city.GetRootRep();
-  root->AddRef();
-  city.DetachFrom(root);
-
   auto* const viewpoint = new QOR3DViewpoint({0, 0, 0}, {0.5f, 0.75f, -0.4f}, {0, 0, 1}, 0.1f, 1000,
                                              QORProjectionPerspective, 50);
   viewpoint->AddRep(static_cast<QOR3DRep*>(root));

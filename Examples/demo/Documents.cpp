@@ -90,7 +90,7 @@ bool DrawDocuments(const std::string& folder) {
     std::fprintf(stderr, "demo: a document is not read\n");
     return false;
   }
-  scene->RemoveChild(*lamp);
+  lamp->Destroy();
   scene->AddChild(*newLamp);
   newCamera->AddRep(scene);
   return Draw(newCamera, after, folder + "/documents.png");

@@ -401,6 +401,14 @@ bool HideAndShow() {
   return rest < whole && window.Count(Red) == whole;
 }
 
+bool DeletePart() {
+  Model model;
+  Window window(model.Root());
+  const int whole = window.Count(Red);
+  model.places[0]->Destroy();
+  return window.Count(Red) < whole && model.Root().GetChildren()->Size() == 2;
+}
+
 bool MovePart() {
   Model model;
   Window window(model.Root());
@@ -559,6 +567,7 @@ int main() {
       {"colour one place of a shared part", ColourOnePlace},
       {"make a part transparent", MakeTransparent},
       {"wear a picture", [&] { return WearPicture(picture); }},
+      {"delete a part", DeletePart},
       {"hide and show", HideAndShow},
       {"move a part", MovePart},
       {"change a mesh", ChangeMesh},
