@@ -1,6 +1,7 @@
 // Physically based materials, light maps, decals and effects in the frames of the software driver.
 
 #include <cmath>
+#include <filesystem>
 #include <fstream>
 #include <gtest/gtest.h>
 #include <sstream>
@@ -494,7 +495,7 @@ TEST(Effects, HoldWhatTheyDeclareAndDrawAsTheirBase) {
   }
 }
 
-// As in a converter on a server.
+// As in a converter on a server, or where the file of an effect is missing.
 TEST(Effects, FilesKeepTexturesAndEffectsThatNoDriverMakes) {
   const TemporaryDirectory own;
   setenv("HalvornTestFolder", own.Path().c_str(), 0);
@@ -517,14 +518,18 @@ TEST(Effects, FilesKeepTexturesAndEffectsThatNoDriverMakes) {
     std::ofstream(file) << SaveToBytes(*scene);
     return true;
   });
-  ExpectInOwnProcess([&] {
-    for (const char* const entry : {"Driver_CreateTextureFactory", "Driver_CreateKVFX0Effect"})
-      QORRegisterEntryPoint("VisREBase", entry, reinterpret_cast<void*>(+[]() -> void* { return nullptr; }));
+  const auto isKept = [&] {
     const Held<QORRep> scene(QORReadQmv(file.c_str(), {}, QORQMVCompoundStorage));
     std::stringstream saved;
     saved << std::ifstream(file).rdbuf();
     return scene && SaveToBytes(*scene) == saved.str();
+  };
+  ExpectInOwnProcess([&] {
+    for (const char* const entry : {"Driver_CreateTextureFactory", "Driver_CreateKVFX0Effect"})
+      QORRegisterEntryPoint("VisREBase", entry, reinterpret_cast<void*>(+[]() -> void* { return nullptr; }));
+    return isKept();
   });
+  ExpectInOwnProcess([&] { return std::filesystem::remove(effect) && isKept(); });
   unsetenv("HalvornTestFolder");
 }
 

@@ -7,9 +7,9 @@
 
 class VisJSONValue;
 
-// Stands in where the graphics driver makes no effects. It draws nothing, but knows from the document of a
-// material what the next document must say: the file, what the effect inherits, its technique and the names
-// and types of its parameters, whose values the material has.
+// Stands in where the graphics driver makes no effects, or can't read one. It draws nothing, but knows from
+// the document of a material what the next document must say: the file, what the effect inherits, its
+// technique and the names and types of its parameters, whose values the material has.
 class VisKeptEffect final : public QORIShader {
  public:
   explicit VisKeptEffect(const VisJSONValue& document);

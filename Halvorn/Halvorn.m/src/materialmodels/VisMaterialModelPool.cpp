@@ -125,13 +125,17 @@ const VisMaterialModel* VisMaterialModelPool::GetShaderModel(const QORUnicodeStr
                                                              const VisJSONValue& document) {
   const std::lock_guard lock(s_MutexForCreateKVFX0Effect);
   const std::string path = effect.ConvertToChar();
-  const VisMaterialModel*& model = GetEffectModels()[path];
-  if (model && model->GetCustomShader()) return model;
   const auto make = [&](QORIShader* shader) {
     return new VisMaterialModel(std::make_unique<l_VisShaderMaterialModel>(effect, shader));
   };
-  if (QORIShader* const own = CreateKVFX0Effect()) return model = make(own);
+  const VisMaterialModel*& model = GetEffectModels()[path];
+  if (!model || !model->GetCustomShader()) {
+    if (QORIShader* const own = CreateKVFX0Effect()) model = make(own);
+  }
   auto kept = std::make_unique<VisKeptEffect>(document);
+  // An effect without techniques couldn't be read.
+  if (model && model->GetCustomShader() && model->GetNumberOfTechniques() >= kept->GetNbTechniques())
+    return model;
   const VisMaterialModel*& described = GetEffectModels()[path + '\n' + kept->GetDescription()];
   if (!described) described = make(kept.release());
   return described;

@@ -12,7 +12,7 @@ class VisMaterialModelPool {
   static const VisMaterialModel* GetModel(const VisMaterialModelVersion::TypeDesc& desc);
   // One for each effect file.
   static const VisMaterialModel* GetShaderModel(const QORUnicodeString& effect);
-  // The same for a material of a file. Without effects of the driver it is the model that its document tells
-  // of, so that nothing of it is lost when it is written again.
+  // The same for a material of a file. Where the driver makes no effects, or can't read this one, it is the
+  // model that the document tells of, so that nothing of the material is lost when it is written again.
   static const VisMaterialModel* GetShaderModel(const QORUnicodeString& effect, const VisJSONValue& document);
 };
