@@ -206,9 +206,9 @@ class SoftDrawRender : public QORDrawRender {
   bool HasFixedColor() const {
     return _look.isHighlighted || _isExact || _look.leavesMarks || _look.diffuse == 0;
   }
-  // What has colours of its own is drawn in white, which these tint. Answers whether the effect, which may be
-  // null, gives colours.
-  bool SetOwnLook(const SoftEffect* effect, bool showsOwnColors);
+  // What has colours of its own is drawn in white, which these tint. Answers whether the effect gives
+  // colours. Both may be null.
+  bool SetOwnLook(const SoftEffect* effect, const VisComponentRun* ownColors);
   // Over faces plain lines are black, which may be the background of a line drawing.
   bool ReadColor(int index, float* color) const override;
   bool IsFlat() const { return _elementType >= QORViz2DElements; }

@@ -244,7 +244,7 @@ void SoftDrawRender::DrawRange(const vIndexBufferRange& range) {
   const SoftVertexColors::Colors colors(SoftVertexColors::Colors(),
                                         showsOwnColors ? &_streams.GetColors() : nullptr);
   const SoftEffect* const effect = SoftEffect::From(GetMaterialOfEffect());
-  const bool showsEffectColors = SetOwnLook(effect, showsOwnColors);
+  const bool showsEffectColors = SetOwnLook(effect, colors.get());
   if (!_primitives.HasInstances()) {
     DrawRangeOnce(range, colors);
   } else if (!LacksEffect()) {
@@ -508,14 +508,15 @@ bool SoftDrawRender::LacksEffect() const {
   return material && !material->IsShader() && material->getShaderMode() != QORNoShader;
 }
 
-bool SoftDrawRender::SetOwnLook(const SoftEffect* effect, bool showsOwnColors) {
+bool SoftDrawRender::SetOwnLook(const SoftEffect* effect, const VisComponentRun* ownColors) {
   const bool isBuiltIn = !HasFixedColor() && effect && effect->GetBuiltIn() != SoftBuiltIn::None;
-  if (!showsOwnColors && !isBuiltIn) return false;
+  if (!ownColors && !isBuiltIn) return false;
   SoftLook look = _look;
   const auto common = isBuiltIn ? effect->GetCommonColor() : std::nullopt;
   const auto own = common.value_or(std::array{1.0f, 1.0f, 1.0f, look.color[3]});
   if (_look.showsOwnColors) std::copy_n(own.begin(), 3, look.color);
   if (!(GetImposedLook().kinds & QORInheritAlpha)) look.color[3] = own[3];
+  if (ownColors && ownColors->dimension == 4) look.hasColorOfTable = false;
   if (isBuiltIn) look.material = nullptr;
   _state.SetLook(look);
   _lookChanged = true;
@@ -535,8 +536,8 @@ void SoftDrawRender::DrawIndexSet(VisIndicesDescription* indices) {
   if (_primitives.HasInstances() && LacksEffect()) return;
   const SoftEffect* const effect = SoftEffect::From(GetMaterialOfEffect());
   Prepare();
-  const bool showsOwnColors = _look.showsOwnColors && _primitives.HasColors();
-  const bool showsEffectColors = SetOwnLook(effect, showsOwnColors);
+  const bool showsOwnColors = _look.showsOwnColors && _primitives.GetColors().bytes;
+  const bool showsEffectColors = SetOwnLook(effect, showsOwnColors ? &_primitives.GetColors() : nullptr);
   EdgeFaces();
   auto* const viewpoint = _frameViewpoint->Is3D() ? static_cast<QOR3DViewpoint*>(_frameViewpoint) : nullptr;
   _primitives.Draw(_drawType, indices, _models.back(),

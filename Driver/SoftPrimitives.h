@@ -44,7 +44,7 @@ class SoftPrimitives {
   // False without positions. The arrays are read until what waits has been drawn.
   bool SetVertices(VisVerticesDescription& vertices);
   void ForgetVertices();
-  bool HasColors() const { return _vertices->colors.bytes != nullptr; }
+  const VisComponentRun& GetColors() const { return _vertices->colors; }  // without bytes for none
 
   void SetInstanceCount(unsigned count) { _instances.SetCount(count); }
   void SetInstanceBuffer(VisRawBuffer* buffer) { _instances.SetBuffer(buffer); }

@@ -605,6 +605,36 @@ TEST(Marks, CoverTheFaceOfASymbolInAllViews) {
   }
 }
 
+// A transparent element without a colour of its own is less clear than these, for lack of an alpha.
+TEST(Colors, OfVerticesBringTheirAlpha) {
+  const std::vector<float> corners = {-1, -1, 0, 1, -1, 0, 0, 1, 0};
+  const std::vector<float> colors = {1, 1, 1, 0.4f, 1, 1, 1, 0.4f, 1, 1, 1, 0.4f};
+  for (const auto& [channels, expected] : {std::pair(4u, 102), std::pair(3u, 179)}) {
+    const Held<VisVerticesDescription> vertices = MakePositions(corners);
+    vertices->SetComponent(VisVertexComponent_Color, MakeRawBuffer(colors).get(), 3, channels,
+                           VisDataType_Float, 0, VisVerticesDescriptionCardinality_PerVertex,
+                           4 * sizeof(float));
+    Held<VisPrimitive> primitive = MakeVisPrimitive(corners, VisDrawType_Triangles);
+    primitive->SetVerticesDescription(vertices.get());
+    QORGraphicAttributeSet look;
+    look.SetType(QORTypeSkin);
+    look.SetTransparentMode(1);
+    VisPrimitiveGroupRep* const group =
+        VisPrimitiveGroupRep::CreateRep(primitive.release(), *MakeAttribute(look));
+    group->SetBoundingElement({{0, 0, 0}, 2});
+    for (const Road road : {DisplayLists, DrawInformation, Engine}) {
+      Stage stage;
+      Take(stage, road);
+      stage.Add(group);
+      stage.Draw();
+      EXPECT_NEAR(int(stage.At(Stage::Width / 2, Stage::Height / 2) >> 24), expected, 1)
+          << roadNames[road] << ", " << channels;
+      stage.GetViewpoint().RemoveRep(group);
+    }
+    group->Destroy();
+  }
+}
+
 TEST(Colors, OfVerticesShowOnPolygonsAndBelowNoOthers) {
   const std::vector<float> corners = {-1, -1, 0, 1, -1, 0, 0, 1, 0}, colors = {1, 0, 0, 1, 0, 0, 0, 1, 0};
   const Held<VisVerticesDescription> vertices = MakePositions(corners);
