@@ -2,12 +2,13 @@
 
 #include <algorithm>
 
+#include "System/QORFiles.h"
 #include "System/QORHolder.h"
 #include "System/QORString.h"
 #include "materials/QORVisMaterialServices.h"
-#include "textures/IVisTexture.h"
 #include "textures/IVisTextureExporter.h"
 #include "textures/QORVizCubicEnvMap.h"
+#include "textures/VisTexture.h"
 
 using namespace SoftLanes;
 
@@ -58,6 +59,16 @@ std::string GetKey(const QORPixelImage* image) {
   return "image " + std::to_string(reinterpret_cast<uintptr_t>(image) ^ image->GetPixelsHash());
 }
 
+// Of the last changes, since the next support shall see a file as it is then.
+std::string GetTimes(std::span<const QORString> files) {
+  std::string times;
+  for (const QORString& file : files) {
+    QORFileInfo info;
+    if (QORGetFileInfo(file.CastToCharPtr(), info) == 0) times += " " + std::to_string(info.modificationTime);
+  }
+  return times;
+}
+
 }  // namespace
 
 SoftTurn::SoftTurn(const SoftMatrix& matrix) {
@@ -105,6 +116,13 @@ struct SoftSkyMaps::Shared {
 };
 
 struct SoftSkyMaps::Store {
+  // What no support uses, and none asked for in the last frames: a sky may take half a gigabyte.
+  void DropUnused(uint64_t patience) {
+    std::erase_if(maps, [&](const auto& entry) {
+      return entry.second.use_count() == 1 && entry.second->frame + patience < frame;
+    });
+  }
+
   std::mutex mutex;
   uint64_t frame = 0;  // of all supports
   std::map<std::string, std::shared_ptr<Shared>> maps;
@@ -117,24 +135,27 @@ SoftSkyMaps::Store& SoftSkyMaps::GetStore() {
 }
 
 void SoftSkyMaps::BeginFrame() {
-  constexpr uint64_t Patience = 256;
+  constexpr uint64_t Patience = 256;  // so that one support after another may show the same
   _ofImages.clear();
   std::erase_if(_entries, [](const auto& entry) { return !entry.second.isUsed; });
   Store& store = GetStore();
   const std::lock_guard lock(store.mutex);
   for (auto& [key, entry] : _entries) entry.isUsed = false, entry.shared->frame = store.frame;
   ++store.frame;
-  std::erase_if(store.maps, [&](const auto& map) { return map.second->frame + Patience < store.frame; });
+  store.DropUnused(Patience);
 }
 
-SoftSkyMap* SoftSkyMaps::Find(const std::string& key, auto&& read) {
+SoftSkyMap* SoftSkyMaps::Find(const std::string& key, auto&& read, std::span<const QORString> files) {
+  constexpr uint64_t Patience = 2;  // while others take their place
   const auto [place, isNew] = _entries.try_emplace(key);
   Entry& entry = place->second;
   entry.isUsed = true;
   if (isNew) {
     Store& store = GetStore();
     const std::lock_guard lock(store.mutex);
-    std::shared_ptr<Shared>& shared = store.maps[key];
+    const std::string name = key + GetTimes(files);
+    if (!store.maps.contains(name)) store.DropUnused(Patience);
+    std::shared_ptr<Shared>& shared = store.maps[name];
     if (!shared) shared = std::make_shared<Shared>();
     shared->frame = store.frame;
     entry.shared = shared;
@@ -149,12 +170,13 @@ SoftSkyMap* SoftSkyMaps::Find(const std::string& key, auto&& read) {
 SoftSkyMap* SoftSkyMaps::Get(const IVisTexturePtr& texture, const QORString& file) {
   if (!texture)
     return Find(std::string("file ") + file.CastToCharPtr(),
-                [&] { return QOREnvironmentMap(ReadImage(file).get()); });
+                [&] { return QOREnvironmentMap(ReadImage(file).get()); }, {&file, 1});
   unsigned hash = 0;
   texture->ComputeHash(hash);
-  return Find(
-      "texture " + std::to_string(reinterpret_cast<uintptr_t>(texture.Get())) + " " + std::to_string(hash),
-      [&] { return QOREnvironmentMap(ToImage(texture).get()); });
+  const VKL::vSharedBytes texels = VisTexture::GetSharedTexels(*texture);
+  const void* const source = texels ? static_cast<const void*>(texels.get()) : texture.Get();
+  return Find("texture " + std::to_string(reinterpret_cast<uintptr_t>(source)) + " " + std::to_string(hash),
+              [&] { return QOREnvironmentMap(ToImage(texture).get()); });
 }
 
 SoftSkyMap* SoftSkyMaps::Get(const QORTexturePixelImage* image) {
@@ -166,10 +188,11 @@ SoftSkyMap* SoftSkyMaps::Get(const QORTexturePixelImage* image) {
 SoftSkyMap* SoftSkyMaps::GetCube(const QORString (&files)[6]) {
   std::string key = "files";
   for (const QORString& file : files) key += std::string("\n") + file.CastToCharPtr();
-  return Find(key, [&files] {
+  const auto read = [&files] {
     QORHolder<QORPixelImage> images[6];
     return Unfold([&](int i) { return (images[i] = ReadImage(files[i])).get(); });
-  });
+  };
+  return Find(key, read, files);
 }
 
 SoftSkyMap* SoftSkyMaps::GetCube(const std::array<const QORTexturePixelImage*, 6>& faces) {

@@ -4,6 +4,7 @@
 #include <map>
 #include <memory>
 #include <mutex>
+#include <span>
 #include <string>
 
 #include "SoftLanes.h"
@@ -68,7 +69,7 @@ class SoftSkyMaps {
   };
 
   static Store& GetStore();
-  SoftSkyMap* Find(const std::string& key, auto&& read);
+  SoftSkyMap* Find(const std::string& key, auto&& read, std::span<const QORString> files = {});
 
   std::map<std::string, Entry> _entries;
   std::map<const QORTexturePixelImage*, SoftSkyMap*> _ofImages;  // in this frame, which may ask for each rep

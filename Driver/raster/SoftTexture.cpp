@@ -30,8 +30,15 @@ struct Store {
     std::shared_ptr<const SoftTexture> texture;
   };
 
+  // Once in a frame that makes new ones, as each look takes in all.
+  void DropGone() {
+    if (std::exchange(frameOfDrop, frame) == frame) return;
+    std::erase_if(hashedEntries,
+                  [](const auto& entry) { return entry.second.texels && entry.second.texels->expired(); });
+  }
+
   std::mutex mutex;
-  uint64_t frame = 1;
+  uint64_t frame = 1, frameOfDrop = 0;
   std::map<std::pair<const void*, uint64_t>, HashedEntry> hashedEntries;  // by source and layout
   std::unordered_map<const QORTexturePixelImage*, Entry> entries;
 };
@@ -113,11 +120,6 @@ uint32_t GetMeanOfFour(const uint32_t* lower, const uint32_t* upper) {
   return (add(0) >> 2 & Even) | (add(8) >> 2 & Even) << 8;
 }
 
-VKL::vSharedBytes GetTexels(const IVisTexture& texture) {
-  const auto* const inMemory = dynamic_cast<const VisTexture*>(&texture);
-  return inMemory ? inMemory->GetSharedTexels() : nullptr;
-}
-
 }  // namespace
 
 std::shared_ptr<const SoftTexture> SoftTexture::Get(QORTexturePixelImage& image) {
@@ -146,8 +148,7 @@ std::shared_ptr<const SoftTexture> SoftTexture::GetHashed(const void* source, ui
       lock.unlock();  // an image that ends tells the driver
       entry.texture = make();
       lock.lock();
-      std::erase_if(store.hashedEntries,
-                    [](const auto& other) { return other.second.texels && other.second.texels->expired(); });
+      store.DropGone();
       if (texels) entry.texels = texels;
     }
     store.hashedEntries[{source, layout}] = entry;
@@ -170,7 +171,8 @@ std::shared_ptr<const SoftTexture> SoftTexture::Get(const IVisTexture& texture, 
     read->AddHalves();
     return read;
   };
-  return GetHashed(&texture, weighsByAlpha ? ~layout : layout, hash, make, GetTexels(texture));
+  return GetHashed(&texture, weighsByAlpha ? ~layout : layout, hash, make,
+                   VisTexture::GetSharedTexels(texture));
 }
 
 std::shared_ptr<const SoftTexture> SoftTexture::Get(QORPixelImage& image) {
@@ -193,7 +195,7 @@ void SoftTexture::BeginFrame() {
 
 void SoftTexture::Forget(const IVisTexture* texture) {
   constexpr long OwnUses = 2;  // by the texture, and here
-  const VKL::vSharedBytes texels = GetTexels(*texture);
+  const VKL::vSharedBytes texels = VisTexture::GetSharedTexels(*texture);
   if (texels.use_count() > OwnUses) return;
   const void* const source = texels ? static_cast<const void*>(texels.get()) : texture;
   Store& store = GetStore();
@@ -217,7 +219,7 @@ SoftTexture::SoftTexture(const QORPixelImage* image) {
 std::shared_ptr<SoftTexture> SoftTexture::Read(const IVisTexture& texture) {
   const std::shared_ptr<SoftTexture> result(new SoftTexture);
   IVisTextureHeader header;
-  const VKL::vSharedBytes texels = GetTexels(texture);
+  const VKL::vSharedBytes texels = VisTexture::GetSharedTexels(texture);
   const QORPixelImageFormat format = IVisTextureUtils::ConvertFormatTo_QORPixelImage(texture.GetFormat());
   if (texels && FindConversion(format) && texture.GetHeader(header) &&
       header.type == IVisTextureType::eTexture2D) {

@@ -289,10 +289,7 @@ TEST(MaterialFiles, ACopySharesTexelsUntilOneSideChangesThem) {
   EXPECT_TRUE(DrawMaterials(*copy) == DrawMaterials(*scene.root));
   const VisMaterial& layered = *Wrapped(*copy, Scene::Layered);
   const IVisTexturePtr bumps = GetDrawnTexture(layered, layered.GetParameterIndex("normal"));
-  const auto getTexels = [](const IVisTexturePtr& texture) {
-    return static_cast<VisTexture&>(*texture).GetSharedTexels();
-  };
-  EXPECT_EQ(getTexels(bumps), getTexels(scene.bumps));
+  EXPECT_EQ(VisTexture::GetSharedTexels(*bumps), VisTexture::GetSharedTexels(*scene.bumps));
   bumps->Update(MakeImage(7).get(), 1, true, true);
   EXPECT_TRUE(bumps == MakeTexture(7) && scene.bumps == MakeTexture(128));
 }

@@ -77,11 +77,8 @@ TEST(VisTextureFactory, EqualFilesShareTexelsUntilOneTextureChanges) {
   const TemporaryDirectory directory;
   const Image picture = Make(2, 1, RGB, {1, 2, 3, 4, 5, 6});
   for (const char* const name : {"a.png", "b.png"}) picture->WriteToFile("PNG", directory.Path(name).c_str());
-  const auto getTexels = [](const IVisTexturePtr& texture) {
-    return static_cast<VisTexture&>(*texture).GetSharedTexels().get();
-  };
   const IVisTexturePtr first = Load(directory.Path("a.png")), second = Load(directory.Path("b.png"));
-  EXPECT_EQ(getTexels(first), getTexels(second));
+  EXPECT_EQ(VisTexture::GetSharedTexels(*first), VisTexture::GetSharedTexels(*second));
   const Bytes original = Texels(first), changed = {9, 9, 9, 9, 9, 9};
   const auto change = [&](IVisTexture& texture) {
     texture.Update(changed.data(), Format::eRGB8, 2, 1, 0, 0, true, true);

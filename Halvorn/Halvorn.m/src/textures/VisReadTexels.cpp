@@ -9,6 +9,19 @@ namespace {
 using Key = std::tuple<size_t, size_t, std::string>;  // hash, size, kind
 
 struct Known {
+  // Without data when the texels are gone.
+  VisReadTexels::Content Get() const {
+    VisReadTexels::Content content{header, {}, texels};
+    VKL::vSharedBytes shared = texels.lock();
+    if (!shared) return content;
+    content.data = new VisTexture::CPUData;
+    content.data->texels = std::move(shared);
+    content.data->texelByteCount = byteCount;
+    content.data->hash = hash;
+    content.data->isHashValid = true;
+    return content;
+  }
+
   IVisTextureHeader header;
   uint64_t byteCount;
   uint32_t hash;
@@ -16,8 +29,16 @@ struct Known {
 };
 
 struct Store {
+  // One look at all for as many new ones as there are.
+  void DropGone() {
+    if (files.size() < most) return;
+    std::erase_if(files, [](const auto& known) { return known.second.texels.expired(); });
+    most = 2 * files.size() + 64;
+  }
+
   std::mutex mutex;
   std::map<Key, Known> files;
+  size_t most = 64;
 };
 
 // Never destroyed: textures may outlive the end of the program's main function.
@@ -32,23 +53,20 @@ VisReadTexels::Content VisReadTexels::Get(std::string_view file, const std::stri
                                           const std::function<Content()>& read) {
   const Key key(std::hash<std::string_view>()(file), file.size(), kind);
   Store& store = GetStore();
+  const auto find = [&] {
+    const auto place = store.files.find(key);
+    return place == store.files.end() ? Content() : place->second.Get();
+  };
   std::unique_lock lock(store.mutex);
-  if (const auto place = store.files.find(key); place != store.files.end())
-    if (VKL::vSharedBytes texels = place->second.texels.lock()) {
-      const Known& known = place->second;
-      Content content{known.header, new VisTexture::CPUData, texels};
-      content.data->texels = std::move(texels);
-      content.data->texelByteCount = known.byteCount;
-      content.data->hash = known.hash;
-      content.data->isHashValid = true;
-      return content;
-    }
+  if (const Content known = find(); known.data) return known;
   lock.unlock();
   const Content content = read();
   uint32_t hash;
   if (!content.data || content.data->file || !content.ComputeHash(hash)) return content;
   lock.lock();
-  std::erase_if(store.files, [](const auto& known) { return known.second.texels.expired(); });
+  // Another thread may have read the same meanwhile.
+  if (const Content known = find(); known.data) return known;
+  store.DropGone();
   store.files.insert_or_assign(
       key, Known{content.header, content.data->texelByteCount, hash, content.data->texels});
   return content;
@@ -58,6 +76,8 @@ bool VisReadTexels::TakeOver(const VKL::vSharedBytes& texels) {
   Store& store = GetStore();
   const std::lock_guard lock(store.mutex);
   if (texels.use_count() > 1) return false;
+  // Counting up and down puts what others read before they let go ahead of what the caller writes.
+  VKL::vSharedBytes(texels).reset();
   std::erase_if(store.files, [&](const auto& known) {
     return !known.second.texels.owner_before(texels) && !texels.owner_before(known.second.texels);
   });

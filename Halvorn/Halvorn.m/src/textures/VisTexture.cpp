@@ -46,17 +46,6 @@ void* Copy(const uint8_t* bytes, uint64_t size) {
 
 }  // namespace
 
-VisTexture::CPUData::CPUData(const CPUData& other)
-    : VKL::vSmartPtrObject(other),
-      texels(other.texels),
-      file(other.file),
-      texelByteCount(other.texelByteCount),
-      fileByteCount(other.fileByteCount),
-      hash(other.hash),
-      usage(other.usage),
-      fileType(other.fileType),
-      isHashValid(other.isHashValid) {}
-
 bool VisTexture::CPUDataWithHeader::Allocate(uint64_t size) {
   VKL::vSharedBytes texels = VKL::AllocateSharedBytes(size);
   if (!texels) return false;
@@ -89,12 +78,28 @@ bool VisTexture::CPUDataWithHeader::ComputeHash(uint32_t& hash) const {
   if (!texels) return false;
   if (!data->isHashValid) {
     constexpr uint64_t most = std::numeric_limits<int>::max();
-    VKL::MurmurHash3_x86_32(texels.get(), static_cast<int>(std::min(data->texelByteCount, most)), 0,
-                            &data->hash);
+    VKL::MurmurHash3_x86_32(texels.get(), static_cast<int>(std::min(data->texelByteCount, most)), 0, &hash);
+    data->hash = hash;
     data->isHashValid = true;
   }
   hash = data->hash;
   return true;
+}
+
+VisTexture::CPUDataWithHeader VisTexture::CPUDataWithHeader::Share() const {
+  CPUDataWithHeader result{header, {}, GetTexels()};
+  uint32_t hash;
+  if (!ComputeHash(hash)) return result;
+  CPUData& copy = *(result.data = new CPUData);
+  copy.texels = GetTexels();
+  copy.texelByteCount = data->texelByteCount;
+  copy.file = data->file;
+  copy.fileByteCount = data->fileByteCount;
+  copy.usage = data->usage;
+  copy.fileType = data->fileType;
+  copy.hash = hash;
+  copy.isHashValid = true;
+  return result;
 }
 
 uint64_t VisTexture::GetImageCount(const IVisTextureHeader& header) {
@@ -393,6 +398,11 @@ VisTexture::Range VisTexture::FindTexels(unsigned mipLevel) const {
   range.size = GetDataSize(header, mipLevel);
   if (range.size == 0 || range.offset + range.size > m_content.data->texelByteCount) return {};
   return range;
+}
+
+VKL::vSharedBytes VisTexture::GetSharedTexels(const IVisTexture& texture) {
+  const auto* const inMemory = dynamic_cast<const VisTexture*>(&texture);
+  return inMemory ? inMemory->FindTexels(kAllMipLevels).texels : nullptr;
 }
 
 void* VisTexture::GetData(unsigned mipLevel, bool) const {

@@ -21,18 +21,15 @@ class QOR_EXPORT VisTexture : public IVisTexture {
   // Shared by copies of a texture.
   class QOR_EXPORT CPUData : public VKL::vSmartPtrObject {
    public:
-    CPUData() = default;
-    // Shares what the other one holds, until one of them changes.
-    CPUData(const CPUData& other);
-
     VKL::vSharedBytes texels;
     VKL::vSharedBytes file;  // of a Basis or KTX2 texture
     uint64_t texelByteCount = 0;
     uint64_t fileByteCount = 0;
-    uint32_t hash = 0;
     VKL::EUsageFormat usage = VKL::eUsageNone;
     ETextureFileType fileType = eNoFile;
-    bool isHashValid = false;
+    // Worked out by whichever reader asks first.
+    std::atomic<uint32_t> hash = 0;
+    std::atomic<bool> isHashValid = false;
     std::atomic<bool> isSearched = false, hasClearTexels = false;
 
     void TexelsChanged() { isHashValid = false, isSearched = false; }
@@ -50,6 +47,9 @@ class QOR_EXPORT VisTexture : public IVisTexture {
     bool MakePrivate();
     VKL::vSharedBytes GetTexels() const;
     bool ComputeHash(uint32_t& hash) const;
+    // The same with data of its own, which shares the texels until one of the two changes; without data when
+    // no texels are in memory.
+    CPUDataWithHeader Share() const;
   };
 
   // A frame under way may still draw with it.
@@ -129,8 +129,8 @@ class QOR_EXPORT VisTexture : public IVisTexture {
   void* GetRawData() const override;
   IVisTextureData GetMipData(unsigned mipLevel) const override;
   bool ComputeHash(unsigned& hash) const override { return m_content.ComputeHash(hash); }
-  // All levels, without a copy. They stay as they are while somebody holds them; null without any.
-  VKL::vSharedBytes GetSharedTexels() const { return FindTexels(kAllMipLevels).texels; }
+  // All levels, without a copy. They stay as they are while somebody holds them; null without any in memory.
+  static VKL::vSharedBytes GetSharedTexels(const IVisTexture& texture);
   bool IsSparse() const override { return false; }
   bool IsEqual(const IVisTexturePtr& other) const override;
   bool IsEqual(const IVisTexture& other) const override;

@@ -259,14 +259,7 @@ IVisTexturePtr VisTextureFactoryImpl::_CreateTexture(Content content) {
 IVisTexturePtr VisTextureFactoryImpl::CreateCopy(const IVisTexture& texture) {
   const auto* const source = dynamic_cast<const VisTexture*>(&texture);
   if (!source) return nullptr;
-  uint32_t hash;
-  texture.ComputeHash(hash);  // the copy needn't again
-  Content content = source->m_content;
-  if (content.data) {
-    content.data = new VisTexture::CPUData(*content.data);
-    content.data->texels = content.GetTexels();
-  }
-  const IVisTexturePtr copy = _CreateTexture(content);
+  const IVisTexturePtr copy = _CreateTexture(source->m_content.Share());
   if (!copy) return nullptr;
   copy->SetFileName(source->GetFileName());
   static_cast<VisTexture&>(*copy).SetOpaque(source->m_isOpaque);
