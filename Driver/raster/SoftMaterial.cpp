@@ -177,21 +177,23 @@ class ModelReader {
 // Physical materials are read where they stand: a conversion would load their textures for every frame.
 
 template <class Channel>
-void ReadTexture(const QORIPhysicalMaterial& material, Channel which, SoftChannel& channel) {
+void ReadTexture(const QORIPhysicalMaterial& material, Channel which, SoftChannel& channel,
+                 bool showsByAlpha = false) {
   QORPixelImage* image = material.GetPixelImage(which);
   if (QORString path; !image && SUCCEEDED(material.GetParameter(which, path)) && !path.IsEmpty())
     image = QORTexturePixelImage::GetImage(path, QORReadOnlyState{});
   if (!image) return;
   KLT::TextureSampler sampler;
   material.GetParameterSampling(which, sampler);
-  SetTexture(channel, SoftTexture::Get(*image), VisPhysicalMaterialReader::Convert(sampler));
+  SetTexture(channel, SoftTexture::Get(*image, showsByAlpha), VisPhysicalMaterialReader::Convert(sampler));
   QOR3x3Matrix transform;
   material.GetParameterUvTransformation(which, transform);
   channel.transform = SoftMatrix(transform);
 }
 
 template <class Channel>
-SoftChannel Read(const QORIPhysicalMaterial& material, Channel which, Coding coding) {
+SoftChannel Read(const QORIPhysicalMaterial& material, Channel which, Coding coding,
+                 bool showsByAlpha = false) {
   SoftChannel channel;
   channel.coding = coding;
   KLT::Value<Channel> value = {};
@@ -200,7 +202,8 @@ SoftChannel Read(const QORIPhysicalMaterial& material, Channel which, Coding cod
   const auto modifier = GetModifier(material, which);
   channel.multiplier = ToLanes(modifier.multiplier, 1);
   channel.addend = ToLanes(modifier.addend, 0);
-  if (material.GetParameterMode(which) == KLT::ParameterMode::eTexture) ReadTexture(material, which, channel);
+  if (material.GetParameterMode(which) == KLT::ParameterMode::eTexture)
+    ReadTexture(material, which, channel, showsByAlpha);
   return channel;
 }
 
@@ -208,7 +211,8 @@ void ReadPhysical(const QORIPhysicalMaterial& material, SoftMaterial& result) {
   using namespace KLT;
   result.physical = std::make_unique<SoftPhysicalMaterial>();
   auto& channels = result.physical->channels;
-  channels[BaseColor] = Read(material, ParameterFloat3::eDiffuse, Coding::Gamma);
+  const bool usesBaseAlpha = material.GetAlphaMode() == AlphaMode::eDiffuseChannel;
+  channels[BaseColor] = Read(material, ParameterFloat3::eDiffuse, Coding::Gamma, usesBaseAlpha);
   channels[Reflectance] = Read(material, ParameterFloat3::eFresnelCoefficient, Coding::Gamma);
   channels[Roughness] = Read(material, ParameterFloat::eGlossiness, Coding::Linear);
   channels[Emission] = Read(material, ParameterFloat3::eEmissive, Coding::Gamma);
@@ -220,7 +224,7 @@ void ReadPhysical(const QORIPhysicalMaterial& material, SoftMaterial& result) {
   FinishSpecularGlossiness(*result.physical, (bump.value * bump.multiplier + bump.addend)[0],
                            material.GetNormalMapConvention() == ParameterMap::ePositiveY,
                            material.GetDiffuseAlphaMultiplier());
-  result.physical->usesBaseAlpha = material.GetAlphaMode() == AlphaMode::eDiffuseChannel;
+  result.physical->usesBaseAlpha = usesBaseAlpha;
 
   QOR3x3Matrix transform;
   material.GetUvTransformation(transform);

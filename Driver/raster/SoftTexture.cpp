@@ -21,7 +21,7 @@ namespace {
 struct Store {
   struct Entry {
     QORPixelImageFormat format;  // images don't tell of a conversion
-    std::shared_ptr<const SoftTexture> texture;
+    std::shared_ptr<const SoftTexture> plain, weighed;
   };
 
   struct HashedEntry {
@@ -122,16 +122,26 @@ uint32_t GetMeanOfFour(const uint32_t* lower, const uint32_t* upper) {
 
 }  // namespace
 
-std::shared_ptr<const SoftTexture> SoftTexture::Get(QORTexturePixelImage& image) {
+std::shared_ptr<const SoftTexture> SoftTexture::Make(const auto& source, bool weighsByAlpha) {
+  const std::shared_ptr<SoftTexture> made(new SoftTexture);
+  made->AddLevels(source);
+  if (weighsByAlpha && made->_hasAlpha) made->WeighByAlpha();
+  made->AddHalves();
+  return made;
+}
+
+std::shared_ptr<const SoftTexture> SoftTexture::Get(QORTexturePixelImage& image, bool weighsByAlpha) {
+  weighsByAlpha = weighsByAlpha && image.IsTransparent();
   Store& store = GetStore();
   const std::lock_guard lock(store.mutex);
   const auto [place, isNew] = store.entries.try_emplace(&image);
   Store::Entry& entry = place->second;
-  if (isNew || image.GetStorageID() == 0 || entry.format != image.GetFormat()) {
-    entry = {image.GetFormat(), std::shared_ptr<const SoftTexture>(new SoftTexture(&image))};
-    image.SetStorageID(1);
-  }
-  return entry.texture->_levels.empty() ? nullptr : entry.texture;
+  if (isNew || image.GetStorageID() == 0 || entry.format != image.GetFormat())
+    entry = {.format = image.GetFormat(), .plain = {}, .weighed = {}};
+  std::shared_ptr<const SoftTexture>& texture = weighsByAlpha ? entry.weighed : entry.plain;
+  if (!texture) texture = Make(image, weighsByAlpha);
+  image.SetStorageID(1);
+  return texture->_levels.empty() ? nullptr : texture;
 }
 
 // Textures and images don't change during a frame.
@@ -157,6 +167,7 @@ std::shared_ptr<const SoftTexture> SoftTexture::GetHashed(const void* source, ui
 }
 
 std::shared_ptr<const SoftTexture> SoftTexture::Get(const IVisTexture& texture, bool weighsByAlpha) {
+  weighsByAlpha = weighsByAlpha && texture.IsTransparent();
   unsigned width, height;
   texture.GetSize(width, height);
   const uint64_t layout = GetLayoutHash(width, height, texture.GetFormat());
@@ -165,23 +176,20 @@ std::shared_ptr<const SoftTexture> SoftTexture::Get(const IVisTexture& texture, 
     texture.ComputeHash(texels);
     return uint64_t{texels};
   };
-  const auto make = [&] {
-    const std::shared_ptr<SoftTexture> read = Read(texture);
-    if (weighsByAlpha && read->_hasAlpha) read->WeighByAlpha();
-    read->AddHalves();
-    return read;
-  };
+  const auto make = [&] { return Make(texture, weighsByAlpha); };
   return GetHashed(&texture, weighsByAlpha ? ~layout : layout, hash, make,
                    VisTexture::GetSharedTexels(texture));
 }
 
-std::shared_ptr<const SoftTexture> SoftTexture::Get(QORPixelImage& image) {
-  if (auto* const telling = QORSysDynamicCast<QORTexturePixelImage>(&image)) return Get(*telling);
+std::shared_ptr<const SoftTexture> SoftTexture::Get(QORPixelImage& image, bool weighsByAlpha) {
+  if (auto* const telling = QORSysDynamicCast<QORTexturePixelImage>(&image))
+    return Get(*telling, weighsByAlpha);
   int width, height;
   image.GetSize(width, height);
-  return GetHashed(
-      &image, GetLayoutHash(width, height, image.GetFormat()), [&] { return image.GetPixelsHash(); },
-      [&] { return std::shared_ptr<SoftTexture>(new SoftTexture(&image)); });
+  const uint64_t layout = GetLayoutHash(width, height, image.GetFormat());
+  const auto hash = [&] { return image.GetPixelsHash(); };
+  const auto make = [&] { return Make(image, weighsByAlpha); };
+  return GetHashed(&image, weighsByAlpha ? ~layout : layout, hash, make);
 }
 
 void SoftTexture::BeginFrame() {
@@ -210,31 +218,24 @@ void SoftTexture::Forget(const QORTexturePixelImage* image) {
   store.entries.erase(image);
 }
 
-// The levels that the image brings, and means for the rest.
-SoftTexture::SoftTexture(const QORPixelImage* image) {
-  AddLevels(image);
-  AddHalves();
-}
-
-std::shared_ptr<SoftTexture> SoftTexture::Read(const IVisTexture& texture) {
-  const std::shared_ptr<SoftTexture> result(new SoftTexture);
+void SoftTexture::AddLevels(const IVisTexture& texture) {
   IVisTextureHeader header;
   const VKL::vSharedBytes texels = VisTexture::GetSharedTexels(texture);
   const QORPixelImageFormat format = IVisTextureUtils::ConvertFormatTo_QORPixelImage(texture.GetFormat());
   if (texels && FindConversion(format) && texture.GetHeader(header) &&
       header.type == IVisTextureType::eTexture2D) {
-    result->SetFormat(format);
+    SetFormat(format);
     for (unsigned level = 0; level < header.mipmapLevelCount; ++level) {
       unsigned width, height;
       VisTexture::GetMipMapDimensions(level, header.width, header.height, width, height, false);
       const auto [offset, size] = VisTexture::GetDataOffsetAndSize(header, level, 0);
-      result->AddLevel(width, height, format, texels.get() + offset, size);
+      AddLevel(width, height, format, texels.get() + offset, size);
     }
-    return result;
+    return;
   }
-  QORPixelImage* const image = SoftBlocks::ReadFirstPicture(texture);
-  result->AddLevels(QORHolder<QORPixelImage>(image ? image : IVisTextureExporter::Export(texture)).get());
-  return result;
+  QORHolder<QORPixelImage> image(SoftBlocks::ReadFirstPicture(texture));
+  if (!image) image.reset(IVisTextureExporter::Export(texture));
+  if (image) AddLevels(*image);
 }
 
 void SoftTexture::SetFormat(QORPixelImageFormat format) {
@@ -242,12 +243,11 @@ void SoftTexture::SetFormat(QORPixelImageFormat format) {
   _isLinear = VisTexture::_IsFloat32Format(format) || VisTexture::_IsFloat16Format(format);
 }
 
-void SoftTexture::AddLevels(const QORPixelImage* image) {
-  if (!image) return;
-  SetFormat(image->GetFormat());
-  const auto* const texture = dynamic_cast<const QORTexturePixelImage*>(image);
+void SoftTexture::AddLevels(const QORPixelImage& image) {
+  SetFormat(image.GetFormat());
+  const auto* const texture = dynamic_cast<const QORTexturePixelImage*>(&image);
   if (!texture || texture->GetTextureType() == QORPlainTexture) {
-    AddLevel(image);
+    AddLevel(&image);
   } else if (texture->GetTextureType() == QORTextureWithMipMap) {
     const auto& group = static_cast<const QORVizTextureWithMipMap&>(*texture);
     for (unsigned level = 1; AddLevel(group.GetMipMap(level));) ++level;

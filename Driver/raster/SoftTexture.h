@@ -29,14 +29,15 @@ class SoftTexture {
     std::unique_ptr<uint32_t[], Free> texels;
   };
 
-  // Kept until the image tells of a change or ends; for any thread. Null for an image without pixels. Of cube
-  // maps and volumes it is the first picture.
-  static std::shared_ptr<const SoftTexture> Get(QORTexturePixelImage& image);
+  // For any thread. Null for an image without pixels. Of cube maps and volumes it is the first picture.
+  // `weighsByAlpha` is for colours that show only as much as their alpha says.
+  //
+  // Kept until the image tells of a change or ends.
+  static std::shared_ptr<const SoftTexture> Get(QORTexturePixelImage& image, bool weighsByAlpha = false);
   // These tell neither: they are kept while their texels have the same hash, and frames ask for them.
-  // Textures that share texels have one. `weighsByAlpha` is for colours that show only as much as their alpha
-  // says.
+  // Textures that share texels have one.
   static std::shared_ptr<const SoftTexture> Get(const IVisTexture& texture, bool weighsByAlpha = false);
-  static std::shared_ptr<const SoftTexture> Get(QORPixelImage& image);
+  static std::shared_ptr<const SoftTexture> Get(QORPixelImage& image, bool weighsByAlpha = false);
   static void Forget(const QORTexturePixelImage* image);
   static void Forget(const IVisTexture* texture);
   static void BeginFrame();
@@ -50,20 +51,21 @@ class SoftTexture {
 
  private:
   SoftTexture() = default;
-  // Without levels for null.
-  explicit SoftTexture(const QORPixelImage* image);
+  // Of an image or a texture.
+  static std::shared_ptr<const SoftTexture> Make(const auto& source, bool weighsByAlpha);
   // The one that is kept for the source, or for its texels, or else what `make` answers.
   static std::shared_ptr<const SoftTexture> GetHashed(const void* source, uint64_t layout, auto&& hash,
                                                       auto&& make, const VKL::vSharedBytes& texels = nullptr);
-  static std::shared_ptr<SoftTexture> Read(const IVisTexture& texture);
   void SetFormat(QORPixelImageFormat format);
-  void AddLevels(const QORPixelImage* image);
+  // Those that the source brings.
+  void AddLevels(const IVisTexture& texture);
+  void AddLevels(const QORPixelImage& image);
   // False when it can't be read.
   bool AddLevel(const QORPixelImage* image);
   // Of a format with a byte for each channel.
   bool AddLevel(int width, int height, QORPixelImageFormat format, const unsigned char* bytes, size_t size);
   Level& NewLevel(int width, int height);
-  void AddHalves();
+  void AddHalves();  // down to one texel
   void WeighByAlpha();
 
   std::vector<Level> _levels;

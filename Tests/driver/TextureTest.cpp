@@ -611,15 +611,17 @@ TEST(Texture, BlackOfClearTexelsDoesNotShow) {
                                 {White, Clear, Clear, Clear, White, Clear, Clear, Clear,  //
                                  Clear, Clear, Clear, White, Clear, Clear, White, White});
   const IVisTexturePtr texture = VisTextureFactory::CreateTexture(image.get(), true, true);
-  const SoftSampler sampler(SoftTexture::Get(*texture, true), VisMaterialTextureSampler());
-  for (const float size : {0.01f, 0.5f, 1.0f, 4.0f})
-    for (float place = 0.05f; place < 1; place += 0.1f) {
-      SoftLanes::Floats color;
-      const SoftTriangle::Sample sample{{place, 0.3f}, {size, 0}, {0, size}};
-      sampler.Sample(&sample, 1, &color);
-      if (color[3] < 0.01f) continue;
-      EXPECT_NEAR(color[0], 1, 0.02f) << size << ", " << place;
-    }
+  for (const auto& read : {SoftTexture::Get(*texture, true), SoftTexture::Get(*image, true)}) {
+    const SoftSampler sampler(read, VisMaterialTextureSampler());
+    for (const float size : {0.01f, 0.5f, 1.0f, 4.0f})
+      for (float place = 0.05f; place < 1; place += 0.1f) {
+        SoftLanes::Floats color;
+        const SoftTriangle::Sample sample{{place, 0.3f}, {size, 0}, {0, size}};
+        sampler.Sample(&sample, 1, &color);
+        if (color[3] < 0.01f) continue;
+        EXPECT_NEAR(color[0], 1, 0.02f) << size << ", " << place;
+      }
+  }
 }
 
 TEST(Texture, UsesTheLevelsThatAnImageBrings) {
