@@ -179,29 +179,37 @@ TEST(StoredTextures, AreFilesInTheResources) {
   }
 }
 
+// Older releases know nothing of references to equal pictures.
 TEST(StoredTextures, EqualPicturesAreThereOnceButTexturesStayApart) {
-  const auto make = [] { return Fill(Describe(64, 64, IVisTextureFormat::eRGB8)); };
-  const IVisTexturePtr textures[] = {make(), make(), make()};
-  int begin[3], end[3];
-  QORString extension;
-  File written(QORDescribeQmv::NewestVersion);
-  QORResourceQMVContainer& resources = *written.GetStreamer()->GetResourceQMVContainer();
-  for (int i = 0; i < 3; ++i) EXPECT_EQ(resources.AddTexture(textures[i], begin[i], end[i], extension), i);
-  EXPECT_LE(static_cast<int>(resources.GetResourceStreamer()->GetLength()), end[0] + 2);
+  constexpr int Count = 3, Layers = 4;
+  for (const int version : {QORDescribeQmv::NewestVersion, 210042550}) {
+    SCOPED_TRACE(version);
+    IVisTexturePtr textures[Count];
+    int begin[Count], end[Count];
+    QORString extension;
+    File written(version);
+    QORResourceQMVContainer& resources = *written.GetStreamer()->GetResourceQMVContainer();
+    for (int i = 0; i < Count; ++i) {
+      textures[i] = Fill(Describe(64, 64, IVisTextureFormat::eRGB8, 1, IVisTextureType::eTexture2D, Layers));
+      resources.AddTexture(textures[i], begin[i], end[i], extension);
+      EXPECT_EQ(extension, "dds");
+    }
+    const bool isShared = version == QORDescribeQmv::NewestVersion;
+    EXPECT_EQ(end[1] - begin[1] < 10, isShared);
 
-  const std::string bytes = Save(written);
-  const std::unique_ptr<File> file = Open(bytes);
-  QORResourceQMVContainer& read = *QORResourceQMVContainer::Find(*file);
-  IVisTexturePtr own[3], again;
-  for (int i = 2; i >= 0; --i) EXPECT_TRUE(read.GetTexture(begin[i], end[i], own[i]));
-  read.GetTexture(begin[1], end[1], again);
-  EXPECT_EQ(again.Get(), own[1].Get());
-  const auto getTexels = [&](int i) { return static_cast<VisTexture&>(*own[i]).GetSharedTexels(); };
-  EXPECT_EQ(getTexels(0), getTexels(1));
-  const uint8_t blue[] = {0, 0, 255};
-  own[1]->Update(blue, IVisTextureFormat::eRGB8, 1, 1, 1, 0, true, true);
-  EXPECT_EQ(own[0], textures[0]);
-  EXPECT_EQ(own[2], textures[0]);
+    const std::string bytes = Save(written);
+    const std::unique_ptr<File> file = Open(bytes);
+    QORResourceQMVContainer& read = *QORResourceQMVContainer::Find(*file);
+    IVisTexturePtr own[Count], again;
+    for (int i = Count - 1; i >= 0; --i) EXPECT_TRUE(read.GetTexture(begin[i], end[i], own[i]));
+    read.GetTexture(begin[1], end[1], again);
+    EXPECT_EQ(again.Get(), own[1].Get());
+    EXPECT_EQ(VisTexture::GetSharedTexels(*own[0]), VisTexture::GetSharedTexels(*own[1]));
+    const uint8_t blue[] = {0, 0, 255};
+    own[1]->Update(blue, IVisTextureFormat::eRGB8, 1, 1, 1, 0, true, true);
+    EXPECT_EQ(own[0], textures[0]);
+    EXPECT_EQ(own[2], textures[0]);
+  }
 }
 
 }  // namespace

@@ -9,7 +9,7 @@ class QORStreamer;
 // Versions of the tessellated-geometry format. Old ones end at 1102110, new ones start at 2100000.
 class QOR_EXPORT QORDescribeQmv {
  public:
-  static constexpr int NewestVersion = 210042550;
+  static constexpr int NewestVersion = 210042560;
 
   // What streamers write.
   static int GetCurrentVersion() { return _CurrentVersion.load(std::memory_order_relaxed); }

@@ -1,8 +1,6 @@
 #include "format/QORResourceQMVContainer.h"
 
-#include <algorithm>
 #include <tuple>
-#include <utility>
 
 #include "Engine/VKLBasisHeader.h"
 #include "System/QORGetEnv.h"
@@ -91,7 +89,9 @@ void QORResourceQMVContainer::AddResource(QORStreamer& streamer, QORTexturePixel
   const QORTexturePixelImageType type = image->GetTextureType();
   resources.WriteInt(type);
   if (type != QORPlainTexture) resources.WriteString(image->GetPathName().CastToCharPtr());
-  image->Stream(resources, 0, _lendsTextures ? QORStreamRaw : format);
+  // In memory the pixels go over as they are, until there are so many that a file has no room for them.
+  constexpr unsigned MostRaw = 1 << 30;
+  image->Stream(resources, 0, _lendsTextures && resources.GetLength() < MostRaw ? QORStreamRaw : format);
 }
 
 QORResourceQMVContainer::ImagePtr QORResourceQMVContainer::ReadImage(int position) {
@@ -194,8 +194,16 @@ void QORResourceQMVContainer::GetResource(QORStreamer& streamer, QORShaderEffect
 
 namespace {
 
-// Stands before each, after those of IVisTextureExporter, which count from 1.
-constexpr unsigned char Lent = IVisTextureExporter::eBasis + 2;
+// First version in which textures may refer to others.
+constexpr int SamePictureVersion = 210042560;
+
+// What stands before a texture: 0 for none, the kind of file that follows (IVisTextureExporter, from 1 on),
+// or one of these.
+enum : unsigned char {
+  BasisFile = IVisTextureExporter::eBasis + 1,
+  SamePicture,  // as the texture whose begin and end follow
+  Lent          // by the writer, under this number
+};
 
 }  // namespace
 
@@ -221,15 +229,17 @@ bool QORResourceQMVContainer::SpendOnTexture(std::string_view picture) {
   return width > 0 && height > 0 && Spend(uint64_t{4} * width * height);
 }
 
-QORResourceQMVContainer::StoredTexture* QORResourceQMVContainer::FindPicture(const IVisTexture& texture) {
+const QORResourceQMVContainer::StoredTexture* QORResourceQMVContainer::FindPicture(
+    const IVisTexture& texture) {
   unsigned hash;
-  if (_lendsTextures || texture.GetTextureFileType() != IVisTexture::eNoFile || !texture.ComputeHash(hash))
+  if (_lendsTextures || GetQMVVersion() < SamePictureVersion ||
+      texture.GetTextureFileType() != IVisTexture::eNoFile || !texture.ComputeHash(hash))
     return nullptr;
   const auto describe = [](const IVisTexture& described) {
     return std::tuple(described.GetFormat(), described.GetType(), described.GetMipmapLevelCount());
   };
   for (auto [known, end] = _pictures.equal_range(hash); known != end; ++known)
-    if (StoredTexture& stored = _storedTextures[known->second];
+    if (const StoredTexture& stored = _storedTextures[known->second];
         describe(*stored.texture) == describe(texture) && stored.texture->IsEqual(texture))
       return &stored;
   _pictures.emplace(hash, static_cast<int>(_storedTextures.size()));
@@ -237,28 +247,38 @@ QORResourceQMVContainer::StoredTexture* QORResourceQMVContainer::FindPicture(con
 }
 
 QORResourceQMVContainer::StoredTexture QORResourceQMVContainer::StoreTexture(const IVisTexturePtr& texture) {
+  constexpr const char* Extensions[] = {"png", "dds", "basis"};
   QORStreamer& resources = GetWriter();
-  if (StoredTexture* const same = FindPicture(*texture)) {
-    resources.WriteUChar(0);  // so that there is room for one more end
-    return {texture, same->begin, same->end + ++same->copyCount, same->kind};
+  StoredTexture stored{.texture = texture, .begin = static_cast<int>(resources.GetLength())};
+  if (_lendsTextures) stored.lent = VisTextureFactory::CreateCopy(*texture);
+  if (stored.lent) {
+    stored.extension = "lent";
+    const int number = static_cast<int>(_storedTextures.size());
+    resources.WriteUChar(Lent);
+    resources.WriteInt(&number, 1);
+  } else if (const StoredTexture* const same = FindPicture(*texture)) {
+    stored.extension = same->extension;
+    const int range[] = {same->begin, same->end};
+    resources.WriteUChar(SamePicture);
+    resources.WriteInt(range, 2);
+  } else {
+    char* bytes = nullptr;
+    uint64_t size = 0;
+    IVisTextureExporter::ImageType type;
+    const HRESULT result = IVisTextureExporter::Export(texture, bytes, size, type);
+    if (SUCCEEDED(result)) SpendOnTexture({bytes, size});
+    const bool isExported = SUCCEEDED(result) && size <= INT32_MAX;
+    if (isExported) stored.extension = Extensions[type];
+    resources.WriteUChar(static_cast<unsigned char>(isExported ? type + 1 : 0));
+    if (isExported) resources.WriteData(bytes, static_cast<unsigned>(size));
+    ::operator delete(bytes);
   }
-  const int start = static_cast<int>(resources.GetLength());
-  char* bytes = nullptr;
-  uint64_t size = 0;
-  IVisTextureExporter::ImageType type;
-  const HRESULT result = _lendsTextures ? E_FAIL : IVisTextureExporter::Export(texture, bytes, size, type);
-  if (SUCCEEDED(result)) SpendOnTexture({bytes, size});
-  const bool isExported = SUCCEEDED(result) && size <= INT32_MAX;
-  const auto kind = static_cast<unsigned char>(_lendsTextures ? Lent : isExported ? type + 1 : 0);
-  resources.WriteUChar(kind);
-  if (isExported) resources.WriteData(bytes, static_cast<unsigned>(size));
-  ::operator delete(bytes);
-  return {texture, start, static_cast<int>(resources.GetLength()), kind};
+  stored.end = static_cast<int>(resources.GetLength());
+  return stored;
 }
 
 int QORResourceQMVContainer::AddTexture(const IVisTexturePtr& texture, int& begin, int& end,
                                         QORString& extension) {
-  constexpr const char* Extensions[] = {"", "png", "dds", "basis", "lent"};
   begin = end = 0;
   if (!texture) return -1;
   const auto [index, isNew] =
@@ -267,22 +287,42 @@ int QORResourceQMVContainer::AddTexture(const IVisTexturePtr& texture, int& begi
   const StoredTexture& stored = _storedTextures[index->second];
   begin = stored.begin;
   end = stored.end;
-  extension = Extensions[stored.kind];
+  extension = stored.extension;
   return index->second;
 }
 
-IVisTexturePtr QORResourceQMVContainer::ReadTexture(int begin, int end) {
-  const std::string_view picture(GetResourceStreamer()->GetBuffer() + begin + 1,
-                                 GetResourceStreamer()->GetBuffer() + end);
-  const char kind = GetResourceStreamer()->GetBuffer()[begin];
-  if (_lender && kind == Lent) {
-    const auto lent = std::ranges::lower_bound(_lender->_storedTextures, begin, {}, &StoredTexture::begin);
-    return VisTextureFactory::CreateCopy(*lent->texture);
+bool QORResourceQMVContainer::ReadTexture(int begin, int end, IVisTexturePtr& texture) {
+  QORStreamer& resources = *GetResourceStreamer();
+  const std::string_view picture(resources.GetBuffer() + begin + 1, resources.GetBuffer() + end);
+  QORStreamer record(picture.data(), static_cast<unsigned>(picture.size()), resources);
+  const int kind = resources.GetBuffer()[begin];
+  if (kind == 0) return true;
+  if (!CountRead(end - begin)) return false;
+  if (kind == SamePicture) return ReadSamePicture(record, begin, texture);
+  if (kind == Lent) {
+    int number;
+    record.ReadInt(&number, 1);
+    if (_lender) texture = _lender->_storedTextures.at(number).lent;
+    return _lender;
   }
-  if (kind == 0 || !CountRead(end - begin) || !SpendOnTexture(picture)) return nullptr;
   constexpr bool InMemory = true;
-  return VisTextureFactory::CreateTextureFromBuffer(picture.data(), static_cast<int>(picture.size()), false,
-                                                    InMemory);
+  if (SpendOnTexture(picture))
+    texture = VisTextureFactory::CreateTextureFromBuffer(picture.data(), static_cast<int>(picture.size()),
+                                                         false, InMemory);
+  return texture || kind == BasisFile;  // which not every installation reads
+}
+
+bool QORResourceQMVContainer::ReadSamePicture(QORStreamer& record, int place, IVisTexturePtr& texture) {
+  int range[2];
+  record.ReadInt(range, 2);
+  const auto [begin, end] = range;
+  // The other one was stored before, and as a file.
+  if (begin < 0 || end <= begin || end > place || GetResourceStreamer()->GetBuffer()[begin] == SamePicture ||
+      !GetTexture(begin, end, texture))
+    return false;
+  // Textures that a driver keeps to itself have no copies.
+  if (const IVisTexturePtr copy = texture ? VisTextureFactory::CreateCopy(*texture) : nullptr) texture = copy;
+  return true;
 }
 
 bool QORResourceQMVContainer::GetTexture(int begin, int end, IVisTexturePtr& texture) {
@@ -292,16 +332,13 @@ bool QORResourceQMVContainer::GetTexture(int begin, int end, IVisTexturePtr& tex
     return begin == 0 && end == 0;
 
   std::unique_lock lock(_mutex);
-  Resource<TexturesByEnd>& resource = _textures[begin];
+  Resource<IVisTexturePtr>& resource = _textures[begin];
   lock.unlock();
   const std::lock_guard guard(resource.mutex);
-  TexturesByEnd& textures = resource.object;
-  if (!std::exchange(resource.isRead, true)) textures[end] = ReadTexture(begin, end);
-  const IVisTexturePtr first = textures.begin()->second;
-  const auto [place, isNew] = textures.try_emplace(end);
-  if (isNew && first) place->second = VisTextureFactory::CreateCopy(*first);
-  texture = place->second;
-  // The writer had no file for it, or one of a kind that we can't read.
-  const char kind = resources->GetBuffer()[begin];
-  return texture || kind == 0 || kind == IVisTextureExporter::eBasis + 1;
+  if (!resource.isRead) {
+    resource.isDamaged = !ReadTexture(begin, end, resource.object);
+    resource.isRead = true;
+  }
+  texture = resource.object;
+  return !resource.isDamaged;
 }

@@ -1,7 +1,6 @@
 #pragma once
 
 #include <atomic>
-#include <map>
 #include <mutex>
 #include <string_view>
 #include <unordered_map>
@@ -48,12 +47,13 @@ class QOR_EXPORT QORResourceQMVContainer : public QORQMVContainer {
   void GetResource(QORStreamer& streamer, QORShaderEffectAbstraction& effect);
 
   // Stores a texture as a file of the kind `extension`, at [begin, end) of the resource streamer. Answers how
-  // many were stored before it, -1 for none. Equal pictures of several textures are there once: they have the
-  // same begin, but each texture its own end, which tells it from the others.
+  // many were stored before it, -1 for none. Equal pictures of several textures are there once, unless older
+  // releases are to read them.
   int AddTexture(const IVisTexturePtr& texture, int& begin, int& end, QORString& extension);
   // Empty when there is no readable texture; false when that is because the file is damaged.
   bool GetTexture(int begin, int end, IVisTexturePtr& texture);
-  // For a file that only its writer reads, in memory: textures stay where they are, and readers get copies.
+  // For a file that only its writer reads, once and in memory: what he gets shares its texels with what was
+  // stored.
   void LendTextures() { _lendsTextures = true; }
   void BorrowTextures(const QORResourceQMVContainer& lender) { _lender = &lender; }
   // One for all that ask with this image of the file.
@@ -76,11 +76,10 @@ class QOR_EXPORT QORResourceQMVContainer : public QORQMVContainer {
 
   struct StoredTexture {
     IVisTexturePtr texture;
-    int begin, end;
-    unsigned char kind;
-    int copyCount = 0;
+    int begin = 0, end = 0;
+    const char* extension = "";
+    IVisTexturePtr lent = {};
   };
-  using TexturesByEnd = std::map<int, IVisTexturePtr>;
 
   QORStreamer& GetWriter();
   ImagePtr ReadImage(int position);
@@ -89,8 +88,10 @@ class QOR_EXPORT QORResourceQMVContainer : public QORQMVContainer {
   bool SpendOnTexture(std::string_view picture);
   StoredTexture StoreTexture(const IVisTexturePtr& texture);
   // Null when no texture with this picture is stored.
-  StoredTexture* FindPicture(const IVisTexture& texture);
-  IVisTexturePtr ReadTexture(int begin, int end);
+  const StoredTexture* FindPicture(const IVisTexture& texture);
+  // False when the file is damaged.
+  bool ReadTexture(int begin, int end, IVisTexturePtr& texture);
+  bool ReadSamePicture(QORStreamer& record, int place, IVisTexturePtr& texture);
 
   ImagePtr _blankImage;
   std::unordered_map<const QORTexturePixelImage*, int> _imagePositions;
@@ -103,7 +104,7 @@ class QOR_EXPORT QORResourceQMVContainer : public QORQMVContainer {
 
   std::mutex _mutex;  // of the maps when reading
   Resources<ImagePtr> _images;
-  Resources<TexturesByEnd> _textures;
+  Resources<IVisTexturePtr> _textures;
   std::unordered_map<const QORPixelImage*, std::pair<QORCompositeTPtr<QORPixelImage>, IVisTexturePtr>>
       _imageTextures;
   std::atomic<int64_t> _bytesRead{0};
