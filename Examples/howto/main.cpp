@@ -523,6 +523,22 @@ bool SaveOnePart(const QORUnicodeString& path) {
   return SUCCEEDED(selection.SaveToQMV(path));
 }
 
+// A fourth box, behind the others.
+bool CopyPart() {
+  Model model;
+  Window window(model.Root());
+  const int before = window.Count(Red);
+  QORSGReadOnlyTransaction* cursor = nullptr;
+  model.graph.CreateReadOnlyTransaction(cursor);
+  cursor->MoveToRep(model.places[1]);
+  QORRep* const copy = cursor->CloneCurrentRep();
+  model.graph.CloseTransaction(cursor);
+  if (!copy) return false;
+  static_cast<QOR3DBagRep*>(copy)->SetMatrix(QOR4x4Matrix(QORMathVectorf(100, 100, 0)));
+  model.Root().AddChild(copy);
+  return window.Count(Red) > before + 100;
+}
+
 // The file is read beside the frames, and its scene is added between two of them.
 bool LoadBesideFrames(const QORUnicodeString& path) {
   Model model;
@@ -577,6 +593,7 @@ int main() {
       {"drop an edit", DropAnEdit},
       {"find parts by name and value", FindParts},
       {"save one part", [&] { return SaveOnePart(file); }},
+      {"copy a part", CopyPart},
       {"load beside frames", [&] { return LoadBesideFrames(file); }},
       {"draw faster", DrawFaster},
   };

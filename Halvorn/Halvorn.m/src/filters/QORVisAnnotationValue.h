@@ -9,7 +9,8 @@ class QORGraphicMaterial;
 class QORMaterialApplication;
 
 // How the rep at the end of an annotated path, and all below it, differs from what it is elsewhere. A value
-// counts only for the properties that are overloaded; at first none is.
+// counts only for the properties that are overloaded; at first none is. While materials are shown, what wears
+// one takes its colour and alpha from there: only another material (PropMaterial) changes them.
 class QOR_EXPORT QORVisAnnotationValue {
  public:
   enum fAnnProp : uint32_t {

@@ -56,7 +56,8 @@ class QOR_EXPORT VisMaterial : public QORVizBaseIUnknown {
   // To zero, not to the default, and without texture, sampler and modifier. A performance texture stays.
   HRESULT ResetParameterValue(int index);
 
-  // What is drawn is value or texel × multiplier + addend. S_FALSE: there is none, or no change.
+  // What is drawn is value or texel × multiplier + addend. For colours that is in linear light, where half of
+  // 255 shows as 188. S_FALSE: there is none, or no change.
   HRESULT GetParameterMADModifier1f(int index, float& multiplier, float& addend) const;
   HRESULT SetParameterMADModifier1f(int iIndex, float multiplier, float addend);
   HRESULT GetParameterMADModifier3f(int index, QORMathVectorf& multiplier, QORMathVectorf& addend) const;
