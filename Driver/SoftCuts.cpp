@@ -373,11 +373,36 @@ void SoftCuts::ForgetCaps() {
 
 void SoftCuts::DrawCaps(bool areClear) {
   if (_left.empty()) return;
-  _caps.Draw(areClear, [this](SoftCaps::Place place) {
-    Enter(_left[place.cuts]);
-    _cappedWall = place.wall;
-    return std::span<const SoftPlane>(_entered->planes);
-  });
+  _caps.Draw(areClear, [this](SoftCaps::Place place) { return Enter(place); });
   _cappedWall = -1;
   Enter(_now);
+}
+
+std::span<const SoftPlane> SoftCuts::Enter(SoftCaps::Place place) {
+  Enter(_left[place.cuts]);
+  _cappedWall = place.wall;
+  return _entered->planes;
+}
+
+void SoftCuts::DrawRims() {
+  if (_left.empty()) return;
+  _geometry.SetPlanes(nullptr, 0);  // which have clipped the rims already
+  std::vector<float> points;
+  _caps.ForEachRim([this](SoftCaps::Place place) { return Enter(place); },
+                   [&](std::span<const SoftCaps::Segment> rim) {
+                     const QORMathPoint& start = rim[0].from;  // near it floats are exact
+                     SoftMatrix model;
+                     std::copy_n(&start.x, 3, model.m[3]);
+                     _geometry.SetModel(model);
+                     points.clear();
+                     for (const auto& [from, to] : rim)
+                       for (const QORMathVector& place : {from - start, to - start})
+                         for (int axis = 0; axis < 3; ++axis)
+                           points.push_back(static_cast<float>(place[axis]));
+                     _geometry.DrawLine(points.data(), static_cast<int>(points.size() / 3), QORLineSegments);
+                     _raster.FinishWaiting();
+                   });
+  _cappedWall = -1;
+  Enter(_now);
+  _geometry.SetPlanes(_now.planes.data(), static_cast<int>(_now.planes.size()));
 }

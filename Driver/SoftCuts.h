@@ -28,6 +28,8 @@ class SoftCuts : private SoftCutter {
   SoftCaps& GetCaps() { return _caps; }
   // Those that one sees through, or else the others.
   void DrawCaps(bool areClear);
+  // By lines of the geometry, whose model changes.
+  void DrawRims();
   void ForgetCaps();
   // While it is on, what is drawn bounds caps, but shows nowhere.
   void Hide(bool on);
@@ -93,6 +95,7 @@ class SoftCuts : private SoftCutter {
   void Update();
   void Clip();
   void Enter(Cuts& cuts);
+  std::span<const SoftPlane> Enter(SoftCaps::Place place);
   SoftLanes::Ints Keeps(int x, int y, SoftLanes::Ints asked, SoftLanes::Floats nearest,
                         SoftLanes::Floats farthest) const override;
   bool CutsAll(const SoftRaster::Rectangle& area, float nearest, float farthest) const override;

@@ -309,7 +309,19 @@ void SoftDrawRender::CloseSolids() {
   }
   _state.BeginElements(QORVizVolumes);
   _cuts.DrawCaps(false);
+  if (_isLineDrawing) DrawRims();
   _state.EndElements();
+}
+
+// Nothing else tells the caps of a drawing from each other, or from the paper.
+void SoftDrawRender::DrawRims() {
+  float color[4];
+  QORDrawRender::ReadColor(QORGraphicAttributeSet::DefaultColor, color);
+  _geometry.SetLineColor(SoftColor::FromRGB(color, 255));
+  _geometry.SetLineStyle({.width = GetWidthInPixels(1)});
+  _cuts.DrawRims();
+  _lookChanged = true;
+  ChangeModel();
 }
 
 // Element types.

@@ -196,6 +196,7 @@ class SoftDrawRender : public QORDrawRender {
   void PrepareCaps();
   void SetSolid(const QORDLSolid* solid);
   void CloseSolids();
+  void DrawRims();
   SoftStreams::Measure GetMeasure();
   void DrawRange(const vIndexBufferRange& range);
   // In the colours of the vertices, or null.

@@ -311,7 +311,7 @@ void SoftCaps::Forget() {
 // Filling.
 
 // A part within another one shows over it. Where the other one is clear, it does so once more.
-void SoftCaps::Draw(bool areClear, const std::function<std::span<const SoftPlane>(Place)>& enter) {
+void SoftCaps::Draw(bool areClear, const Enter& enter) {
   CloseSolids();
   bool isWithinClear = false;
   for (const Cap& cap : _caps) {
@@ -322,6 +322,38 @@ void SoftCaps::Draw(bool areClear, const std::function<std::span<const SoftPlane
     FindCrossings(std::span(_segments).subspan(cap.outline.first, cap.outline.count));
     if (!_crossings.empty()) Fill(cap, planes);
   }
+}
+
+void SoftCaps::ForEachRim(const Enter& enter, const std::function<void(std::span<const Segment>)>& draw) {
+  for (const Cap& cap : _caps) {
+    if (_looks[cap.look].isClear) continue;
+    const SoftPlane& own = cap.outline.wall.plane;
+    const std::span<const SoftPlane> planes = enter(cap.outline.place);
+    const auto first = _segments.begin() + static_cast<ptrdiff_t>(cap.outline.first);
+    const QORPlaneCut::Rings outline{{first, first + static_cast<ptrdiff_t>(cap.outline.count)},
+                                     cap.turnsAlike};
+    std::vector<Segment> rim;
+    const auto add = [&](Segment segment, const SoftPlane* limit) {
+      const auto isKept = [&](const SoftPlane& plane) {
+        return plane == own || &plane == limit || Clip(segment, plane);
+      };
+      if (std::ranges::all_of(planes, isKept)) rim.push_back(segment);
+    };
+    for (const Segment& segment : outline.segments) add(segment, nullptr);
+    for (const SoftPlane& plane : planes)
+      for (const Segment& edge : QORPlaneCut::FindEdges(outline, own.equation, plane.equation))
+        add(edge, &plane);
+    if (!rim.empty()) draw(rim);
+  }
+}
+
+// To what the plane keeps, if anything.
+bool SoftCaps::Clip(Segment& segment, const SoftPlane& plane) {
+  auto& [from, to] = segment;
+  const double start = plane.GetHeight(&from.x), end = plane.GetHeight(&to.x);
+  if (start < 0 && end < 0) return false;
+  if (start < 0 || end < 0) (start < 0 ? from : to) = from + (to - from) * (start / (start - end));
+  return true;
 }
 
 void SoftCaps::FindCrossings(std::span<const Segment> outline) {

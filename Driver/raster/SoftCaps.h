@@ -19,6 +19,7 @@
 // processors look at their triangles, and caps until all faces of their solids have come.
 class SoftCaps {
  public:
+  using Segment = QORPlaneCut::Segment;
   // Below the view. The whole plane gives outlines; caps beyond the bounds are dropped.
   struct Wall {
     SoftPlane plane;
@@ -91,11 +92,13 @@ class SoftCaps {
   };
   // Draws the caps that one doesn't see through, or else the others. `enter` sets up their cuts, and answers
   // the planes that limit them.
-  void Draw(bool areClear, const std::function<std::span<const SoftPlane>(Place)>& enter);
+  using Enter = std::function<std::span<const SoftPlane>(Place)>;
+  void Draw(bool areClear, const Enter& enter);
+  // What bounds those that one doesn't see through.
+  void ForEachRim(const Enter& enter, const std::function<void(std::span<const Segment>)>& draw);
   void Forget();
 
  private:
-  using Segment = QORPlaneCut::Segment;
   struct Face {
     const float* points;
     size_t count;
@@ -156,6 +159,7 @@ class SoftCaps {
   uint32_t FindMainLook(const Body& body) const;
   void CloseSolids();
   void AddCap(std::span<const Outline> outlines);
+  static bool Clip(Segment& segment, const SoftPlane& plane);
   void FindCrossings(std::span<const Segment> outline);
   void AddEdge(const double* from, const double* to);
   void Fill(const Cap& cap, std::span<const SoftPlane> planes);

@@ -513,6 +513,36 @@ TEST(HiddenLines, AHiddenEdgeLeavesTheOutlinesOfItsBody) {
   EXPECT_GT(std::ranges::count(stage.GetPixels(), 0xFF0000FF), 350);
 }
 
+// Two bricks of one colour that touch are cut by two planes, which meet in a line, too.
+TEST(HiddenLines, EachCapHasABorder) {
+  constexpr uint32_t Red = 0xFF0000FF;
+  Stage stage;
+  stage.GetViewpoint().SetMain3DViewpoint(1);
+  stage.GetSupport().SetViewMode(QORViewHiddenLines, 1);
+  float point[] = {0, 0.2f, 0}, front[] = {0, 0, -1}, aslant[] = {0, -1, -1};
+  stage.GetSupport().AddClippingPlane(1, point, front, VisClipPlaneDesc::Capped);
+  stage.GetSupport().AddClippingPlane(2, point, aslant, VisClipPlaneDesc::Capped);
+  for (const float x : {-0.5f, 0.5f}) {
+    QOR3DRep* const brick = QOR3DCuboidRep::CreateRep(QOR3DCuboidRep::AllSides);
+    brick->SetGraphicAttributeSet(FaceLook(Red));
+    brick->SetInheritanceMode(QORInheritColor);
+    stage.Add(MakeBag(Scale(0.5, 1, 1) * QOR4x4Matrix(QORMathVectorf(x, 0, 0)), brick));
+  }
+  stage.Draw();
+  const uint32_t cap = stage.At(75, 90);
+  EXPECT_NE(cap, Background);
+  const auto hasLine = [&](int x, int y, int dx, int dy) {
+    return std::ranges::any_of(std::array{-1, 0, 1}, [&](int i) {
+      const uint32_t color = stage.At(x + i * dx, y + i * dy);
+      return color != cap && color != stage.At(x - 3 * dx, y - 3 * dy) &&
+             color != stage.At(x + 3 * dx, y + 3 * dy);
+    });
+  };
+  for (const int x : {50, 100, 150}) EXPECT_TRUE(hasLine(x, 90, 1, 0)) << x;
+  for (const int x : {75, 125}) EXPECT_TRUE(hasLine(x, 65, 0, 1)) << x << " between the caps";
+  EXPECT_FALSE(hasLine(75, 90, 1, 0));
+}
+
 // A unit is 50 pixels, and floats are half a unit apart there.
 TEST(HiddenLines, LieOnTheirPartsFarFromTheOrigin) {
   const QOR4x4Matrix way({1, 0, 0}, {0, 1, 0}, {0, 0, 1}, QORMathVector((1 << 22) + 0.25, 0, 0));

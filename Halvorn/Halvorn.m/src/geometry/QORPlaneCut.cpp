@@ -250,3 +250,37 @@ QORPlaneCut::Rings QORPlaneCut::CloseGaps(std::span<const Segment> outline) {
   if (mark == 0 || !std::isfinite(sum)) return {};
   return Joiner(outline).Join();
 }
+
+std::vector<std::pair<double, double>> QORPlaneCut::FindHeld(const Line& line, const Rings& outline) {
+  std::vector<std::pair<double, int>> crossings;
+  for (const auto& [from, to] : outline.segments) {
+    const double start = (from - line.origin) * line.across, end = (to - line.origin) * line.across;
+    if ((start >= 0) == (end >= 0)) continue;
+    const int step = end >= 0 ? 1 : -1;
+    const QORMathPoint crossing = from + (to - from) * (start / (start - end));
+    const double position = (crossing - line.origin) * line.along / line.along.SquareNorm();
+    if (!std::isfinite(position)) continue;
+    crossings.emplace_back(position, step);
+  }
+  std::ranges::sort(crossings);
+  std::vector<std::pair<double, double>> held;
+  int winding = 0;
+  for (size_t i = 0; i + 1 < crossings.size(); ++i) {
+    winding += crossings[i].second;
+    if (IsInside(winding, outline.turnAlike)) held.emplace_back(crossings[i].first, crossings[i + 1].first);
+  }
+  return held;
+}
+
+std::vector<Segment> QORPlaneCut::FindEdges(const Rings& outline, const double* plane, const double* limit) {
+  constexpr double Parallel = 1e-9;
+  const QORMathVector normal(plane), other(limit), along = normal ^ other, across = along ^ normal;
+  if (!(along.Norm() > Parallel * normal.Norm() * other.Norm())) return {};
+  const QORMathPoint& start = outline.segments[0].from;
+  const double height = (start - QORMathPoint()) * other + limit[3];
+  const Line line{start - across * (height / along.SquareNorm()), along, across};
+  std::vector<Segment> edges;
+  for (const auto& [from, to] : FindHeld(line, outline))
+    edges.push_back({line.origin + along * from, line.origin + along * to});
+  return edges;
+}

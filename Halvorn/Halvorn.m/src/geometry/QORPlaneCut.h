@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <span>
+#include <utility>
 #include <vector>
 
 #include "Math/QORMathPoint.h"
@@ -70,6 +71,16 @@ class QORPlaneCut {
   QOR_EXPORT static Rings CloseGaps(std::span<const Segment> outline);
   // By the crossings on one side, those from the left less those from the right.
   static bool IsInside(int winding, bool turnAlike) { return turnAlike ? winding != 0 : winding % 2 != 0; }
+
+  struct Line {
+    QORMathPoint origin{};
+    QORMathVector along{}, across{};  // within the plane of the cut
+  };
+  // The stretches of a line that are inside.
+  QOR_EXPORT static std::vector<std::pair<double, double>> FindHeld(const Line& line, const Rings& outline);
+  // Where another plane ends the cap. Both have equations.
+  QOR_EXPORT static std::vector<Segment> FindEdges(const Rings& outline, const double* plane,
+                                                   const double* limit);
 
   // Across a closed outline, on the side from which it turns left. The length is twice the area.
   static QORMathVector GetTurn(std::span<const Segment> outline) {

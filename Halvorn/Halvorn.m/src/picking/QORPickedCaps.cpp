@@ -259,32 +259,8 @@ void QORPickedCaps::CloseCut(const Plane& plane, const QORPickPath& solid,
   Keep(cap, place, deep, distance);
 }
 
-// The stretches of a line that are inside, by its crossings with the outline.
-std::vector<std::pair<double, double>> QORPickedCaps::FindHeld(const Line& line,
-                                                               const QORPlaneCut::Rings& outline) {
-  std::vector<std::pair<double, int>> crossings;
-  for (const auto& [from, to] : outline.segments) {
-    const double start = (from - line.origin) * line.across, end = (to - line.origin) * line.across;
-    if ((start >= 0) == (end >= 0)) continue;
-    const int step = end >= 0 ? 1 : -1;
-    const QORMathPoint crossing = from + (to - from) * (start / (start - end));
-    const double position = (crossing - line.origin) * line.along / line.along.SquareNorm();
-    if (!std::isfinite(position)) continue;
-    crossings.emplace_back(position, step);
-  }
-  std::ranges::sort(crossings);
-  std::vector<std::pair<double, double>> held;
-  int winding = 0;
-  for (size_t i = 0; i + 1 < crossings.size(); ++i) {
-    winding += crossings[i].second;
-    if (QORPlaneCut::IsInside(winding, outline.turnAlike))
-      held.emplace_back(crossings[i].first, crossings[i + 1].first);
-  }
-  return held;
-}
-
 bool QORPickedCaps::HoldsPlace(const Plane& plane, const QORPlaneCut::Rings& outline) {
-  return std::ranges::any_of(FindHeld(plane.row, outline),
+  return std::ranges::any_of(QORPlaneCut::FindHeld(plane.row, outline),
                              [](const auto& stretch) { return stretch.first <= 0 && stretch.second > 0; });
 }
 
@@ -292,21 +268,14 @@ bool QORPickedCaps::HoldsPlace(const Plane& plane, const QORPlaneCut::Rings& out
 // there it is looked over in rows.
 std::vector<QORPickedCaps::Segment> QORPickedCaps::FindRimInSight(const Plane& plane,
                                                                   const QORPlaneCut::Rings& outline) const {
-  constexpr double Parallel = 1e-9;
   std::vector<Segment> rim;
   const auto add = [&](Segment segment, const Equation* cutting) {
     if (ClipSegment(segment, cutting)) rim.push_back(segment);
   };
   for (const Segment& segment : outline.segments) add(segment, nullptr);
-  const QORMathVector normal = plane.equation.GetNormal();
-  for (const Equation& limit : _limits) {
-    const QORMathVector along = normal ^ limit.GetNormal(), across = along ^ normal;
-    if (!(along.Norm() > Parallel * normal.Norm() * limit.GetNormal().Norm())) continue;
-    const QORMathPoint& start = outline.segments[0].from;
-    const Line line{start - across * (limit.GetHeight(start) / along.SquareNorm()), along, across};
-    for (const auto& [from, to] : FindHeld(line, outline))
-      add({line.origin + along * from, line.origin + along * to}, &limit);
-  }
+  for (const Equation& limit : _limits)
+    for (const Segment& edge : QORPlaneCut::FindEdges(outline, plane.equation.terms, limit.terms))
+      add(edge, &limit);
   if (_regions.IsEmpty()) return rim;
   constexpr float MostSteps = 16;
   const auto [x, dx, y, dy] = _render._pickWindow;
@@ -316,7 +285,7 @@ std::vector<QORPickedCaps::Segment> QORPickedCaps::FindRimInSight(const Plane& p
     Plane there = plane;
     FindPlace(there, ray, _render.ComputeRay(viewpoint, x + 1, y + row).begin - ray.begin);
     const auto& [origin, along, across] = there.row;
-    for (const auto& [from, to] : FindHeld(there.row, outline))
+    for (const auto& [from, to] : QORPlaneCut::FindHeld(there.row, outline))
       add({origin + along * from, origin + along * to}, nullptr);
   }
   return rim;

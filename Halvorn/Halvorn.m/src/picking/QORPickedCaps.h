@@ -44,6 +44,7 @@ class QORPickedCaps {
   bool MayShow(const QORMathPoint& center, double radius);
 
  private:
+  using Line = QORPlaneCut::Line;
   using Segment = QORPlaneCut::Segment;
   // Kept is where heights aren't negative.
   struct Equation {
@@ -53,11 +54,6 @@ class QORPickedCaps {
     QORMathVector GetNormal() const { return QORMathVector(terms); }
 
     double terms[4];
-  };
-  // In a plane that cuts.
-  struct Line {
-    QORMathPoint origin{};
-    QORMathVector along{}, across{};
   };
   // In the frame of the root.
   struct Plane {
@@ -101,7 +97,6 @@ class QORPickedCaps {
   void AddContour(const Plane& plane, Segment segment, const QORMathVector& normal);
   Solid& Open(const QORMathVector& normal);
   void CloseCut(const Plane& plane, const QORPickPath& solid, const QORPlaneCut::Rings& outline);
-  static std::vector<std::pair<double, double>> FindHeld(const Line& line, const QORPlaneCut::Rings& outline);
   static bool HoldsPlace(const Plane& plane, const QORPlaneCut::Rings& outline);
   std::vector<Segment> FindRimInSight(const Plane& plane, const QORPlaneCut::Rings& outline) const;
   // What all cuts leave, but for rounding.
