@@ -186,6 +186,32 @@ TEST(Caps, ShowPhysicallyBasedMaterials) {
   }
 }
 
+// The last point of a circle may miss the first one by a rounding.
+TEST(Sections, ProfilesThatNearlyCloseCutAHole) {
+  std::vector<float> points;
+  for (int i = 0; i <= 24; ++i) {
+    const float angle = static_cast<float>(2 * std::numbers::pi * (i % 24) / 24);
+    points.insert(points.end(), {0.1f + 0.5f * std::cos(angle), 0.5f * std::sin(angle), 0});
+  }
+  std::vector<uint32_t> whole;
+  for (const float gap : {0.f, 1e-5f, -1e-5f}) {
+    points[points.size() - 2] = points[1] + gap;
+    const Held<QORVisClippingProfile> profile(QORVisClippingProfile::Create({}, {0, 0, 1}, 1));
+    profile->SetPolygon(static_cast<int>(points.size() / 3), points.data());
+    const Held<QORVisClippingSectionsFilter> filter(QORVisClippingSectionsFilter::Create());
+    filter->AddClippingGeom(profile.get());
+    QOR3DFilterBagRep* const bag = QOR3DFilterBagRep::CreateRep();
+    bag->AddFilter(filter.get());
+    bag->AddChild(*MakeSquare(0, 0, 0, 1.4f, Red));
+    Stage stage;
+    stage.Add(bag);
+    stage.Draw();
+    if (whole.empty()) whole = stage.GetPixels();
+    EXPECT_GT(std::ranges::count(stage.GetPixels(), Red), 10000);
+    EXPECT_EQ(stage.GetPixels(), whole) << gap;
+  }
+}
+
 // Walls reach far beyond what they cut, and are as narrow as the segments of their profile.
 TEST(Caps, OfFineProfilesAreTheSameInPerspective) {
   std::vector<float> points;

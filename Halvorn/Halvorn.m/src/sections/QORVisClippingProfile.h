@@ -7,8 +7,8 @@ class QORMathPointf;
 class l_QORVisClippingProfile;
 
 // A polyline swept along a direction: one wall for each segment. The first and the last wall run on without
-// end, unless the polyline is closed: its last point repeats the first one. With orientation 1, the side of
-// direction x segment is cut away; with -1 the other; with 0 nothing.
+// end, unless the polyline is closed: its last point is the first one, but for rounding. With orientation 1,
+// the side of direction x segment is cut away; with -1 the other; with 0 nothing.
 class QOR_EXPORT QORVisClippingProfile : public QORVisClippingGeom {
  public:
   static QORVisClippingProfile* Create(const QORMathPointf& origin, const QORMathDirectionf& direction,

@@ -74,6 +74,18 @@ void Profile::GetBox(QORMathPoint& low, QORMathPoint& high) const {
   }
 }
 
+// Whoever computes the last point may come back to the first one but for rounding.
+bool Profile::IsClosed() const {
+  constexpr double MostGap = 1e-4;  // of its size
+  const QORMathPoint start(_polygon);
+  double farthest = 0, distance = 0;
+  for (int i = 1; i < _pointCount; ++i) {
+    distance = start.DistanceTo(QORMathPoint(_polygon + size_t{3} * i));
+    farthest = std::max(farthest, distance);
+  }
+  return distance <= MostGap * farthest;
+}
+
 void Profile::ComputeSections() {
   ++_revision;
   _sections.clear();
@@ -83,15 +95,18 @@ void Profile::ComputeSections() {
     return;
   _sections.resize(_pointCount - 1);
   const QORMathVector direction(_direction);
-  const auto isStart = [this](const float* point) { return std::equal(point, point + 3, _polygon); };
-  QORMathPoint end(_polygon);
+  const QORMathPoint origin(_polygon);
+  const auto isStart = [&, isClosed = IsClosed()](int i) {
+    return (i == _pointCount - 1 && isClosed) || origin == QORMathPoint(_polygon + size_t{3} * i);
+  };
+  QORMathPoint end = origin;
   int first = None, previous = None;
   for (int i = 0; i < _pointCount - 1; ++i) {
     const QORMathPoint start = end;
     const float* const next = _polygon + size_t{3} * (i + 1);
     if (std::equal(next - 3, next, next)) continue;
-    end = QORMathPoint(next);
-    if (previous != None && !isStart(next)) end = Straighten(_sections[previous].plane, start, end);
+    end = isStart(i + 1) ? origin : QORMathPoint(next);
+    if (previous != None && !isStart(i + 1)) end = Straighten(_sections[previous].plane, start, end);
     const QORMathVector segment = end - start;
     if (!((direction ^ segment).Norm() > QORMathParallelSine * segment.Norm())) continue;
     Section& section = _sections[i];
@@ -103,7 +118,7 @@ void Profile::ComputeSections() {
     if (first == None) first = i;
     previous = i;
   }
-  if (first == previous || !isStart(_polygon + size_t{3} * (_pointCount - 1))) return;
+  if (first == previous || !isStart(_pointCount - 1)) return;
   _sections[first].joined[Start] = previous;
   _sections[previous].joined[Finish] = first;
 }

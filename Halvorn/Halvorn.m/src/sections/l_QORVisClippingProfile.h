@@ -47,6 +47,7 @@ class l_QORVisClippingProfile : public l_QORVisClippingGeom {
 
   ~l_QORVisClippingProfile() override;
 
+  bool IsClosed() const;
   void ComputeSections();
   const Section* FindSection(int index) const;
 
