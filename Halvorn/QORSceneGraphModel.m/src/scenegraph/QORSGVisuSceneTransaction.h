@@ -23,6 +23,7 @@ class QOR_EXPORT QORSGVisuSceneTransaction {
   QORSGVisuSceneTransaction(const QORSGVisuSceneTransaction&) = delete;
   QORSGVisuSceneTransaction& operator=(const QORSGVisuSceneTransaction&) = delete;
 
+  // The rep stays the caller's, who ends it by Destroy.
   uint32_t RegisterActor(QOR3DRep* rep, const QORUnicodeString& name = {});
   // Around an empty bag, which ends with the actor.
   uint32_t RegisterActor(const QORUnicodeString& name);

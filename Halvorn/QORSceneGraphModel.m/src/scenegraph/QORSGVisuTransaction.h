@@ -16,7 +16,8 @@ class QORVisActorProperties;
 // is not displayed, everything answers E_FAIL, false or 0.
 class QOR_EXPORT QORSGVisuTransaction : public QORSGTransaction {
  public:
-  // As in QORSGVisuSceneTransaction, but an actor that can't be unregistered always gives E_FAIL.
+  // As in QORSGVisuSceneTransaction, but an actor that can't be unregistered always gives E_FAIL. The rep
+  // stays the caller's, who ends it by Destroy.
   uint32_t RegisterActor(QOR3DRep* rep);
   HRESULT UnregisterActor(uint32_t actor);
   bool IsValidActorID(uint32_t actor) const;
