@@ -64,7 +64,7 @@ std::string GetTimes(std::span<const QORString> files) {
   std::string times;
   for (const QORString& file : files) {
     QORFileInfo info;
-    if (QORGetFileInfo(file.CastToCharPtr(), info) == 0) times += " " + std::to_string(info.modificationTime);
+    if (QORGetFileInfo(file.CastToCharPtr(), info) == 0) times += std::to_string(info.modificationTime) + ' ';
   }
   return times;
 }
