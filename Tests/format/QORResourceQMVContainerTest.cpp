@@ -4,6 +4,7 @@
 #include "System/QORRunOnThreads.h"
 #include "format/QORDescribeQmv.h"
 #include "format/QORResourceQMVContainer.h"
+#include "support/ReportCapture.h"
 #include "textures/ImageGroups.h"
 #include "textures/QORVizAnimatedTexture.h"
 #include "textures/TextureSupport.h"
@@ -210,6 +211,29 @@ TEST(StoredTextures, EqualPicturesAreThereOnceButTexturesStayApart) {
     EXPECT_EQ(own[0], textures[0]);
     EXPECT_EQ(own[2], textures[0]);
   }
+}
+
+// A driver may keep the texels of a texture to itself, where nobody can share or store them.
+TEST(StoredTextures, ThatAreLentMayLackTexels) {
+  const IVisTextureHeader header = Describe(8, 4, IVisTextureFormat::eRGB8);
+  const IVisTexturePtr textures[] = {MakeTexture(header), Fill(header)};
+  File written(QORDescribeQmv::NewestVersion);
+  QORResourceQMVContainer& lender = *written.GetStreamer()->GetResourceQMVContainer();
+  lender.LendTextures();
+  int begin[2], end[2];
+  QORString extension;
+  const ReportCapture reports;
+  for (int i = 0; i < 2; ++i) lender.AddTexture(textures[i], begin[i], end[i], extension);
+
+  const std::string bytes = Save(written);
+  const std::unique_ptr<File> file = Open(bytes);
+  QORResourceQMVContainer& borrower = *QORResourceQMVContainer::Find(*file);
+  borrower.BorrowTextures(lender);
+  IVisTexturePtr own;
+  EXPECT_TRUE(borrower.GetTexture(begin[0], end[0], own));
+  EXPECT_FALSE(own);
+  EXPECT_TRUE(borrower.GetTexture(begin[1], end[1], own));
+  EXPECT_EQ(VisTexture::GetSharedTexels(*own), VisTexture::GetSharedTexels(*textures[1]));
 }
 
 }  // namespace
