@@ -252,6 +252,8 @@ const std::vector<KnownDifference> knownDifferences = {
     {"marked", "by=selection inset", "it may cover the edges, by which bodies are marked"},
     {"marked", "by=selection ontop", "it may cover the edges, by which bodies are marked"},
     {"marked", "by=selection share", "it marks one of its places, and another one may be seen"},
+    {"marked", "by=selection view=drawing sections",
+     "marks have no rims where sections cut, and only their caps may be seen"},
     {"marked", "environment", "its ground follows the scene"},
     {"marked", "fixedsize", "its size depends on all that is in it"},
     {"marked", "hiddenspace", "the question hides parts"},
