@@ -112,8 +112,14 @@ TEST(QORPickingRender, ATraversalMayBeGivenUp) {
   EXPECT_EQ(PickCenter(stage).Count(), 1);
 }
 
-TEST(QORPickingRender, SeveralThreadsPickInOneWindow) {
+// Bounds of what holds something hidden are the hardest to share.
+TEST(QORPickingRender, SeveralThreadsPickInOneWindowWhileItIsDrawn) {
   Stage stage;
+  QOR3DBagRep* const onTop = MakeBag(QOR4x4Matrix(), MakeSquare(0, 1, 0, 0.2f, Blue));
+  QOR3DRep* const hidden = MakeSquare(1, 1, 0, 0.2f, Blue);
+  hidden->SetShowMode(1, 0);
+  onTop->AddChild(*hidden);
+  stage.GetViewpoint().AddOnTopRep(onTop);
   std::vector<std::thread> threads;
   std::atomic<int> missed = 0;
   for (const float place : {-1.5f, -0.5f, 0.5f, 1.5f}) stage.Add(MakeSquare(place, 0, 0, 0.2f, Red));
@@ -122,6 +128,7 @@ TEST(QORPickingRender, SeveralThreadsPickInOneWindow) {
     threads.emplace_back([&, x = CenterX + place * Stage::PixelsPerUnit] {
       for (int i = 0; i < 2000; ++i) missed += Pick(stage.GetSupport(), x, CenterY, 1).Count() != 1;
     });
+  for (int frame = 0; frame < 100; ++frame) stage.Draw();
   for (std::thread& thread : threads) thread.join();
   EXPECT_EQ(missed, 0);
 }

@@ -21,6 +21,7 @@
 #include "support/QORSupport.h"
 #include "viewpoint/QOR2DViewpoint.h"
 #include "viewpoint/QOR3DViewpoint.h"
+#include "viewpoint/QORHiddenBounds.h"
 
 QORImplementClass(QORPickingRender, QORRepRender);
 
@@ -56,16 +57,6 @@ bool QORPickPathIsBetter(const QORPickPath& known, const QORPickPath& hit) {
   if (hit.GetDeep() != known.GetDeep()) return hit.GetDeep() < known.GetDeep();
   if (hit.GetPriority() != known.GetPriority()) return hit.GetPriority() < known.GetPriority();
   return hit.GetDimension() <= known.GetDimension();
-}
-
-// Who turns the depth of a hit into a distance asks the viewpoint for its planes. They only change with the
-// scene and the view.
-void TellPlanes(const QOR3DViewpoint& from, QOR3DViewpoint& to) {
-  float near, far, toldNear, toldFar;
-  from.GetModelNearAndFarPlanes(near, far);
-  to.GetModelNearAndFarPlanes(toldNear, toldFar);
-  if (near != toldNear || far != toldFar) to.SetModelNearAndFarPlanes(near, far);
-  if (from.GetBoundedNear() != to.GetBoundedNear()) to.SetBoundedNear(from.GetBoundedNear());
 }
 
 // A host may move all that lies on top at once.
@@ -235,7 +226,7 @@ void QORPickingRender::BeginDraw(QORViewpoint& shared) {
   viewpoint.CreateViewportFrom(x, y, dx == 0 ? least : dx, dy == 0 ? least : dy, _width, _height,
                                _mmInSupportUnit, _pixelRatioWH);
   if (viewpoint.Is3D())
-    TellPlanes(static_cast<QOR3DViewpoint&>(viewpoint), static_cast<QOR3DViewpoint&>(shared));
+    QORTellPlanes(static_cast<QOR3DViewpoint&>(viewpoint), static_cast<QOR3DViewpoint&>(shared));
   _ray = ComputeRay(viewpoint, x, y);
   if (_useWindowSizeForFaces == 1 && !viewpoint.IsMainDialogViewpoint()) {
     const float corners[4][2] = {{x + dx, y + dy}, {x + dx, y - dy}, {x - dx, y - dy}, {x - dx, y + dy}};

@@ -229,11 +229,11 @@ HRESULT QOR2DViewpoint::ComputeBoundingElement(QORVisRepresentationRole role) {
 }
 
 QOR2DBoundingBox QOR2DViewpoint::GetBoundingBox() {
-  return QORMeasureLayers<QOR2DBoundingBox>(*this, GetDrawnContent());
+  return QORMeasureLayers<QOR2DRep, QOR2DBoundingBox>(*this, GetDrawnContent());
 }
 
 QOR2DBoundingBox QOR2DViewpoint::GetShownBox() {
-  if (IsShowSpace()) return QORMeasureLayers<QOR2DBoundingBox>(*this, QORContent::Shown);
+  if (IsShowSpace()) return QORMeasureLayers<QOR2DRep, QOR2DBoundingBox>(*this, QORContent::Shown);
   QORHiddenBounds<QOR2DRep, QOR2DBoundingBox> hidden([](QOR2DRep& bag, QOR2DBoundingBox& box) {
     if (const QOR3x3Matrix* const matrix = static_cast<QOR2DBagRep&>(bag).GetMatrix()) box *= *matrix;
   });

@@ -3,12 +3,14 @@
 #include <algorithm>
 #include <cmath>
 #include <limits>
+#include <mutex>
 #include <ranges>
 #include <utility>
 #include <vector>
 
 #include "System/QORCheck.h"
 #include "System/QORFatalError.h"
+#include "System/QORMutex.h"
 #include "System/QORNewOrThrow.h"
 #include "base/QORTimeStampedEvent.h"
 #include "geometry/QOR3DBoundingSphere.h"
@@ -24,6 +26,9 @@
 #include "scenegraph/QORSceneGraphImpl.h"
 #include "settings/QORVisualizationSettings.h"
 #include "viewpoint/QORHiddenBounds.h"
+
+// Held while the camera of a viewpoint is copied that several threads use, and while picks change its planes.
+static constinit QORMutex planesMutex;
 
 QORImplementClass(QOR3DViewpoint, QORViewpoint);
 QORImplementEvent(QOR3DViewpoint, VIEWPOINT3D_DESTROYED);
@@ -64,7 +69,7 @@ QOR3DViewpoint::QOR3DViewpoint(const QORMathPointf& origin, const QORMathDirecti
 
 QOR3DViewpoint::QOR3DViewpoint(const QOR3DViewpoint& source)
     : QORViewpoint(source),
-      _camera(source._camera),
+      _camera((std::lock_guard(planesMutex), source._camera)),
       _matrix(source._matrix),
       _inverseMatrix(source._inverseMatrix),
       _worldScale(source._worldScale) {
@@ -167,7 +172,17 @@ void QOR3DViewpoint::CopyForSynchro(const QOR3DViewpoint& source) {
   QORViewpoint::CopyForSynchro(source);
 }
 
+void QORTellPlanes(const QOR3DViewpoint& from, QOR3DViewpoint& to) {
+  float near, far, toldNear, toldFar;
+  from.GetModelNearAndFarPlanes(near, far);
+  const std::lock_guard lock(planesMutex);
+  to.GetModelNearAndFarPlanes(toldNear, toldFar);
+  if (near != toldNear || far != toldFar) to.SetModelNearAndFarPlanes(near, far);
+  if (from.GetBoundedNear() != to.GetBoundedNear()) to.SetBoundedNear(from.GetBoundedNear());
+}
+
 QORViewpoint* QOR3DViewpoint::Clone(QORViewpoint** block) {
+  const std::lock_guard lock(planesMutex);
   return CloneBytes(block);
 }
 
@@ -465,7 +480,7 @@ QOR3DBoundingSphere QOR3DViewpoint::GetBoundingSphere() {
 }
 
 QOR3DBoundingSphere QOR3DViewpoint::GetSphereOf(QORContent content) {
-  auto sphere = QORMeasureLayers<QOR3DBoundingSphere>(*this, content);
+  auto sphere = QORMeasureLayers<QOR3DRep, QOR3DBoundingSphere>(*this, content);
   ScaleWithWorld(sphere, content);
   return sphere;
 }
@@ -575,7 +590,7 @@ static bool AddScaled(QOR3DRep& bag, const QOR4x4Matrix& toRoot, const QOR4x4Mat
 }
 
 QOR3DBoundingSphere QORMeasureInWorld(QOR3DRep& bag, const QORMathVector& scale, QORContent content) {
-  QOR3DBoundingSphere sphere = bag.GetBoundsOf(content);
+  QOR3DBoundingSphere sphere = QORMeasureLayer<QOR3DRep>(bag, content);
   if (scale == QORNoWorldScale) return sphere;
   const QOR4x4Matrix scaling = QORMakeWorldScaling(scale);
   if (sphere.IsContain() && bag.GetChildren()->Size() != 0) {

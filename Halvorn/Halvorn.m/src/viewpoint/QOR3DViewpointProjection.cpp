@@ -81,7 +81,6 @@ float QOR3DViewpoint::GetFarPlane() {
 void QOR3DViewpoint::SetNearFar(float width, float height, float pixelsPerMM, float ratio) {
   if (_camera.frustumMode == 2) return;
   QOR3DBoundingSphere sphere = GetBoundingSphere();
-  _dialogBag->ComputeBoundingElement(IsShowSpace());
   sphere += QORMeasureInWorld(*_dialogBag, GetDrawnWorldScale(), GetDrawnContent());
 
   const double distance =

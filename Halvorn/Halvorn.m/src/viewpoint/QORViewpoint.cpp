@@ -3,10 +3,12 @@
 #include <algorithm>
 #include <cstdlib>
 #include <cstring>
+#include <mutex>
 
 #include "Engine/QORIVisView.h"
 #include "System/QORCallbackManager.h"
 #include "System/QORFatalError.h"
+#include "System/QORMutex.h"
 #include "base/HalvornToVisuFConnectTool.h"
 #include "base/QORTimeStampedEvent.h"
 #include "base/QORVisBaseEnv.h"
@@ -302,6 +304,8 @@ void QORViewpoint::RemoveVIDRep(QORRep& rep, QORVisRepresentationRole role, int 
 // Display lists.
 
 QORDLPool* QORViewpoint::GetDisplayListPool() {
+  static constinit QORMutex mutex;  // several supports may show the viewpoint
+  const std::lock_guard lock(mutex);
   if (!_displayListPool) _displayListPool = new QORDLPool;
   return _displayListPool;
 }
