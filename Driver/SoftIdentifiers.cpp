@@ -70,7 +70,7 @@ std::vector<uint32_t> Draw(SoftEngine& engine, QOR3DViewpoint& viewpoint, int wi
                            const SoftRaster::Rectangle& area) {
   const QORHolder<SoftSupport> canvas(new SoftSupport(engine.GetSupport(), width, height));
   canvas->GetRaster().Clear(BackgroundColor);
-  QORVisualizationScheduler::LockCachedDestructions();
+  const QORFrameScope frame;
   QOR3DViewpoint* const clone = viewpoint.FullClone();
   list<QORViewpoint> viewpoints;
   viewpoints.AppendItem(clone);
@@ -88,7 +88,6 @@ std::vector<uint32_t> Draw(SoftEngine& engine, QOR3DViewpoint& viewpoint, int wi
   presentation.reset();
   clone->ResetFilledDisplayList();
   clone->Release();
-  QORVisualizationScheduler::UnlockCachedDestructions();
 
   std::vector<uint32_t> pixels;
   for (int y = area.top; y < area.bottom; ++y)

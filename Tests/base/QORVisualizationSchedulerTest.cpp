@@ -85,6 +85,28 @@ TEST_F(SchedulerTest, WaitsForNoFrameThatBeganLater) {
   EXPECT_TRUE(destroyed);
 }
 
+TEST_F(SchedulerTest, DestructorsMayWaitForOthersWhoLetGo) {
+  Scheduler::LockCachedDestructions();
+  int keptMeanwhile = -1;
+  Scheduler::RegisterGenericDelayedDestructor([&] {
+    std::thread([&] { keptMeanwhile = Scheduler::RegisterGenericDelayedDestructor([] {}); }).join();
+  });
+  Scheduler::UnlockCachedDestructions();
+  EXPECT_EQ(keptMeanwhile, 0);
+}
+
+// A newer frame may draw the living object whose lists change.
+TEST_F(SchedulerTest, ChangesWaitForAllFrames) {
+  bool isChanged = false;
+  Scheduler::LockCachedDestructions();
+  Scheduler::DestroyDrawDescDeferredDestroyer(new vDrawDescDeferredDestroyer([&] { isChanged = true; }));
+  std::thread(Scheduler::LockCachedDestructions).join();
+  Scheduler::UnlockCachedDestructions();
+  EXPECT_FALSE(isChanged);
+  Scheduler::UnlockCachedDestructions();
+  EXPECT_TRUE(isChanged);
+}
+
 TEST_F(SchedulerTest, UsersGoBeforeWhatTheyUse) {
   std::string log;
   Scheduler::LockCachedDestructions();

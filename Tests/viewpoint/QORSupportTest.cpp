@@ -85,6 +85,21 @@ TEST(QORSupport, AFrameClosesTheCacheOfDestroyedObjects) {
   support->Release();
 }
 
+TEST(QORSupport, AFrameThatThrowsLeavesNothingBehindEither) {
+  struct Throwing : ObservedSupport {
+    using ObservedSupport::ObservedSupport;
+    QORDrawRender* CreateDrawingRender() override { throw 1; }
+  };
+  QORSupport* const support = new Throwing(100, 100, nullptr);
+  QOR3DViewpoint* const viewpoint = MakeViewpoint(0);
+  support->AddViewpoint(viewpoint, 1);
+  const uint32_t references = viewpoint->GetBag()->GetRefCount();
+  EXPECT_THROW(support->Draw(), int);
+  EXPECT_EQ(QORVisualizationScheduler::GetCacheOfDestroyedElements(), nullptr);
+  EXPECT_EQ(viewpoint->GetBag()->GetRefCount(), references);
+  support->Release();
+}
+
 TEST(QORSupport, PlanesWithoutDirectionAreLeftOut) {
   QORSupport* const support = new QORSupport(100, 100, nullptr);
   float points[] = {1, 0, 0, 2, 0, 0, 3, 0, 0}, normals[] = {2, 0, 0, 0, 0, 0, 0, 1, 0};

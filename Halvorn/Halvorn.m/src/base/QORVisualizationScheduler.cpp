@@ -17,24 +17,13 @@ using HostTool = HalvornToVisuFConnectTool;
 
 constinit std::atomic<QORVisualizationScheduler*> QORVisualizationScheduler::_pInstance{nullptr};
 constinit std::atomic<Cache*> QORVisualizationScheduler::_s_pCurrentCache{nullptr};
-constinit Cache* QORVisualizationScheduler::_s_pReleasingCache = nullptr;
 constinit Cache* QORVisualizationScheduler::_s_pFormerCache = nullptr;
 constinit std::atomic<QORVisuContextManager*> QORVisualizationScheduler::_pVisuContextManager{nullptr};
 
+// Held while the caches are used. A cache that a host lets go may come back here on the same thread.
 constinit QORMutex QORVisualizationScheduler::_s_mutex;
 
-// Held while the caches are used, but only while threads share the scheduler. A cache that destroys its
-// objects may come back here on the same thread.
-class QORVisualizationScheduler::CacheLock {
- public:
-  CacheLock() {
-    const QORVisualizationScheduler* const scheduler = GetInstance();
-    if (scheduler && scheduler->GetMultithreadFlag() > 0) _lock = std::unique_lock(_s_mutex);
-  }
-
- private:
-  std::unique_lock<QORMutex> _lock;
-};
+using Lock = std::lock_guard<QORMutex>;
 
 struct QORVisualizationScheduler::Frame {
   std::thread::id thread;
@@ -44,6 +33,21 @@ struct QORVisualizationScheduler::Frame {
 std::vector<QORVisualizationScheduler::Frame>& QORVisualizationScheduler::GetFrames() {
   static auto* const frames = new std::vector<Frame>;
   return *frames;
+}
+
+namespace {
+
+constinit thread_local Cache* releasing = nullptr;
+constinit thread_local bool destroysAtOnce = false;  // whatever that one leads to
+
+}  // namespace
+
+Cache* QORVisualizationScheduler::GetCacheOfDestroyedElements() {
+  return destroysAtOnce ? nullptr : _s_pCurrentCache.load(std::memory_order_acquire);
+}
+
+Cache* QORVisualizationScheduler::GetReleasingCacheOfDestroyedElements() {
+  return releasing;
 }
 
 namespace {
@@ -81,11 +85,10 @@ QORVisualizationScheduler::QORVisualizationScheduler() : _multithread(ReadMultit
 QORVisualizationScheduler::~QORVisualizationScheduler() {
   if (_frameManager) HostTool::DeleteQORFrameManager(_frameManager);
   {
-    const CacheLock lock;
+    const Lock lock(_s_mutex);
     GetFrames().clear();
-    EndFormerCache();
-    __SetCacheOfDestroyedElements(nullptr);
   }
+  EndCaches();
   _pInstance = nullptr;
   HostTool::DeleteInstance_QORVisuIdleListener();
 }
@@ -99,12 +102,10 @@ void QORVisualizationScheduler::IncrementMultithreadFlag(int16_t delta) {
   _multithread = static_cast<int16_t>(_multithread + delta);
 }
 
-// Asks for the cache under the lock only: while one is released none is current, although a frame may be
-// under way.
 template <class Object>
 int QORVisualizationScheduler::HandOver(Object* object, void (Cache::*add)(Object*)) {
   if (!object) return 0;
-  const CacheLock lock;
+  const Lock lock(_s_mutex);
   Cache* const cache = GetCacheOfDestroyedElements();
   if (!cache) return 0;
   (cache->*add)(object);
@@ -142,92 +143,91 @@ QORSchedulerKind(VisRawBuffer, VisRawBuffer, AddRawBuffer, IsStoredInAnyCache);
 QORSchedulerKind(VizPrimitive, QORVizPrimitive, AddVizPrimitive, IsStoredInAnyCache);
 
 int QORVisualizationScheduler::RegisterGenericDelayedDestructor(std::function<void()> destructor) {
-  const CacheLock lock;
+  const Lock lock(_s_mutex);
   Cache* const cache = GetCacheOfDestroyedElements();
   if (!cache) return 0;
   cache->AddDelayedDestructor(std::move(destructor));
   return 1;
 }
 
-// What the cache destroys finds no current one, and goes at once.
 uint32_t QORVisualizationScheduler::__ReleaseCacheOfDestroyedElements(Cache* cache) {
-  _s_pCurrentCache = nullptr;
   if (!cache) return ~0u;
-  _s_pReleasingCache = cache;
+  Cache* const outer = std::exchange(releasing, cache);
   const uint32_t count = cache->Release();
-  _s_pReleasingCache = nullptr;
+  releasing = outer;
   return count;
 }
 
 void QORVisualizationScheduler::__SetCacheOfDestroyedElements(Cache* cache) {
   if (cache) cache->AddRef();
-  __ReleaseCacheOfDestroyedElements(GetCacheOfDestroyedElements());
-  _s_pCurrentCache = cache;
-}
-
-void QORVisualizationScheduler::OpenNewCache() {
-  __SetCacheOfDestroyedElements(nullptr);
-  _s_pCurrentCache = new Cache;
+  __ReleaseCacheOfDestroyedElements(_s_pCurrentCache.exchange(cache));
 }
 
 void QORVisualizationScheduler::LockCachedDestructions() {
   if (!GetInstance()) return;
-  const CacheLock lock;
-  Cache* const cache = GetCacheOfDestroyedElements();
-  if (GetFrames().empty()) {
-    if (cache) return;  // the host set it, and lets it go
-    OpenNewCache();
-  } else if (!_s_pFormerCache && cache && !cache->IsEmpty()) {
-    _s_pFormerCache = cache;
-    _s_pCurrentCache = new Cache;
-  }
-  GetFrames().push_back({std::this_thread::get_id(), GetCacheOfDestroyedElements()});
+  const Lock lock(_s_mutex);
+  Cache* const cache = _s_pCurrentCache;
+  if (cache && GetFrames().empty()) return;  // the host set it, and lets it go
+  const bool isFull = cache && !_s_pFormerCache && !cache->IsEmpty();
+  if (isFull) _s_pFormerCache = cache;
+  if (isFull || !cache) _s_pCurrentCache = new Cache;
+  GetFrames().push_back({std::this_thread::get_id(), _s_pCurrentCache});
 }
 
 void QORVisualizationScheduler::UnlockCachedDestructions() {
   if (!GetInstance()) return;
-  const CacheLock lock;
-  std::vector<Frame>& frames = GetFrames();
-  if (frames.empty()) return;
-  const auto own =
-      std::ranges::find(frames.rbegin(), frames.rend(), std::this_thread::get_id(), &Frame::thread);
-  frames.erase(own == frames.rend() ? frames.begin() : std::next(own).base());
-  if (!std::ranges::count(frames, _s_pFormerCache, &Frame::cache)) EndFormerCache();
-  if (frames.empty()) __SetCacheOfDestroyedElements(nullptr);
+  {
+    const Lock lock(_s_mutex);
+    std::vector<Frame>& frames = GetFrames();
+    if (frames.empty()) return;
+    const auto own =
+        std::ranges::find(frames.rbegin(), frames.rend(), std::this_thread::get_id(), &Frame::thread);
+    // Of those of other threads, the last one to begin has the least to lose.
+    frames.erase(own == frames.rend() ? std::prev(frames.end()) : std::next(own).base());
+  }
+  EndCaches();
 }
 
-// Frames under way may still use what it lets go of: that goes to the current one.
-void QORVisualizationScheduler::EndFormerCache() {
-  if (!_s_pFormerCache) return;
-  _s_pReleasingCache = std::exchange(_s_pFormerCache, nullptr);
-  _s_pReleasingCache->Release();
-  _s_pReleasingCache = nullptr;
+// Without the lock: destructors of a host may wait for threads that let go of something, too. What they lead
+// to goes with the current cache, if a frame has begun.
+void QORVisualizationScheduler::EndCaches() {
+  Cache *former = nullptr, *current = nullptr;
+  {
+    const Lock lock(_s_mutex);
+    const std::vector<Frame>& frames = GetFrames();
+    const bool isInUse = std::ranges::count(frames, _s_pFormerCache, &Frame::cache) != 0;
+    if (_s_pFormerCache && !isInUse && (frames.empty() || !_s_pFormerCache->ChangesDrawings()))
+      former = std::exchange(_s_pFormerCache, nullptr);
+    if (frames.empty()) current = _s_pCurrentCache.exchange(nullptr);
+  }
+  __ReleaseCacheOfDestroyedElements(former);
+  __ReleaseCacheOfDestroyedElements(current);
 }
 
 Cache* QORVisualizationScheduler::RenewCacheOfDestroyedElements() {
   if (!GetInstance()) return nullptr;
-  const CacheLock lock;
-  if (GetFrames().empty()) OpenNewCache();
-  Cache* const cache = GetCacheOfDestroyedElements();
+  const Lock lock(_s_mutex);
+  if (GetFrames().empty()) __ReleaseCacheOfDestroyedElements(_s_pCurrentCache.exchange(new Cache));
+  Cache* const cache = _s_pCurrentCache;
   if (cache) cache->AddRef();
   return cache;
 }
 
 void QORVisualizationScheduler::SetCacheOfDestroyedElements(Cache* cache) {
   if (!GetInstance()) return;
-  const CacheLock lock;
-  if (!GetFrames().empty() || cache == GetCacheOfDestroyedElements()) return;
-  __SetCacheOfDestroyedElements(cache);
+  const Lock lock(_s_mutex);
+  if (GetFrames().empty() && cache != _s_pCurrentCache) __SetCacheOfDestroyedElements(cache);
 }
 
 uint32_t QORVisualizationScheduler::ReleaseSafelyCacheOfDestroyedElements(Cache* i_pCache) {
   QORAssertFatal(i_pCache);
   if (!GetInstance()) return ~0u;
-  const CacheLock lock;
-  Cache* const current = GetCacheOfDestroyedElements();
+  const Lock lock(_s_mutex);
+  const bool outer = std::exchange(destroysAtOnce, true);
   const uint32_t count = __ReleaseCacheOfDestroyedElements(i_pCache);
+  destroysAtOnce = outer;
   // The last reference may have been the scheduler's own.
-  if (current != i_pCache || count != 0) _s_pCurrentCache = current;
+  if (count == 0 && _s_pCurrentCache == i_pCache) _s_pCurrentCache = nullptr;
   return count;
 }
 

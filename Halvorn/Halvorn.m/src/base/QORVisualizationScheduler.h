@@ -97,10 +97,9 @@ class QOR_EXPORT QORVisualizationScheduler {
   static QORCacheOfDestroyedElements* RenewCacheOfDestroyedElements();
   static void SetCacheOfDestroyedElements(QORCacheOfDestroyedElements* cache);
   static uint32_t ReleaseSafelyCacheOfDestroyedElements(QORCacheOfDestroyedElements* cache);
-  static QORCacheOfDestroyedElements* GetCacheOfDestroyedElements() {
-    return _s_pCurrentCache.load(std::memory_order_acquire);
-  }
-  static QORCacheOfDestroyedElements* GetReleasingCacheOfDestroyedElements() { return _s_pReleasingCache; }
+  // None is current for a thread that destroys by the last of them. The second is what this thread destroys.
+  static QORCacheOfDestroyedElements* GetCacheOfDestroyedElements();
+  static QORCacheOfDestroyedElements* GetReleasingCacheOfDestroyedElements();
 
   // Requests to the host's frame manager.
   static void DrawRequest(QORGraphicWindow* window);
@@ -128,12 +127,10 @@ class QOR_EXPORT QORVisualizationScheduler {
   static std::atomic<QORVisualizationScheduler*> _pInstance;
   // Holds a reference.
   static std::atomic<QORCacheOfDestroyedElements*> _s_pCurrentCache;
-  static QORCacheOfDestroyedElements* _s_pReleasingCache;
   // The one before, with a reference, as long as a frame needs it.
   static QORCacheOfDestroyedElements* _s_pFormerCache;
   static std::atomic<QORVisuContextManager*> _pVisuContextManager;
   static QORMutex _s_mutex;
-  class CacheLock;
   struct Frame;
   // Those under way.
   static std::vector<Frame>& GetFrames();
@@ -141,8 +138,8 @@ class QOR_EXPORT QORVisualizationScheduler {
   // These take no lock, and don't ask whether the current cache is locked.
   static void __SetCacheOfDestroyedElements(QORCacheOfDestroyedElements* cache);
   static uint32_t __ReleaseCacheOfDestroyedElements(QORCacheOfDestroyedElements* cache);
-  static void OpenNewCache();
-  static void EndFormerCache();
+  // Those that no frame needs any more.
+  static void EndCaches();
   template <class Object>
   static int HandOver(Object* object, void (QORCacheOfDestroyedElements::*add)(Object*));
 
@@ -151,4 +148,16 @@ class QOR_EXPORT QORVisualizationScheduler {
   std::atomic<int16_t> _multithread{0};
   int32_t _references = 0;
   int32_t _drawLock = 0;
+};
+
+// One such pair around a scope. The first one creates the scheduler.
+class QOR_EXPORT QORFrameScope {
+ public:
+  QORFrameScope() {
+    QORVisualizationScheduler::CreateInstance();
+    QORVisualizationScheduler::LockCachedDestructions();
+  }
+  QORFrameScope(const QORFrameScope&) = delete;
+  QORFrameScope& operator=(const QORFrameScope&) = delete;
+  ~QORFrameScope() { QORVisualizationScheduler::UnlockCachedDestructions(); }
 };

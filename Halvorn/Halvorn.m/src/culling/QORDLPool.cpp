@@ -3,8 +3,6 @@
 #include <algorithm>
 #include <mutex>
 
-#include "base/QORMutexUniqueLock.h"
-#include "base/QORVisualizationScheduler.h"
 #include "culling/QORPooledDisplayList.h"
 
 // Lists in use stay with their holders.
@@ -16,9 +14,7 @@ QORDLPool::~QORDLPool() {
 }
 
 uint32_t QORDLPool::Count(int change) {
-  QORMutexUniqueLock lock(_mutex);
-  const QORVisualizationScheduler* const scheduler = QORVisualizationScheduler::GetInstance();
-  if (scheduler && scheduler->GetMultithreadFlag()) lock.Lock();
+  const std::lock_guard lock(_mutex);
   return _references += change;
 }
 

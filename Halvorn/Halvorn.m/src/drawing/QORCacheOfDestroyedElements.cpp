@@ -126,6 +126,11 @@ bool QORCacheOfDestroyedElements::IsEmpty() const {
          std::ranges::all_of(_objects, [](const auto& objects) { return objects.empty(); });
 }
 
+bool QORCacheOfDestroyedElements::ChangesDrawings() const {
+  const Lock lock(_mutex);
+  return !_objects[DrawDescDeferredDestroyer].empty();
+}
+
 bool QORCacheOfDestroyedElements::IsStored(Entry entry) const {
   const Lock lock(_mutex);
   const auto& objects = _objects[entry.kind];

@@ -105,6 +105,8 @@ class QOR_EXPORT QORCacheOfDestroyedElements : public QORVizBaseIUnknown {
   void AddDelayedDestructor(std::function<void()> destructor);
 
   bool IsEmpty() const;
+  // Whether its end changes what living objects draw.
+  bool ChangesDrawings() const;
   bool IsStored(Entry entry) const;
   bool IsStoredMallocedFloat(const float* array) const { return IsStored({MallocedFloat, array}); }
   bool IsStoredNewedFloat(const float* array) const { return IsStored({NewedFloat, array}); }

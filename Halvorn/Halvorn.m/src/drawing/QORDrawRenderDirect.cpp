@@ -4,7 +4,6 @@
 
 #include "Engine/VisCore.h"
 #include "System/QORCheck.h"
-#include "base/QORVisualizationScheduler.h"
 #include "drawinfo/QORVisGPUStorageManager.h"
 #include "drawing/QORDrawRender.h"
 #include "geometry/QOR3x3Matrix.h"
@@ -54,9 +53,7 @@ class QORDrawRender::ViewChange {
 
 template <class Primitive>
 void QORDrawRender::DrawImmediately(Primitive& primitive) {
-  const QORVisualizationScheduler* const scheduler = QORVisualizationScheduler::GetInstance();
-  std::unique_lock guard(_mutexDynamicGP, std::defer_lock);
-  if (scheduler && scheduler->GetMultithreadFlag() != 0) guard.lock();
+  const std::lock_guard lock(_mutexDynamicGP);
   primitive.ImmediateDraw(*this, GetViewpoint(), GetViewport());
 }
 

@@ -17,13 +17,6 @@ namespace {
 
 using Support = QORHolder<QORSupport>;
 
-class DestructionLock {
- public:
-  DestructionLock() { QORVisualizationScheduler::LockCachedDestructions(); }
-  DestructionLock(const DestructionLock&) = delete;
-  ~DestructionLock() { QORVisualizationScheduler::UnlockCachedDestructions(); }
-};
-
 // As large as the source, and with its views: each pixel shows what it shows there.
 Support CreateSupport(const QORSupport& source) {
   Support support(createSupport(const_cast<QORSupport*>(&source), nullptr, nullptr, 1));
@@ -55,7 +48,7 @@ float Clip(float place, float low, float high) {
 void DrawPickPaths(QORSupport& support, const list<QORViewpoint>& viewpoints,
                    std::span<QORPickPath* const> paths, std::vector<uint32_t>& colors,
                    const QORPixelWindow& window) {
-  const DestructionLock lock;
+  const QORFrameScope frame;
   QORSubEltsColorCullingRender render(support);
   float width, height;
   support.GetWidthAndHeight(width, height);

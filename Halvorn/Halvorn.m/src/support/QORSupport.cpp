@@ -183,15 +183,40 @@ void QORSupport::DrawFrame(QORViewpoint* viewpoint, short flag, short forceSprit
   _userBackground = GetBackground(*this);  // environments bring their own
 }
 
+namespace {
+
+// What must end with the frame, also when a driver throws.
+class Frame {
+ public:
+  Frame(l_QORSupport& letter, bool forcesSprites) : _letter(letter), _forcesSprites(forcesSprites) {
+    _letter.LockDeferredDraw();
+    if (forcesSprites) _letter.ForceSpritesActivation(1);
+  }
+  Frame(const Frame&) = delete;
+  Frame& operator=(const Frame&) = delete;
+  ~Frame() {
+    for (QORViewpoint* const clone : clones) clone->Release();
+    if (_forcesSprites) _letter.ForceSpritesActivation(0);
+    _letter.UnlockDeferredDraw();
+  }
+
+  list<QORViewpoint> clones;
+
+ private:
+  const QORFrameScope _scope;
+  l_QORSupport& _letter;
+  const bool _forcesSprites;
+};
+
+}  // namespace
+
 void QORSupport::_PerformDraw(QORViewpoint*, short, short forceSprites) {
   _letter->RefreshFromScene();
   _letter->UpdatePrecision();
-  QORVisualizationScheduler::LockCachedDestructions();
-  _letter->LockDeferredDraw();
+  Frame frame(*_letter, forceSprites != 0);
   _letter->UpdateIntrospectionData();
-  if (forceSprites) _letter->ForceSpritesActivation(1);
 
-  list<QORViewpoint> clones;
+  list<QORViewpoint>& clones = frame.clones;
   for (QORViewpoint* const viewpoint : _viewpoints) {
     for (QORViewpoint* const clone : {viewpoint->FullClone(), viewpoint->CloneOnTop()})
       if (clone) clones.AppendItem(clone);
@@ -201,11 +226,6 @@ void QORSupport::_PerformDraw(QORViewpoint*, short, short forceSprites) {
   DrawClones(clones);
   ResetDL(clones);
   VisResourceManager::GetInstance()->Clean();
-  for (QORViewpoint* const clone : clones) clone->Release();
-
-  if (forceSprites) _letter->ForceSpritesActivation(0);
-  _letter->UnlockDeferredDraw();
-  QORVisualizationScheduler::UnlockCachedDestructions();
 }
 
 void QORSupport::CullClones(list<QORViewpoint>& clones) {
