@@ -5,6 +5,7 @@
 #include <thread>
 
 #include "Engine/VisSGFilterVisitor.h"
+#include "base/QORVisualizationScheduler.h"
 #include "filters/QORVisAnnotation.h"
 #include "filters/QORVisClippingFilter.h"
 #include "filters/QORVisContextFilter.h"
@@ -36,10 +37,12 @@ struct Object : QORBaseUnknown {
   std::vector<QORRep_WR> reps;
 };
 
-std::atomic<int> asked = 0;
+std::atomic<int> asked = 0, strategies = 0;
 
 template <class Base>
 struct Strategy : Base {
+  Strategy() { ++strategies; }
+  ~Strategy() override { --strategies; }
   HRESULT BuildRepPath(QORRepPath& reps, const QORPathElement& path) override {
     ++asked;
     path.InitToTopElement();
@@ -535,6 +538,17 @@ TEST_F(Paths, ConcernNobodyWhoDrawsAnotherScene) {
   other.Draw();
   EXPECT_EQ(0, asked);
   EXPECT_EQ("GRRRRR", See());
+}
+
+// They are the host's, and may know a model that is closed next.
+TEST_F(Paths, LetGoOfTheirStrategyAtOnce) {
+  const QORFrameScope frameOfAnotherWindow;
+  Annotate().AddPath(Path({rows[0]}), Colored(Green));
+  AddContext(0).AddPath(Path({rows[1]}), QORVisContextFilterValue());
+  EXPECT_EQ("GGGRRR", See());
+  EXPECT_EQ(2, strategies);
+  bag->EmptyFilters();
+  EXPECT_EQ(0, strategies);
 }
 
 TEST_F(Paths, CountForPicksAtOnce) {

@@ -46,7 +46,8 @@ class Letter : public l_QORVisPathFilter {
     if (negativeMode) value.SetInvisible(0);
     static_cast<QORVisContextFilterPath&>(*node->entry).SetValue(value);
   }
-  using l_QORVisPathFilter::GetPendingPaths;
+  using l_QORVisPathFilter::GetPending;
+  using l_QORVisPathFilter::GetPendingCount;
 
   bool IsPathVisible(const QORPathElement& path) const {
     if (negativeMode) return SearchAlong(path, [](const QORVisPathEntry&) { return true; }) != LeftTree;
@@ -184,12 +185,12 @@ void QORVisContextFilter::Initialize() {
 }
 
 unsigned QORVisContextFilter::GetNumPaths() const {
-  return static_cast<unsigned>(GetLetterAs<Letter>().GetPendingPaths().GetSize());
+  return static_cast<unsigned>(GetLetterAs<Letter>().GetPendingCount());
 }
 
 HRESULT QORVisContextFilter::GetPath(unsigned index, QORVisContextFilterPath*& path) const {
   if (!QORCheckTrue(index < GetNumPaths(), "Bad arguments")) return E_INVALIDARG;
-  path = static_cast<QORVisContextFilterPath*>(GetLetterAs<Letter>().GetPendingPaths().GetEntries()[index]);
+  path = static_cast<QORVisContextFilterPath*>(GetLetterAs<Letter>().GetPending(index));
   return S_OK;
 }
 

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <atomic>
 #include <cstddef>
 #include <vector>
 
@@ -32,14 +33,14 @@ class QOR_EXPORT QORVisPathEntry {
   size_t _places[ListCount] = {};
 };
 
-// Entries in the order of their coming. One that goes leaves a gap, which is closed when places are asked
-// for.
+// Entries in the order of their coming. One that goes leaves a gap; the first who reads the list then closes
+// it, while others who read it wait.
 class QORVisPathList {
  public:
   explicit QORVisPathList(QORVisPathEntry::List list) : _list(list) {}
 
-  size_t GetSize() const { return _entries.size() - _gaps; }
-  QORVisPathEntry* GetLast() const { return _entries.empty() ? nullptr : _entries.back(); }
+  size_t GetSize() const { return _size; }
+  QORVisPathEntry* GetLast() const { return _size == 0 ? nullptr : GetEntries().back(); }
   const std::vector<QORVisPathEntry*>& GetEntries() const;
 
   void Append(QORVisPathEntry& entry);
@@ -51,6 +52,7 @@ class QORVisPathList {
   void CloseGaps() const;
 
   const QORVisPathEntry::List _list;
+  size_t _size = 0;
   mutable std::vector<QORVisPathEntry*> _entries;
-  mutable size_t _gaps = 0;
+  mutable std::atomic<bool> _hasGaps = false;
 };

@@ -11,7 +11,8 @@ class QORRepPath;
 // single occurrences. It starts with one reference.
 class QOR_EXPORT QORVisPathStrategy {
  public:
-  // The rep path comes empty, and starts below the filter's bag. A failure says that there is none.
+  // The rep path comes empty, and starts below the filter's bag. A failure says that there is none. Asked on
+  // the thread of the first frame, pick or measurement that comes to the filter; others that come to it wait.
   virtual HRESULT BuildRepPath(QORRepPath& repPath, const QORPathElement& path) = 0;
 
   void AddRef() { ++_references; }
@@ -27,7 +28,7 @@ class QOR_EXPORT QORVisPathStrategy {
   virtual ~QORVisPathStrategy() = default;
 
  private:
-  std::atomic<int> _references = 1;  // the last frame lets go of filters, on a thread of its own
+  std::atomic<int> _references = 1;
 };
 
 class QOR_EXPORT QORVisAnnotationStrategy : public QORVisPathStrategy {

@@ -31,7 +31,11 @@ void l_QORVisFilter::AddRef() {
 }
 
 void l_QORVisFilter::Release() {
-  if (QORReleaseUnlessLast(_nRef) == 0 && !QORVisualizationScheduler::DestroyFilter(this)) delete this;
+  if (QORReleaseUnlessLast(_nRef) == 0) Destroy();
+}
+
+void l_QORVisFilter::Destroy() {
+  if (!QORVisualizationScheduler::DestroyFilter(this)) delete this;
 }
 
 void l_QORVisFilter::Push(QORRepRender&, QORVisFiltersStack& stack) {

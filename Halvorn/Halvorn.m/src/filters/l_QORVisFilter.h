@@ -98,7 +98,7 @@ class QOR_EXPORT l_QORVisFilter {
   virtual VisFilterResult IsBoxFiltered(const QORMathPointf* box);
   virtual VisFilterResult IsCoarseBoxFiltered(QORMathPointf* box);
 
-  // Catches up with changes of the scene.
+  // Catches up with changes of the scene, while the bounds of a bag are computed: it edits no rep.
   virtual void Update();
   virtual HRESULT Publish(QORVisPublisher& publisher);
   virtual void Visit(VisSGFilterVisitor& visitor) const;
@@ -122,6 +122,8 @@ class QOR_EXPORT l_QORVisFilter {
     return *this;
   }
   virtual ~l_QORVisFilter();
+  // After the last Release. Frames may know the letter by its address alone: the base waits for their end.
+  virtual void Destroy();
 
   // The base has no record: E_FAIL.
   virtual HRESULT InternalStream(QORStreamer& streamer, int withKind);

@@ -142,12 +142,27 @@ void l_QORVisPathFilter::Clear() {
   _model.DeleteChildren();
 }
 
+size_t l_QORVisPathFilter::GetPendingCount() const {
+  const std::lock_guard lock(_mutex);
+  return _pending.GetSize();
+}
+
+QORVisPathEntry* l_QORVisPathFilter::GetPending(size_t index) const {
+  const std::lock_guard lock(_mutex);
+  return index < _pending.GetSize() ? _pending.GetEntries()[index] : nullptr;
+}
+
 void l_QORVisPathFilter::Initialize() {
   const std::lock_guard lock(_mutex);
+  if (_isResolving) return;  // a strategy looks through the graph
+  struct Scope {
+    explicit Scope(bool& isInside) : isInside(isInside) { isInside = true; }
+    ~Scope() { isInside = false; }
+    bool& isInside;
+  } const scope(_isResolving);
   const std::vector<QORVisPathEntry*> waiting = _pending.GetEntries();
-  _pending.Clear();
   for (QORVisPathEntry* const entry : waiting)
-    if (!Link(*entry)) _pending.Append(*entry);
+    if (Link(*entry)) _pending.Remove(*entry);
   _isToResolve = false;
 }
 
@@ -251,6 +266,9 @@ class l_QORVisPathFilter::Walk final : public l_QORVisFilter {
   }
 
   int pushCount = 1;
+
+ protected:
+  void Destroy() override { delete this; }
 
  private:
   // One for the start of the traversal, and one for each rep that it is in.

@@ -62,6 +62,8 @@ class l_QORVisPathFilter : public l_QORVisFilter {
 
   l_QORVisPathFilter(QORVisPathStrategy& strategy, Rivals rivals);
   ~l_QORVisPathFilter() override;
+  // Walks hold the letter. So the host's strategy and objects go at once, on a thread that knew them.
+  void Destroy() override { delete this; }
 
   // Where the entry of a path is or belongs; null for a path without elements. Fill it with Adopt.
   QORVisPathModelNode* MakeModelNode(const QORPathElement& path);
@@ -69,7 +71,9 @@ class l_QORVisPathFilter : public l_QORVisFilter {
   // Has the paths that wait resolved by the next traversal.
   void ResolveSoon();
   const QORVisPathList& GetPaths() const { return _all; }
-  const QORVisPathList& GetPendingPaths() const { return _pending; }
+  // Of the paths that wait.
+  size_t GetPendingCount() const;
+  QORVisPathEntry* GetPending(size_t index) const;
   HRESULT Resolve(const QORPathElement& path, QORRepPath& repPath) const {
     return _strategy->BuildRepPath(repPath, path);
   }
@@ -117,5 +121,6 @@ class l_QORVisPathFilter : public l_QORVisFilter {
   // Of several traversals that come at once, the first one resolves the paths, and the others wait.
   mutable QORMutex _mutex;
   std::atomic<bool> _isToResolve = false;
+  bool _isResolving = false;
   std::pair<uint64_t, uint64_t> _checkedRevisions;  // of the structure, and of weak references
 };
