@@ -483,18 +483,26 @@ TEST(IndexAndMetadata, AnswerAllWhoAskFirst) {
       model.GetIndex()->AddRepToIndex(parts[i], std::to_string(i).c_str());
     }
     for (unsigned i = 0; i < Count; ++i) model.GetMetadataManager()->SetData(parts[i * 7 % Count], "a", "b");
+    Model unnamed;
     std::vector<std::jthread> readers;
     for (int reader = 0; reader < 4; ++reader) {
       readers.emplace_back([&] {
+        EXPECT_EQ(0u, unnamed.GetIndex()->GetIndexSize() + unnamed.GetMetadataManager()->GetElementsCount());
         std::set<QORRep*> elements;
-        unsigned named = 0;
+        unsigned named = 0, found = 0;
         for (unsigned i = 0; i < Count; ++i) {
+          QORUnicodeString id;
+          QORRep* rep = nullptr;
+          model.GetImpl()->GetElementID(id, parts[i]);
+          model.GetImpl()->GetElementFromID(id, rep);
+          found += rep == parts[i];
           QORUnicodeString name;
           model.GetIndex()->GetRepID(parts[i], name);
           named += name == QORUnicodeString(std::to_string(i).c_str());
           elements.insert(model.GetMetadataManager()->GetElement(i));
         }
         EXPECT_EQ(Count, named);
+        EXPECT_EQ(Count, found);
         EXPECT_EQ(Count, elements.size());
       });
     }

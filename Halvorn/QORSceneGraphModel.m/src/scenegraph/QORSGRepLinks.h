@@ -42,15 +42,17 @@ class QORSGSuccessions {
 };
 
 // Any number of threads may read a table at once, as long as each of them holds what this gives. Who finds
-// that something must be made or tidied first does it, and reads, while the others wait.
+// that something must be made or tidied first does it, and reads, while the others wait. A reader calls
+// nothing that may ask the same table.
 class QORSGReaders {
  public:
   struct Lock {
     std::shared_lock<std::shared_mutex> together;
     std::unique_lock<std::shared_mutex> alone;
   };
+  Lock Enter() { return {std::shared_lock(_mutex), {}}; }
   Lock Enter(auto&& isReady, auto&& prepare) {
-    Lock lock{std::shared_lock(_mutex), {}};
+    Lock lock = Enter();
     if (isReady()) return lock;
     lock.together.unlock();
     lock.alone = std::unique_lock(_mutex);

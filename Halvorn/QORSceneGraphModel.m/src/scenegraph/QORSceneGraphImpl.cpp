@@ -1,6 +1,7 @@
 #include "scenegraph/QORSceneGraphImpl.h"
 
 #include <filesystem>
+#include <mutex>
 #include <new>
 #include <utility>
 
@@ -98,16 +99,19 @@ void QORSceneGraphImpl::SetSGExtendedData(QORSGExtendedData* data) {
 }
 
 QORSceneGraphIndex* QORSceneGraphImpl::GetIndex() {
+  const std::lock_guard lock(_mutex);
   if (!_index) _index = std::make_unique<QORSceneGraphIndex>(this);
   return _index.get();
 }
 
 QORSceneGraphMetaDataManager* QORSceneGraphImpl::GetMetadataManager() {
+  const std::lock_guard lock(_mutex);
   if (!_metadata) _metadata = std::make_unique<QORSceneGraphMetaDataManager>(this);
   return _metadata.get();
 }
 
 QORVisScene* QORSceneGraphImpl::GetVisScene() {
+  const std::lock_guard lock(_mutex);
   if (!_scene && _displayed) _scene = new QORVisScene;
   return _scene;
 }
@@ -117,6 +121,7 @@ QORVisSceneImpl* QORSceneGraphImpl::GetVisSceneImpl() {
 }
 
 std::weak_ptr<QORSceneGraphImpl> QORSceneGraphImpl::GetWeakPointer() {
+  const std::lock_guard lock(_mutex);
   if (!_self) _self.reset(this, [](QORSceneGraphImpl*) {});
   return _self;
 }
@@ -181,6 +186,7 @@ QORSGElementPaths& QORSceneGraphImpl::GetElementPaths() {
 }
 
 HRESULT QORSceneGraphImpl::GetElementID(QORUnicodeString& id, QORRep* rep) {
+  const std::lock_guard lock(_mutex);
   std::string text;
   const HRESULT result = GetElementPaths().GetID(rep, text);
   id = QORUnicodeString(text);
@@ -188,6 +194,7 @@ HRESULT QORSceneGraphImpl::GetElementID(QORUnicodeString& id, QORRep* rep) {
 }
 
 HRESULT QORSceneGraphImpl::GetElementFromID(const QORUnicodeString& id, QORRep*& rep) {
+  const std::lock_guard lock(_mutex);
   rep = GetElementPaths().FindRepFromPath(id.ConvertToChar());
   return rep ? S_OK : E_FAIL;
 }

@@ -2,6 +2,7 @@
 
 #include <memory>
 
+#include "System/QORMutex.h"
 #include "System/QORSysTypes.h"
 #include "stream/QORQMVSetting.h"
 
@@ -54,8 +55,6 @@ class QOR_EXPORT QORSceneGraphImpl {
   HRESULT GetElementFromID(const QORUnicodeString& id, QORRep*& rep);
   // The position of a child; the number of children for another rep.
   static unsigned GetElementIndex(QORRep* rep, QOR3DBagRep* bag);
-  // Good until the graph changes.
-  QORSGElementPaths& GetElementPaths();
 
   // Tessellated-geometry files, see QORSceneGraph. A file that can't be read changes nothing.
   HRESULT LoadFromQMV(const QORUnicodeString& path, QORVizQMVAccessMode accessMode = QORQMVCompoundStorage);
@@ -115,11 +114,14 @@ class QOR_EXPORT QORSceneGraphImpl {
   // Gives up the root; its content stays with whoever keeps the rep.
   HRESULT Leave();
   HRESULT TakeRoot(QORRep* root);
+  // Up to date, and for whoever holds the lock.
+  QORSGElementPaths& GetElementPaths();
   template <class Transaction>
   HRESULT Create(Transaction*& transaction);
   template <class Transaction>
   static HRESULT Close(Transaction*& transaction);
 
+  QORMutex _mutex;  // held while something is made that any thread may ask for first
   std::unique_ptr<QORSceneGraphIndex> _index;
   std::unique_ptr<QORSceneGraphMetaDataManager> _metadata;
   std::unique_ptr<QORSGElementPaths> _paths;

@@ -51,7 +51,6 @@ void QORSceneGraphIndexImpl::FollowSuccessors() {
 }
 
 bool QORSceneGraphIndexImpl::IsReady(View view) const {
-  if (view == ByKey) return true;
   if (_successions.HaveCome()) return false;
   if (view == ByRep) return _keysByRep.has_value();
   return _checkedRevision == QORGraphRevision::WeakReferences.Get() &&
@@ -62,8 +61,9 @@ void QORSceneGraphIndexImpl::Prepare(View view) {
   FollowSuccessors();
   if (view == ByRep) {
     if (_keysByRep) return;
-    _keysByRep.emplace();
-    for (const auto& [key, link] : _entries) _keysByRep->emplace(link.GetAddress(), key);
+    KeysByRep keys;
+    for (const auto& [key, link] : _entries) keys.emplace(link.GetAddress(), key);
+    _keysByRep = std::move(keys);
     return;
   }
   const uint64_t revision = QORGraphRevision::WeakReferences.Get();
@@ -72,6 +72,7 @@ void QORSceneGraphIndexImpl::Prepare(View view) {
       entry = entry->second.IsGone() ? Erase(entry) : std::next(entry);
   }
   if (view == Living || !_repsInOrder.empty()) return;
+  _repsInOrder.reserve(_entries.size());
   for (const auto& [key, link] : _entries) _repsInOrder.push_back(link.GetAddress());
 }
 
@@ -94,9 +95,12 @@ HRESULT QORSceneGraphIndexImpl::Insert(const QORSceneGraphIndexImpl* other) {
   if (!other) return E_INVALIDARG;
   std::string taken;
   size_t count = 0;
-  for (const auto& [key, link] : other->_entries) {
-    QORRep* const rep = link.GetRep();
-    if (rep && !Add(rep, key) && count++ == 0) taken = key;
+  {
+    const auto lock = other->_readers.Enter();
+    for (const auto& [key, link] : other->_entries) {
+      QORRep* const rep = link.GetRep();
+      if (rep && !Add(rep, key) && count++ == 0) taken = key;
+    }
   }
   if (count > 1) taken += " and " + std::to_string(count - 1) + " more";
   if (count > 0) ReportTaken(taken);
@@ -143,8 +147,8 @@ HRESULT QORSceneGraphIndexImpl::Clear() {
   return S_OK;
 }
 
-QORRep* QORSceneGraphIndexImpl::GetRep(const QORUnicodeString& id) {
-  const auto lock = Read(ByKey);
+QORRep* QORSceneGraphIndexImpl::GetRep(const QORUnicodeString& id) const {
+  const auto lock = _readers.Enter();
   const auto entry = _entries.find(std::string_view(id.ConvertToChar()));
   return entry == _entries.end() ? nullptr : entry->second.GetRep();
 }
@@ -169,17 +173,20 @@ QORRep* QORSceneGraphIndexImpl::GetIndexedRep(unsigned position) {
 }
 
 HRESULT QORSceneGraphIndexImpl::Stream(QORStreamer* streamer) {
-  return streamer && _owner ? Stream(*streamer, _owner->GetElementPaths()) : E_INVALIDARG;
+  if (!streamer || !_owner) return E_INVALIDARG;
+  QORSGElementPaths paths(_owner->GetRootRep());
+  return Stream(*streamer, paths);
 }
 
 HRESULT QORSceneGraphIndexImpl::UnStream(QORStreamer* streamer) {
   Clear();
-  return streamer && _owner ? UnStream(*streamer, _owner->GetElementPaths()) : E_INVALIDARG;
+  if (!streamer || !_owner) return E_INVALIDARG;
+  QORSGElementPaths paths(_owner->GetRootRep());
+  return UnStream(*streamer, paths);
 }
 
 HRESULT QORSceneGraphIndexImpl::Stream(QORStreamer& streamer, QORSGElementPaths& paths) {
-  const auto lock = Read(Living);
-  WriteHead(streamer, static_cast<unsigned>(_entries.size()));
+  WriteHead(streamer, GetIndexSize());
   std::string element;
   for (const auto& [key, link] : _entries) {
     const bool isNamed = SUCCEEDED(paths.GetStoredID(link.GetAddress(), element));

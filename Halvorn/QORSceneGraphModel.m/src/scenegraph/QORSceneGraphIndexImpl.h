@@ -34,7 +34,7 @@ class QOR_EXPORT QORSceneGraphIndexImpl {
   HRESULT RemoveRep(QORRep* rep);
   HRESULT Clear();
 
-  QORRep* GetRep(const QORUnicodeString& id);
+  QORRep* GetRep(const QORUnicodeString& id) const;
   HRESULT GetRepID(QORRep* rep, QORUnicodeString& id);
   unsigned GetIndexSize();
   QORRep* GetIndexedRep(unsigned position);
@@ -48,6 +48,7 @@ class QOR_EXPORT QORSceneGraphIndexImpl {
 
  private:
   using Entries = std::map<std::string, QORSGRepLink, std::less<>>;
+  using KeysByRep = std::set<std::pair<QORRep*, std::string_view>>;
 
   // Whether the rep has the name now.
   bool Add(QORRep* rep, std::string_view key);
@@ -57,8 +58,8 @@ class QOR_EXPORT QORSceneGraphIndexImpl {
   // Before anything asks where a rep lies.
   void FollowSuccessors();
 
-  // What one may look at: the entries by their keys or by their reps; those of living reps, and their order.
-  enum View { ByKey, ByRep, Living, InOrder };
+  // What one may look at beside the keys: the entries by their reps; those of living reps, and their order.
+  enum View { ByRep, Living, InOrder };
   bool IsReady(View view) const;
   void Prepare(View view);
   QORSGReaders::Lock Read(View view) {
@@ -69,8 +70,8 @@ class QOR_EXPORT QORSceneGraphIndexImpl {
   Entries _entries;
   uint64_t _checkedRevision = 0;
   QORSGSuccessions _successions;
-  QORSGReaders _readers;
+  mutable QORSGReaders _readers;
   // Both are made when first needed. The keys are kept up to date from then on, the order is made again.
-  std::optional<std::set<std::pair<QORRep*, std::string_view>>> _keysByRep;
+  std::optional<KeysByRep> _keysByRep;
   std::vector<QORRep*> _repsInOrder;
 };

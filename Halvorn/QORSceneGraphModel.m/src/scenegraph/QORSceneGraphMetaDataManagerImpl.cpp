@@ -69,7 +69,7 @@ HRESULT Manager::SetData(QORRep* rep, const QORUnicodeString& key, const QORUnic
 
 HRESULT Manager::Insert(const Manager* other) {
   if (!other) return E_INVALIDARG;
-  other->FollowSuccessors();
+  const auto lock = other->Read(All);
   for (const auto& [rep, record] : other->_records) {
     if (record.link.IsGone()) continue;
     for (const Pair& pair : record.pairs) SetData(rep, pair.key, pair.value);
@@ -182,17 +182,20 @@ HRESULT Manager::SimpleSelect(std::vector<QORRep*>& reps, const QORUnicodeString
 }
 
 HRESULT Manager::Stream(QORStreamer* streamer) {
-  return streamer && _owner ? Stream(*streamer, _owner->GetElementPaths()) : E_INVALIDARG;
+  if (!streamer || !_owner) return E_INVALIDARG;
+  QORSGElementPaths paths(_owner->GetRootRep());
+  return Stream(*streamer, paths);
 }
 
 HRESULT Manager::UnStream(QORStreamer* streamer) {
   Clear();
-  return streamer && _owner ? UnStream(*streamer, _owner->GetElementPaths()) : E_INVALIDARG;
+  if (!streamer || !_owner) return E_INVALIDARG;
+  QORSGElementPaths paths(_owner->GetRootRep());
+  return UnStream(*streamer, paths);
 }
 
 HRESULT Manager::Stream(QORStreamer& streamer, QORSGElementPaths& paths) {
-  const auto lock = Read(Living);
-  WriteHead(streamer, static_cast<unsigned>(_records.size()));
+  WriteHead(streamer, GetElementsCount());
   std::string element;
   for (const auto& [rep, record] : _records) {
     std::span<const Pair> pairs = record.pairs;
