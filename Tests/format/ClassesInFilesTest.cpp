@@ -476,6 +476,7 @@ TEST(ClassesInFiles, EachLossIsToldOnce) {
     ReportCapture reports;
     const Root copy = Copy(*scene);
     ASSERT_TRUE(copy);
+    EXPECT_FALSE(scene->IsInvalid()) << "others may be drawing it";
     EXPECT_STREQ(Child(*copy, 1).IsA(), comesBackAs);
     if (told)
       EXPECT_THAT(reports.Texts(), testing::ElementsAre(testing::HasSubstr(told)));

@@ -42,6 +42,7 @@
 #include "reps/QORVizVoxelRep.h"
 #include "reps/Vis3DBillboardRep.h"
 #include "reps/Vis3DFixedSizeNodeGroupRep.h"
+#include "serialization/QORSGSerializationScope.h"
 #include "shapes/QOR3DCanonicalShapes.h"
 #include "shapes/QOR3DCuboidRep.h"
 #include "shapes/QOR3DCurvedPipeRep.h"
@@ -170,10 +171,9 @@ class NodeGroupForm : public RepForm<Group> {
  public:
   const char* GetStreamedClass() const override { return Stored::ClassName(); }
   void Stream(QORStreamer& streamer) override {
-    if (HasSettings(this->GetRep())) {
-      streamer.ReportLoss("Files keep node groups without their settings", Group::ClassName());
-      this->GetRep().SetInvalid();
-    }
+    if (!HasSettings(this->GetRep())) return RepForm<Group>::Stream(streamer);
+    streamer.ReportLoss("Files keep node groups without their settings", Group::ClassName());
+    const QORSGSerializationScope::NewBounds bounds;
     RepForm<Group>::Stream(streamer);
   }
 };

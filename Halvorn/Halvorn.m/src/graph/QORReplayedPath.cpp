@@ -69,13 +69,14 @@ unsigned QORReplayedPath::GetInheritance(const QORRep& rep) {
   return QORImposedLook::GetKinds(rep.GetInheritanceMode(), rep.GetRepGAS());
 }
 
-void QORReplayedPath::DrawInheriting(QORRep& rep, QORRender& render, int inside, unsigned inheritance) {
+void QORReplayedPath::DrawInheriting(QORRep& rep, QORRender& render, int inside, unsigned inheritance,
+                                     const QORGraphicAttributeSet& look) {
   const QORBackgroundLook background(render, rep);
   if (inheritance == 0) {
     rep.DrawShading(render, inside);
   } else if (rep.IsOkToDraw(render, inside)) {
-    render.InheritAttributes(&rep.GetRepGAS(), static_cast<int>(inheritance));
+    render.InheritAttributes(&look, static_cast<int>(inheritance));
     rep.DrawShading(render, inside);
-    render.InheritAttributes(&rep.GetRepGAS(), QOREndInheritance(static_cast<int>(inheritance)));
+    render.InheritAttributes(&look, QOREndInheritance(static_cast<int>(inheritance)));
   }
 }

@@ -6,6 +6,7 @@
 #include "System/QORHolder.h"
 #include "graph/QORShownOnPath.h"
 
+class QORGraphicAttributeSet;
 class QORRender;
 class QORRep;
 class QORRepPath;
@@ -36,8 +37,9 @@ class QOR_EXPORT QORReplayedPath {
 
   // What the rep imposes on the path when it is highlighted or lowlighted.
   static unsigned GetInheritance(const QORRep& rep);
-  // Calls the rep's DrawShading under this inheritance, and under the look of the background.
-  static void DrawInheriting(QORRep& rep, QORRender& render, int inside, unsigned inheritance);
+  // Calls the rep's DrawShading while this much of the look is imposed, under that of the background.
+  static void DrawInheriting(QORRep& rep, QORRender& render, int inside, unsigned inheritance,
+                             const QORGraphicAttributeSet& look);
 
  private:
   QORRepPath* _path;

@@ -75,10 +75,13 @@ void Bag::UpdatePositionMatrix(QORRender& render) {
   const double pixels = 2 * content.GetRadius() / render.GetPixelFromModelRatio(QORMathPointf(middle));
   const double scale = pixels == 0 ? 1 : std::max(width, height) * _scale / pixels;
   if (!std::isfinite(scale)) return;
-  if (!_matrix) _matrix = new QOR4x4Matrix;
-  if (!_matrix) return;
-  _matrix->SetComponents(QORMathVector(scale, 0, 0), QORMathVector(0, scale, 0), QORMathVector(0, 0, scale),
-                         middle - QORMathVector(QORMathPoint(content.GetCenter())) * scale);
+  QOR4x4Matrix placement;
+  placement.SetComponents(QORMathVector(scale, 0, 0), QORMathVector(0, scale, 0), QORMathVector(0, 0, scale),
+                          middle - QORMathVector(QORMathPoint(content.GetCenter())) * scale);
+  if (!_matrix)
+    _matrix = new QOR4x4Matrix(placement);
+  else if (!_matrix->IsEqualTo(placement))
+    *_matrix = placement;
 }
 
 // Filters read the matrix before anything is drawn.
@@ -101,6 +104,7 @@ void Bag::DrawPath(QORRender& render, int inside, QORRepPath& path) {
 }
 
 void Bag::Stream(QORStreamer& streamer, int writeTag) {
+  const std::lock_guard lock(GetMutex());
   QOR3DBagRep::Stream(streamer, writeTag);
   for (const float value : {_x, _y, _scale}) streamer.WriteFloat(value);
   _given.Stream(streamer, 0);

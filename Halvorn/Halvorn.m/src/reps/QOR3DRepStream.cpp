@@ -76,7 +76,7 @@ bool HasDecal(const QOR3DRep& rep) {
 // Files don't hold decals. The bounds may, and then the reader must compute its own.
 void WriteBounds(QORStreamer& streamer, const QOR3DRep& rep) {
   QOR3DBoundingSphere bounds = rep.GetBoundingElement();
-  if (HasDecal(rep)) bounds.SetInvalid();
+  if (HasDecal(rep) || QORSGSerializationScope::NewBounds::AreWanted()) bounds.SetInvalid();
   bounds.Stream(streamer, 0);
 }
 

@@ -116,15 +116,14 @@ bool QORVizBasePathElementRep::IsInView(QORRender& render) {
   return render.IsDrawable(GetRepGAS(), sphere, *this, nullptr) && !render.IsToSmall(sphere);
 }
 
-unsigned QORVizBasePathElementRep::TakeColorOfSlot(const QORRender& render) {
+QORGraphicAttributeSet QORVizBasePathElementRep::GetLookOfSlot(const QORRender& render) const {
   const auto& palette = render.GetSupport()->GetHighlightRenderingData().palette;
   const QORVisColor color =
       palette[std::clamp(_slot, QORColorPathElement::FirstSlot, QORColorPathElement::LastSlot)];
   QORGraphicAttributeSet attributes = GetRepGAS();
   attributes.SetTransparentMode(0);
   attributes.SetColorRGBA(color.Red(), color.Green(), color.Blue(), 255);
-  SetGraphicAttributeSet(attributes);
-  return GetInheritanceMode() | QORInheritColor | QORInheritAlpha;
+  return attributes;
 }
 
 void QORVizBasePathElementRep::Draw(QORRender& render, int inside) {
@@ -132,8 +131,13 @@ void QORVizBasePathElementRep::Draw(QORRender& render, int inside) {
   if (!render.DrawCompiledRep(*this)) return;
   const bool isBoth = GetRepGAS().GetHighlightMode() && GetRepGAS().GetLowlightMode();
   const bool takesColor = _isMultiColor && render.GetSupport() && !isBoth;
-  QORReplayedPath::DrawInheriting(
-      *this, render, inside, takesColor ? TakeColorOfSlot(render) : QORReplayedPath::GetInheritance(*this));
+  if (takesColor)
+    QORReplayedPath::DrawInheriting(*this, render, inside,
+                                    GetInheritanceMode() | QORInheritColor | QORInheritAlpha,
+                                    GetLookOfSlot(render));
+  else
+    QORReplayedPath::DrawInheriting(*this, render, inside, QORReplayedPath::GetInheritance(*this),
+                                    GetRepGAS());
   render.EndDrawCompiledRep(*this);
   // Only the base of all renders has heard of the rep; it must not take it for the root of the next ones.
   void* unused = nullptr;

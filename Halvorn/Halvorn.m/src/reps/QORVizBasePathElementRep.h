@@ -61,8 +61,7 @@ class QOR_EXPORT QORVizBasePathElementRep : public QOR3DRep {
 
  private:
   bool IsInView(QORRender& render);
-  // Answers what the rep imposes.
-  unsigned TakeColorOfSlot(const QORRender& render);
+  QORGraphicAttributeSet GetLookOfSlot(const QORRender& render) const;
 
   QORReplayedPath _path;
   QORColorPathElement::eSlot _slot = QORColorPathElement::FirstSlot;

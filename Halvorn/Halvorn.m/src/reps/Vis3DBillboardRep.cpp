@@ -133,21 +133,26 @@ void Vis3DBillboardRep::DrawPath(QORRender& render, int inside, QORRepPath& path
   DrawTurned(render, [&](QORRender& turned) { QOR3DBagRep::DrawPath(turned, inside, path); });
 }
 
+static QOR3DBoundingSphere Turn(const QOR3DBoundingSphere& content) {
+  const QORMathPointf origin;
+  const float distance = origin.DistanceTo(content.GetCenter()), radiusMM = content.GetRadiusMM();
+  QOR3DBoundingSphere turned = content;
+  turned.SetExtent(origin, distance + content.GetRadius(), radiusMM > 0 ? radiusMM + distance : radiusMM);
+  return turned;
+}
+
 bool Vis3DBillboardRep::MeasureContent(QORContent content) {
   const bool hasHidden = QOR3DBagRep::MeasureContent(content);
-  SetBoundingElement(GetSphere());
+  GetSphere() = Turn(GetSphere());
   return hasHidden;
 }
 
 void Vis3DBillboardRep::AddBoundingElement(const QOR3DBoundingSphere& content) {
   QOR3DRep::AddBoundingElement(content);
-  SetBoundingElement(GetSphere());
+  KeepBounds(nullptr, nullptr);
+  GetSphere() = Turn(GetSphere());
 }
 
 void Vis3DBillboardRep::SetBoundingElement(const QOR3DBoundingSphere& content) {
-  const QORMathPointf origin;
-  const float distance = origin.DistanceTo(content.GetCenter()), radiusMM = content.GetRadiusMM();
-  QOR3DBoundingSphere turned = content;
-  turned.SetExtent(origin, distance + content.GetRadius(), radiusMM > 0 ? radiusMM + distance : radiusMM);
-  QOR3DRep::SetBoundingElement(turned);
+  QOR3DRep::SetBoundingElement(Turn(content));
 }

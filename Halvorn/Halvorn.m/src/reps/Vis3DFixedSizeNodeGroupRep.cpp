@@ -113,17 +113,23 @@ bool Group::MeasureContent(QORContent which) {
   QOR3DBoundingSphere content = _content;
   if (_matrix) content *= *_matrix;
   content.SetValid();
-  SetBoundingElement(content);
+  GetSphere() = KeepSize(content);
+  if (Vis3DNodeGroupRep::HasFixedSize()) AddInfiniteContent();
   return hasHidden;
 }
 
 // Scaling what is scaled already would let the bounds grow with every child.
 void Group::AddBoundingElement(const QOR3DBoundingSphere& content) {
   QOR3DBoundingSphere all = GetSphere().IsEmpty() ? QOR3DBoundingSphere() : _content;
-  SetBoundingElement(all += content);
+  KeepBounds(nullptr, nullptr);
+  GetSphere() = KeepSize(all += content);
 }
 
 void Group::SetBoundingElement(const QOR3DBoundingSphere& content) {
+  Vis3DNodeGroupRep::SetBoundingElement(KeepSize(content));
+}
+
+QOR3DBoundingSphere Group::KeepSize(const QOR3DBoundingSphere& content) {
   _content = content;
   const QORMathPointf anchor = GetAnchor(content);
   const float distance = anchor.DistanceTo(content.GetCenter()), factor = std::abs(_scaleFactor);
@@ -132,11 +138,7 @@ void Group::SetBoundingElement(const QOR3DBoundingSphere& content) {
   // Drawing undoes a matrix that shrinks the content.
   QOR3DBoundingSphere bounds = content;
   bounds.SetExtent(anchor, radius, radiusMM / std::min(GetOwnScaling(), 1.f));
-  const QOR3DBoundingSphere& old = GetSphere();
-  const auto state = [](const QOR3DBoundingSphere& s) {
-    return std::tuple(s.HasVolume(), s.IsInfinite(), s.IsContain(), s.IsInvalid(), s.GetRadiusMM());
-  };
-  if (bounds != old || state(bounds) != state(old)) QOR3DRep::SetBoundingElement(bounds);
+  return bounds;
 }
 
 QOR4x4Matrix Group::GetFixedScalingMatrix(QORRender& render) {

@@ -52,6 +52,8 @@ class QOR_EXPORT Vis3DFixedSizeNodeGroupRep : public Vis3DNodeGroupRep {
   void Changed();
   QORMathPointf GetAnchor(const QOR3DBoundingSphere& bounds) const;
   float GetOwnScaling() const;
+  // The bounds of this content, which it keeps.
+  QOR3DBoundingSphere KeepSize(const QOR3DBoundingSphere& content);
 
   float _scaleFactor = 1;
   std::optional<QORMathPointf> _invariantPoint;

@@ -75,8 +75,7 @@ std::optional<float> Vis3DNodeGroupRep::GetFixedSize() const {
   return size;
 }
 
-// Nothing may cull what has another size in each view. The sphere stays beside that: its radii tell the view
-// where to put its near and far planes.
+// The sphere stays beside that: its radii tell the view where to put its near and far planes.
 void Vis3DNodeGroupRep::AddInfiniteContent() {
   QOR3DBoundingSphere infinite;
   infinite.SetInfinite();
@@ -87,6 +86,11 @@ bool Vis3DNodeGroupRep::MeasureContent(QORContent content) {
   const bool hasHidden = QOR3DBagRep::MeasureContent(content);
   if (GetFixedSize()) AddInfiniteContent();
   return hasHidden;
+}
+
+void Vis3DNodeGroupRep::SetBoundingElement(const QOR3DBoundingSphere& sphere) {
+  QOR3DBagRep::SetBoundingElement(sphere);
+  if (GetFixedSize()) AddInfiniteContent();
 }
 
 void Vis3DNodeGroupRep::AddBoundingElement(const QOR3DBoundingSphere& content) {
@@ -112,7 +116,6 @@ void Vis3DNodeGroupRep::DrawAtFixedSize(QORRender& render, auto&& draw) {
   const std::optional<float> size = GetFixedSize();
   if (!size) return draw(render);
   const QOR3DBoundingSphere& sphere = GetScaledBounds(render);
-  if (!GetSphere().IsInfinite() && !GetSphere().IsContain()) AddInfiniteContent();
   const float diameter = 2 * sphere.GetRadius();
   QOR4x4Matrix scaling = GetScalingAbout(render, sphere.GetCenter(), *size / diameter);
   QORRender* const scaled = render.PushMatrix(scaling);

@@ -23,6 +23,7 @@ class QOR_EXPORT Vis3DNodeGroupRep : public QOR3DBagRep {
   // Whether it keeps its size on the screen. Then the middle of its bounds stays in its place.
   virtual bool HasFixedSize() const { return GetFixedSize().has_value(); }
   // With a fixed size the bounds are infinite: the extent depends on the view.
+  void SetBoundingElement(const QOR3DBoundingSphere& sphere) override;
   void AddBoundingElement(const QOR3DBoundingSphere& content) override;
   void DrawShading(QORRender& render, int inside) override;
   void DrawPath(QORRender& render, int inside, QORRepPath& path) override;
@@ -34,12 +35,13 @@ class QOR_EXPORT Vis3DNodeGroupRep : public QOR3DBagRep {
   bool MeasureContent(QORContent content) override;
   // What is hidden has its size in the hidden space.
   const QOR3DBoundingSphere& GetScaledBounds(const QORRender& render);
+  // Nothing may cull what has another size in each view.
+  void AddInfiniteContent();
   // Gives a unit of the model this size on the screen. It keeps its own where there is no view, as in boxes.
   static QOR4x4Matrix GetScalingAbout(QORRender& render, const QORMathPointf& center, float millimetres);
 
  private:
   std::optional<float> GetFixedSize() const;
-  void AddInfiniteContent();
   void DrawAtFixedSize(QORRender& render, auto&& draw);
   void _NotifyObservers(_VisAttributeID id);
 

@@ -3,6 +3,7 @@
 #include "Engine/VisSGTypes.h"
 #include "adapters/VisSG2DNodeAdapter.h"
 #include "render/QORRender.h"
+#include "serialization/QORSGSerializationScope.h"
 #include "stream/QORStreamer.h"
 
 QORImplementClass(QOR2DRep, QORRep);
@@ -86,7 +87,9 @@ int QOR2DRep::OkToDraw(QORRender& render, int& inside) {
 void QOR2DRep::Stream(QORStreamer& streamer, int) {
   streamer.WriteUInt(GetInheritanceMode());
   streamer.WriteAttribute(GetRepGAS());
-  _box.Stream(streamer, 0);
+  QOR2DBoundingBox box = _box;
+  if (QORSGSerializationScope::NewBounds::AreWanted()) box.SetInvalid();
+  box.Stream(streamer, 0);
 }
 
 void QOR2DRep::UnStream(QORStreamer& streamer) {

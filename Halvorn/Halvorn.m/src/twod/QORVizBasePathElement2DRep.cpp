@@ -55,7 +55,7 @@ QORVizBasePathElement2DRep* QORVizBasePathElement2DRep::MarkRest(int first, QORR
 
 void QORVizBasePathElement2DRep::Draw(QORRender& render, int inside) {
   render.DrawRepresentation(*this);
-  QORReplayedPath::DrawInheriting(*this, render, inside, QORReplayedPath::GetInheritance(*this));
+  QORReplayedPath::DrawInheriting(*this, render, inside, QORReplayedPath::GetInheritance(*this), GetRepGAS());
 }
 
 void QORVizBasePathElement2DRep::DrawShading(QORRender& render, int) {

@@ -14,6 +14,7 @@ const QORCompositeTPtr<QORSGResourcesManager>& GetManager() {
 }
 
 thread_local constinit const QORRep* original = nullptr;
+thread_local constinit bool leavesBounds = false;
 
 }  // namespace
 
@@ -47,4 +48,16 @@ QORSGSerializationScope::Original::~Original() {
 
 const QORRep* QORSGSerializationScope::Original::Get() {
   return original;
+}
+
+QORSGSerializationScope::NewBounds::NewBounds() {
+  leavesBounds = true;
+}
+
+QORSGSerializationScope::NewBounds::~NewBounds() {
+  leavesBounds = false;
+}
+
+bool QORSGSerializationScope::NewBounds::AreWanted() {
+  return leavesBounds;
 }

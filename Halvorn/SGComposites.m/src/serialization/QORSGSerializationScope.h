@@ -29,6 +29,17 @@ class QOR_EXPORT QORSGSerializationScope {
     static const QORRep* Get();
   };
 
+  // While it lives, what this thread writes leaves its bounds to the reader, who computes them.
+  class NewBounds {
+   public:
+    NewBounds();
+    NewBounds(const NewBounds&) = delete;
+    NewBounds& operator=(const NewBounds&) = delete;
+    ~NewBounds();
+
+    static bool AreWanted();
+  };
+
  private:
   const QORCompositeTPtr<QORSGResourcesManager> _manager;
   ContextPtr _former;
