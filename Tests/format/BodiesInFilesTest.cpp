@@ -2,6 +2,7 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 #include <random>
+#include <thread>
 
 #include "FileScene.h"
 #include "composites/QORCompPolyhedralFlags.h"
@@ -78,6 +79,19 @@ TEST(BodiesInFiles, SwitchesConvertShapes) {
   QOR3DCanonicalRepSettings settings;
   settings.switches.Set_ForceMeshInUnstream(true);
   EXPECT_GT(measure(), withoutMesh + 1000);
+}
+
+TEST(BodiesInFiles, SwitchesHoldForTheirUserAndHisHelpers) {
+  const std::string file = Save(*Root(QOR3DCanonicalSphereRep::CreateRep({}, 1)));
+  const std::vector<const char*> files(4, file.data());
+  const std::vector<int> sizes(4, static_cast<int>(file.size()));
+  QOR3DCanonicalRepSettings settings;
+  settings.switches.Set_UnStream_ConvertToSurfacic(3);
+  std::thread([&] { EXPECT_STREQ(Root(Load(file).root)->IsA(), "QOR3DCanonicalSphereRep"); }).join();
+  qmvFileStatus* const read =
+      QORReadQmvFilesMT(files.data(), sizes.data(), 4, 0, 4, 6, QORQMVCompoundStorage);
+  for (int i = 0; i < 4; ++i) EXPECT_STREQ(Root(read[i].root)->IsA(), "QORSurfacicRep");
+  std::free(read);
 }
 
 TEST(BodiesInFiles, TheMeshesOfShapesAreCharged) {

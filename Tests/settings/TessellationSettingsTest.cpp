@@ -1,4 +1,5 @@
 #include <memory>
+#include <thread>
 
 #include "Math/QORTolerance.h"
 #include "StoredSettings.h"
@@ -109,6 +110,7 @@ TEST_F(TessellationSettings, ARecordOverridesWhatItsFlagsSay) {
   EXPECT_EQ(Setting::QORGet3DFixedAccuracy(), 0.5);
   EXPECT_EQ(Setting::QORGet3DProportionnalAccuracy(), 0.2f);
   EXPECT_EQ(Setting::QORGet3DCurveAccuracy(), 1);
+  std::thread([] { EXPECT_EQ(Setting::QORGet3DFixedAccuracy(), 0.2f) << "of another user"; }).join();
   QORSet3DAccuracyMode(Param::Proportional);
   EXPECT_EQ(Setting::QORGet3DFixedAccuracy(), 0.2f);
   EXPECT_EQ(Setting::QORGet3DProportionnalAccuracy(), 0.5);

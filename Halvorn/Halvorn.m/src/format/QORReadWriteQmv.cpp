@@ -38,6 +38,7 @@
 #include "scenegraph/QORSceneGraphImpl.h"
 #include "serialization/QORSGSerializationScope.h"
 #include "serialization/QORSGStreamDefaultImpl.h"
+#include "settings/SGUseCanonicalReps.h"
 #include "stream/QORSGExtendedData.h"
 #include "surfacic/QORVizUVRepConversion.h"
 #include "threading/QORThreadingServices.h"
@@ -316,8 +317,10 @@ void ReadAll(int count, int threadCount, qmvFileStatus* results, auto&& getSourc
   if (count <= 0) return;
   const QORVisLoadingAuthoringVisuSection section;
   const int atOnce = std::min(count, threadCount);
+  const SGUseCanonicalReps switches = SGUseCanonicalReps::Get();
   QORForEachOnThreads(count, atOnce, [&](size_t i) {
     results[i] = {};
+    const QORCanonicalRepSettingsScope settings(switches);
     results[i].status = GuardMemory([&] {
       results[i] = ReadAndTrace(getSource(i), threadCount / atOnce);
       return results[i].status;

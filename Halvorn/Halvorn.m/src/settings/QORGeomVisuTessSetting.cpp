@@ -45,8 +45,8 @@ void QORGeomVisuTessSetting::GetEdgeHighCurvatureStepInformations(unsigned char&
   threshold = _edgeHighCurvatureStepThreshold;
 }
 
-constinit QORGeomVisuTessSetting* QORGeomVisuTessSetting::g_OverridingSettings = nullptr;
-constinit unsigned QORGeomVisuTessSetting::g_OverridingFlag = 0;
+constinit thread_local QORGeomVisuTessSetting* QORGeomVisuTessSetting::g_OverridingSettings = nullptr;
+constinit thread_local unsigned QORGeomVisuTessSetting::g_OverridingFlag = 0;
 
 void QORGeomVisuTessSetting::SetOverridingSettings(QORGeomVisuTessSetting* settings, unsigned flags) {
   g_OverridingSettings = settings;

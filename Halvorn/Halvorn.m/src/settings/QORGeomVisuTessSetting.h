@@ -2,8 +2,7 @@
 
 #include "settings/QORGeomVisuTessParam.h"
 
-// A record of tessellation choices. One can be made to override the visualization settings for the whole
-// process.
+// A record of tessellation choices. Each thread can make one override the visualization settings for itself.
 class QOR_EXPORT QORGeomVisuTessSetting {
  public:
   using SAGMode = QORGeomVisuTessParam::AccuracyMode;
@@ -53,7 +52,7 @@ class QOR_EXPORT QORGeomVisuTessSetting {
     OverrideEdgeHighCurvatureStep = 0x100,
     OverrideAdaptiveQuality = 0x200  // and the high-curvature step
   };
-  // The caller keeps the record alive while it overrides; null ends that. Not while others tessellate.
+  // For this thread. The caller keeps the record alive while it overrides; null ends that.
   static void SetOverridingSettings(QORGeomVisuTessSetting* settings, unsigned flags);
   static QORGeomVisuTessSetting* GetOverridingSettings(unsigned* flags);
 
@@ -74,8 +73,8 @@ class QOR_EXPORT QORGeomVisuTessSetting {
  private:
   static const QORGeomVisuTessSetting* Overriding(unsigned anyOfFlags);
 
-  static constinit QORGeomVisuTessSetting* g_OverridingSettings;
-  static constinit unsigned g_OverridingFlag;
+  static constinit thread_local QORGeomVisuTessSetting* g_OverridingSettings;
+  static constinit thread_local unsigned g_OverridingFlag;
 
   double _3DSag = 0.2;
   double _2DSag = 0.02;

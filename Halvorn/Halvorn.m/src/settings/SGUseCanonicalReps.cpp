@@ -36,6 +36,6 @@ const SGUseCanonicalReps& SGUseCanonicalReps::GetDefaults() {
 }
 
 SGUseCanonicalReps& SGUseCanonicalReps::NewOverride() {
-  static SGUseCanonicalReps s_override = GetDefaults();
+  static thread_local SGUseCanonicalReps s_override = GetDefaults();
   return s_override;
 }

@@ -1,9 +1,12 @@
 #pragma once
 
+#include <utility>
+
 #include "System/QORExport.h"
 
 // Whether analytic shapes are created, written, read and measured as themselves or as meshes. Each switch
-// starts from the variable SGUseCanonicalReps_ plus its name. They hold for all threads, without a lock.
+// starts from the variable SGUseCanonicalReps_ plus its name. Each thread has its own, which also hold for
+// those that help it to read files.
 class QOR_EXPORT SGUseCanonicalReps {
  public:
   static bool VisBasicCreation() { return NewOverride().m_VisBasicCreation; }
@@ -14,6 +17,8 @@ class QOR_EXPORT SGUseCanonicalReps {
   static bool ForceMeshInUnstream() { return NewOverride().m_ForceMeshInUnstream; }
   static bool ForceMeshInGetSize() { return NewOverride().m_ForceMeshInGetSize; }
 
+  // All of this thread.
+  static const SGUseCanonicalReps& Get() { return NewOverride(); }
   // Reached through a QOR3DCanonicalRepSettings.
   void Set_VisBasicCreation(bool value) { m_VisBasicCreation = value; }
   void Set_Stream_ConvertToCanonical(bool value) { m_Stream_ConvertToCanonical = value; }
@@ -25,6 +30,7 @@ class QOR_EXPORT SGUseCanonicalReps {
 
  private:
   friend class QOR3DCanonicalRepSettings;
+  friend class QORCanonicalRepSettingsScope;
 
   SGUseCanonicalReps();
   static const SGUseCanonicalReps& GetDefaults();
@@ -48,4 +54,16 @@ class QOR3DCanonicalRepSettings {
   ~QOR3DCanonicalRepSettings() { SGUseCanonicalReps::ResetOverride(switches); }
 
   SGUseCanonicalReps& switches = SGUseCanonicalReps::NewOverride();
+};
+
+// For a thread that works for another one: it has the switches of that one for a while.
+class QORCanonicalRepSettingsScope {
+ public:
+  explicit QORCanonicalRepSettingsScope(const SGUseCanonicalReps& switches)
+      : _former(std::exchange(SGUseCanonicalReps::NewOverride(), switches)) {}
+  QORCanonicalRepSettingsScope(const QORCanonicalRepSettingsScope&) = delete;
+  ~QORCanonicalRepSettingsScope() { SGUseCanonicalReps::NewOverride() = _former; }
+
+ private:
+  const SGUseCanonicalReps _former;
 };
