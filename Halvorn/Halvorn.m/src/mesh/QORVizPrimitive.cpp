@@ -116,7 +116,9 @@ unsigned QORVizPrimitive::Uncount(uint8_t& field) const {
 }
 
 unsigned QORVizPrimitive::GetCount(uint8_t field) const {
-  return field == FullCount ? QORVizGarbageCollector::GetInstance()->GetRefCount(this) : field;
+  if (field != FullCount) return field;
+  const std::lock_guard lock(fullCountsMutex);
+  return QORVizGarbageCollector::GetInstance()->GetRefCount(this);
 }
 
 namespace {
