@@ -418,7 +418,7 @@ bool MovePart() {
 }
 
 // A blue square above one box is pulled across all of them.
-bool ChangeMesh() {
+bool ChangeShape() {
   Model model;
   const float corners[] = {-25, -25, 60, 25, -25, 60, 25, 25, 60, -25, 25, 60}, normal[] = {0, 0, 1};
   const int triangles[] = {0, 3, 6, 0, 6, 9};
@@ -586,7 +586,7 @@ int main() {
       {"delete a part", DeletePart},
       {"hide and show", HideAndShow},
       {"move a part", MovePart},
-      {"change a mesh", ChangeMesh},
+      {"change a shape", ChangeShape},
       {"cut", Cut},
       {"lay a marking on a face", LayMarking},
       {"axes, a grid and a text", Annotate},

@@ -150,7 +150,6 @@ TEST(QOR3DBagRep, BoundsFollowHoweverItIsShown) {
   }
 }
 
-// Parts that several assemblies share, asked for in both orders right after an edit.
 // Importers and degenerate triangles bring such numbers. What has them is told once, and never culled.
 TEST(QOR3DBagRep, PartsWithoutAPlaceLeaveTheOthersTheirs) {
   static int reports;

@@ -166,7 +166,8 @@ TEST(QOR3DCustomRep, ObserversHearWhatCameAndWent) {
   rep->Destroy();
 }
 
-// Bags go by the box that a sphere knows, so it matters what is moved within the sphere, too.
+// Bags go by the box that a sphere knows, so it matters what is moved within the sphere, too. Once points
+// have left it, further primitives count as well.
 TEST(QOR3DCustomRep, BoundsFollowEditedVertices) {
   constexpr float Along[] = {-5, 0, 0, 5, 0, 0, 5, 0.1f, 0, -5, 0.1f, 0};
   const auto turned = [](float y) {
@@ -190,8 +191,11 @@ TEST(QOR3DCustomRep, BoundsFollowEditedVertices) {
       const QOR3DBoundingSphere& sphere = bag->GetBoundingElement();
       for (size_t i = 0; i < points.size(); i += 3)
         EXPECT_LE(sphere.GetCenter().DistanceTo(QORMathPointf(&points[i])), 1.0001f * sphere.GetRadius());
-      EXPECT_LT(sphere.GetRadius(), primitives == 1 ? 5.1f : 30);
+      EXPECT_LT(sphere.GetRadius(), primitives == 1 || y == 0 ? 5.1f : y / 2 + 3);
     }
+    constexpr float Beyond[] = {0, 90, 0, 1, 90, 0, 1, 91, 0, 0, 91, 0};
+    rod->AddGP(MakeSquare(Beyond), {});
+    EXPECT_TRUE(bag->GetBoundingElement().Holds(Beyond, 4));
     bag->Destroy();
   }
 }

@@ -290,8 +290,8 @@ void SceneGraphReader::Link() {
   }
 }
 
-// Files have spheres without the boxes that keep those of bags close after an edit. Takes that of what was
-// measured, unless this is far smaller, as older files have large spheres.
+// Old files have spheres without the boxes that keep those of bags close after an edit. Takes that of what
+// was measured, unless this is far smaller, as older files have large spheres.
 static bool TakeBox(QOR3DBoundingSphere& inFile, const QOR3DBoundingSphere& measured) {
   constexpr float FarSmaller = 0.9f;
   if (measured.GetRadius() < FarSmaller * inFile.GetRadius()) return false;

@@ -103,20 +103,9 @@ class ContentReader {
         SeparateLooks(type);
   }
 
-  // Files have spheres without the boxes that keep the bounds above a body close.
-  void AddBox(QOR3DBoundingSphere& inFile) {
-    if (inFile.IsInvalid() || !inFile.HasVolume()) return;
-    QORPrimitiveBox box;
-    for (int place = 0; place < _count; ++place) {
-      // The faces of edges and volumes are there as well.
-      if (const int role = GetRole(place); role != Edge && role != QORVolumeElement)
-        box.Add(GetSlots()[place].gp);
-    }
-    if (!box.IsFarSmallerThan(inFile)) box.GiveTo(inFile);
-  }
+  QORGPSlots GetSlots() { return {_count, _storage}; }
 
  private:
-  QORGPSlots GetSlots() { return {_count, _storage}; }
   int GetRole(int place) const { return place < _count ? _roles[place] & ~HasAttributes : -1; }
   template <class GP>
   GP* As(int place) {
@@ -221,7 +210,8 @@ Rep& ReadGeometry(QORStreamer& streamer, void** object) {
   QOR3DBoundingSphere bounds = std::as_const(*rep).GetBoundingElement();
   ContentReader reader(streamer, *rep);
   reader.Read();
-  reader.AddBox(bounds);
+  if (streamer.GetCurrentVersion() < QOR3DBoundingSphere::BoxVersion)
+    QORGiveBox(bounds, reader.GetSlots().GetAll());
   rep->SetBoundingElement(bounds);
   return *rep;
 }

@@ -16,6 +16,14 @@ static float SquaredDistance(const float* a, const float* b) {
   return x * x + y * y + z * z;
 }
 
+static double GetReach(const QORMathPoint& centre, const float* coordinates, int count) {
+  double square = 0;
+  for (int i = 0; i + 2 < count; i += 3)
+    if (QORIsPlace(coordinates + i))
+      square = std::max(square, centre.SquareDistanceTo(QORMathPoint(coordinates + i)));
+  return std::sqrt(square);
+}
+
 // Starts with the two most distant ones of the extreme points, then grows over every point that lies outside.
 // Answers a point without a place, which it passes over, or null.
 static const float* MeasureSphere(float centre[3], float& radius, const float* coordinates, int count,
@@ -69,6 +77,10 @@ static const float* MeasureSphere(float centre[3], float& radius, const float* c
     const float kept = radius / distance;
     for (int axis = 0; axis < 3; ++axis) centre[axis] = kept * centre[axis] + (1 - kept) * p[axis];
   }
+  // Far from the origin, each step has rounded the centre.
+  constexpr float Harmless = 1e-4f;
+  if (farthest * std::numeric_limits<float>::epsilon() > Harmless * radius)
+    radius = QORRoundUp(GetReach(QORMathPoint(centre), coordinates, count));
   return lost;
 }
 
@@ -102,18 +114,22 @@ QORMathBox QORGetBoxAround(const float* points, int count) {
 }
 
 void QORGetBoxAround(const float* points, int count, float centre[3], float half[3]) {
-  QORMathPoint low, high;
-  QORGetBoxAround(points, count).GetLimits(low, high);
-  const QORMathPointf min(low), max(high);
-  for (int axis = 0; axis < 3; ++axis)
-    centre[axis] = (max[axis] + min[axis]) * 0.5f, half[axis] = (max[axis] - min[axis]) * 0.5f;
+  std::fill_n(half, 3, 0.f);
+  count > 0 ? std::copy_n(points, 3, centre) : std::fill_n(centre, 3, 0.f);
+  QORMathPoint min, max;
+  if (FAILED(QORGetBoxAround(points, count).GetLimits(min, max))) return;
+  for (int axis = 0; axis < 3; ++axis) {
+    centre[axis] = static_cast<float>((max[axis] + min[axis]) * 0.5);
+    half[axis] = QORRoundUp(std::max(max[axis] - centre[axis], centre[axis] - min[axis]));
+  }
 }
 
 QOR3DBoundingSphere QORJoinBounds(const float* centre, float radius, const float* boxCentre,
                                   const float* half, float radiusMM) {
+  if (!QORIsPlace(boxCentre)) return {};
   const QORMathPoint middle(boxCentre);
   const QORMathVector reach(half);
-  QOR3DBoundingSphere sphere(QORMathPointf(boxCentre), static_cast<float>(reach.Norm()), radiusMM);
+  QOR3DBoundingSphere sphere(QORMathPointf(boxCentre), QORRoundUp(reach.Norm()), radiusMM);
   if (radius > 0 && radius < sphere.GetRadius()) sphere.SetExtent(QORMathPointf(centre), radius, radiusMM);
   sphere.SetBox(middle - reach, middle + reach);
   QORCheckExtent(sphere);

@@ -1,9 +1,7 @@
 #include "geometry/QOR3DBoundingSphere.h"
 
 #include <algorithm>
-#include <bit>
 #include <cmath>
-#include <cstdint>
 #include <cstring>
 #include <limits>
 
@@ -44,18 +42,6 @@ bool RoundsRadiusUp() {
     return !record || !(record->IsCapture() || record->IsReplay());
   }();
   return roundsUp;
-}
-
-// The next larger number, without a call for each of a million spheres.
-float GetNext(float radius) {
-  constexpr float Largest = std::numeric_limits<float>::max();
-  return radius >= 0 && radius <= Largest ? std::bit_cast<float>(std::bit_cast<uint32_t>(radius) + 1)
-                                          : std::nextafter(radius, std::numeric_limits<float>::infinity());
-}
-
-float RoundUp(double radius) {
-  const float rounded = static_cast<float>(radius);
-  return rounded < radius ? GetNext(rounded) : rounded;
 }
 
 bool OnlyMoves(const QOR4x4Matrix& matrix) {
@@ -114,7 +100,7 @@ class ClippingFrame {
 }  // namespace
 
 bool QORCheckExtent(QOR3DBoundingSphere& sphere) {
-  const float size[] = {sphere.GetRadius(), 0, 0};
+  const float size[] = {sphere.GetRadius(), sphere.GetRadiusMM(), 0};
   if (!sphere.HasVolume() || (QORIsPlace(&sphere.GetCenter().x) && QORIsPlace(size))) return false;
   const bool isInvalid = sphere.IsInvalid();
   sphere.SetInfinite();
@@ -152,9 +138,31 @@ void QOR3DBoundingSphere::SetBox(const QORMathPoint& min, const QORMathPoint& ma
   }
 }
 
-void QOR3DBoundingSphere::SetBoxAround(const float* points, int count) {
+void QOR3DBoundingSphere::WidenBox(const float* points, int count) {
+  QORMathPoint min, max, low, high;
+  if (FAILED(QORGetBoxAround(points, count).GetLimits(low, high))) return;
+  GetBox(min, max);
+  for (int axis = 0; axis < 3; ++axis)
+    min[axis] = std::min(min[axis], low[axis]), max[axis] = std::max(max[axis], high[axis]);
+  SetBox(min, max);
+}
+
+bool QOR3DBoundingSphere::Holds(const float* points, int count) const {
+  if (!HasVolume()) return false;
+  constexpr float Rounding = 1e-5f, Epsilon = std::numeric_limits<float>::epsilon();
+  const float margin = Rounding * _radius + 2 * Epsilon * QORMathVectorf(_centre).Norm(),
+              reach = _radius + margin;
   QORMathPoint min, max;
-  if (SUCCEEDED(QORGetBoxAround(points, count).GetLimits(min, max))) SetBox(min, max);
+  GetBox(min, max);
+  const QORMathVectorf low(min - QORMathPoint(_centre)), high(max - QORMathPoint(_centre));
+  const auto isHeld = [&](const float* point) {
+    const float x = point[0] - _centre.x, y = point[1] - _centre.y, z = point[2] - _centre.z;
+    return x * x + y * y + z * z <= reach * reach && x >= low.x - margin && y >= low.y - margin &&
+           z >= low.z - margin && x <= high.x + margin && y <= high.y + margin && z <= high.z + margin;
+  };
+  for (const float* point = points; point != points + 3 * ptrdiff_t{count}; point += 3)
+    if (!isHeld(point) && QORIsPlace(point)) return false;
+  return true;
 }
 
 void QOR3DBoundingSphere::AddVolume(const QOR3DBoundingSphere& other) {
@@ -179,7 +187,7 @@ void QOR3DBoundingSphere::GrowAround(const QORMathPointf& centre, float radius, 
   _centre = QORMathPointf(middle);
   // Far from the origin, a rounded centre lies beside the middle.
   const double error = middle.DistanceTo(QORMathPoint(_centre));
-  _radius = RoundUp((double{_radius} + distance + radius) * 0.5 + error);
+  _radius = QORRoundUp((double{_radius} + distance + radius) * 0.5 + error);
 }
 
 QOR3DBoundingSphere& QOR3DBoundingSphere::operator*=(const QOR4x4Matrix& matrix) {
@@ -201,7 +209,7 @@ double QOR3DBoundingSphere::MoveBall(const QOR4x4Matrix& matrix) {
   if (!RoundsRadiusUp())
     _radius = static_cast<float>(_radius + error);
   else if (_radius != 0)
-    _radius = GetNext(static_cast<float>(_radius + error));
+    _radius = QORGetNext(static_cast<float>(_radius + error));
   QORCheckExtent(*this);
   return error;
 }
@@ -267,4 +275,12 @@ void QOR3DBoundingSphere::UnStream(QORStreamer& streamer) {
   for (float* value : {&_radius, &_radiusMM, &_centre.x, &_centre.y, &_centre.z}) streamer.ReadFloat(*value);
   _reach = NoBox;
   QORCheckExtent(*this);
+}
+
+void QOR3DBoundingSphere::StreamBox(QORStreamer& streamer) const {
+  if (streamer.GetCurrentVersion() >= BoxVersion) streamer.WriteUChar(_reach.data(), _reach.size());
+}
+
+void QOR3DBoundingSphere::UnStreamBox(QORStreamer& streamer) {
+  if (streamer.GetCurrentVersion() >= BoxVersion) streamer.ReadUChar(_reach.data(), _reach.size());
 }

@@ -31,9 +31,11 @@ class QOR_EXPORT QOR3DBoundingSphere : public QORBoundingElement {
   void SetExtent(const QORMathPointf& centre, float radius, float radiusMM);
   // The box is kept roughly, and never becomes smaller by that. Without one, it is that of the sphere.
   void SetBox(const QORMathPoint& min, const QORMathPoint& max);
-  // Around points of 3 floats each.
-  void SetBoxAround(const float* points, int count);
+  // Has the box hold points of 3 floats each, too.
+  void WidenBox(const float* points, int count);
   void GetBox(QORMathPoint& min, QORMathPoint& max) const { GetBox(_centre, _radius, _reach, min, max); }
+  // Whether all such points lie in both the sphere and its box, but for rounding.
+  bool Holds(const float* points, int count) const;
 
   // The radius in millimetres doesn't matter.
   friend bool operator==(const QOR3DBoundingSphere& a, const QOR3DBoundingSphere& b) {
@@ -60,6 +62,10 @@ class QOR_EXPORT QOR3DBoundingSphere : public QORBoundingElement {
 
   void Stream(QORStreamer& streamer, int unused) override;
   void UnStream(QORStreamer& streamer) override;
+  // The box stands apart, and only with reps in files of this version on.
+  static constexpr int BoxVersion = 210042560;
+  void StreamBox(QORStreamer& streamer) const;
+  void UnStreamBox(QORStreamer& streamer);
 
  private:
   friend class QORSphereAroundAll;

@@ -23,6 +23,9 @@ class QOR_EXPORT QORBoundingElement : public QORVizBaseIUnknown {
   void SetEmpty() { _kind = Empty, SetValidity(0); }
   void SetInfinite() { _kind = Infinite, SetValidity(0); }
   void SetInvalid() { SetValidity(1); }
+  // Invalid because points were moved out of it: whoever computes it begins with these.
+  void SetOutgrown() { SetValidity(Outgrown); }
+  bool IsOutgrown() const { return GetValidity() == Outgrown; }
   void SetValid() { SetValidity(0); }
 
   virtual void Stream(QORStreamer& streamer, int unused);
@@ -46,7 +49,7 @@ class QOR_EXPORT QORBoundingElement : public QORVizBaseIUnknown {
 
  private:
   friend class QORBoundsUpdate;
-  static constexpr uint8_t Validity = 3, BeingComputed = 4;
+  static constexpr uint8_t Outgrown = 2, Validity = 3, BeingComputed = 4;
 
   uint8_t GetValidity() const { return _validity.load(std::memory_order_relaxed) & Validity; }
   // Only whoever may change the element writes it.

@@ -5,7 +5,6 @@
 #include "mesh/QORVizVertexBufferRep.h"
 #include "primitives/QOR3DFaceGP.h"
 #include "reps/QOR3DCustomRep.h"
-#include "reps/QOR3DLeafRep.h"
 #include "surfacic/QORSurfacicRep.h"
 
 using Helper = QORVizVertexBufferEditHelper;
@@ -80,8 +79,8 @@ void Helper::Detach() {
   if (face) face->ComputeBox();
   const auto* const owner = face ? nullptr : QORSysDynamicCast<QORVizVertexBufferRep>(rep);
   if ((custom && face) || (owner && owner->GetVertexBuffer() == buffer))
-    QORFollowPoints(static_cast<QOR3DRep&>(*rep), buffer->GetVerticesReadOnly(),
-                    static_cast<int>(buffer->GetNumberOfVertices()));
+    static_cast<QOR3DRep&>(*rep).FollowPoints(buffer->GetVerticesReadOnly(),
+                                              static_cast<int>(buffer->GetNumberOfVertices()));
   QORTellChange(*rep, QORChange::Vertices);
 }
 

@@ -135,6 +135,15 @@ void QORVizVertexBufferRep::ListGeometry(QORRepGeometry& geometry) {
   }
 }
 
+// They may not be all: faces can have vertices of their own, and free lines and points do.
+void QORVizVertexBufferRep::FollowPoints(const float* points, int count) {
+  if (!LeaveBounds(points, count)) return;
+  QORSphereAroundAll all;
+  all.Add(GetOwnBounds());
+  all.Add(QORGetSphereAround(points, count));
+  QOR3DRep::SetBoundingElement(all.Get());
+}
+
 QOROutlineBuilder* QORVizVertexBufferRep::GetOutlineBuilder() {
   if (!_outlineBuilder) _outlineBuilder = std::make_unique<QOROutlineBuilder>();
   return _outlineBuilder.get();

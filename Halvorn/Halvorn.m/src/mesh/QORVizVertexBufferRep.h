@@ -109,6 +109,7 @@ class QOR_EXPORT QORVizVertexBufferRep : public QOR3DRep {
   void DropDerived(bool isOtherShape) override;
   void DrawShading(QORRender& render, int inside) override;
   void ListGeometry(QORRepGeometry& geometry) override;
+  void FollowPoints(const float* points, int count) override;
   void DrawPath(QORRender& render, int inside, QORRepPath& path) override;
   // What outlines look like.
   virtual void OutlinesAttribute(QORRender& render, QORGraphicAttributeSet& attributes);

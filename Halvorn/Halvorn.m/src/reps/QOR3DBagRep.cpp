@@ -1,12 +1,10 @@
 #include "reps/QOR3DBagRep.h"
 
 #include <algorithm>
-#include <cmath>
 #include <utility>
 #include <vector>
 
 #include "Engine/VisSGTypes.h"
-#include "System/QORCheck.h"
 #include "System/QORGetEnv.h"
 #include "System/QORNewOrThrow.h"
 #include "System/QORUuid.h"
@@ -14,6 +12,7 @@
 #include "base/QORSizeInBytes.h"
 #include "base/QORVisBaseEnv.h"
 #include "geometry/QOR4x4Matrix.h"
+#include "geometry/QORPlace.h"
 #include "geometry/VisMatrixValue.h"
 #include "graph/QORBagChildren.h"
 #include "graph/QORBagNesting.h"
@@ -120,6 +119,7 @@ void QOR3DBagRep::UnStream(QORStreamer& streamer) {
   if (content & HasMatrix) {
     _matrix = QORNewOrThrow<QOR4x4Matrix>();
     _matrix->UnStream(streamer);
+    QORCheckPlacement(*_matrix);
   }
   if (!(content & HasUuid)) return;
   uint8_t bytes[16];
@@ -207,22 +207,13 @@ bool QOR3DBagRep::IsMoved() const {
 }
 
 void QOR3DBagRep::SetMatrix(const QOR4x4Matrix& matrix) {
-  const double* const m = matrix.GetElements();
-  if (std::any_of(m, m + 16, [](double element) { return !std::isfinite(element); })) {
-    CheckFailure__("The matrix of a bag holds what is infinite or no number", __FILE__, __LINE__);
-  } else if (m[3] != 0 || m[7] != 0 || m[11] != 0 || m[15] != 1) {
-    CheckFailure__("A bag has no perspective: translations belong into the last row of its matrix", __FILE__,
-                   __LINE__);
-    QOR4x4Matrix placement = matrix;
-    for (int row = 0; row < 4; ++row) placement.SetElement(row, 3, row == 3, 0);
-    return SetMatrix(placement);
-  }
   if (_matrix && _matrix->IsEqualTo(matrix)) return SetInvalid();
   if (_matrix) {
     *_matrix = matrix;
   } else {
     _matrix = QORNewOrThrow<QOR4x4Matrix>(matrix);
   }
+  QORCheckPlacement(*_matrix);
   NotifyMatrixChange(true);
 }
 

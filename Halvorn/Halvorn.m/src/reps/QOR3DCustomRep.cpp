@@ -17,6 +17,7 @@
 #include "primitives/QORGraphicPrimitive.h"
 #include "primitives/QORIGPVisitor.h"
 #include "primitives/QORPrimitiveStream.h"
+#include "stream/QORStreamer.h"
 #include "surfacic/QORPrimitiveBounds.h"
 
 QORImplementClass(QOR3DCustomRep, QOR3DRep);
@@ -103,7 +104,7 @@ void QOR3DCustomRep::Stream(QORStreamer& streamer, int writeTag) {
 void QOR3DCustomRep::UnStream(QORStreamer& streamer) {
   QOR3DRep::UnStream(streamer);
   QORPrimitiveStream::Read(streamer, Slots());
-  QORGiveBoxBack(GetSphere(), GetSlots());
+  if (streamer.GetCurrentVersion() < QOR3DBoundingSphere::BoxVersion) QORGiveBox(GetSphere(), GetSlots());
   ClearDrawInformation(0, true);
 }
 
@@ -153,7 +154,7 @@ HRESULT QOR3DCustomRep::AddGP(QORGraphicPrimitive* gp, const QORGraphicAttribute
   const QORGraphicAttributeSet* const own = &attributes;
   if (!Slots().Add(&gp, &own, 1)) return Refuse(gp, "There is no memory for another primitive");
   UpdateSupport(_count - 1, 1, false);
-  QORTellChange(*this, {&gp, 1}, {});
+  TellChange({&gp, 1}, {});
   return S_OK;
 }
 
@@ -162,14 +163,14 @@ HRESULT QOR3DCustomRep::AddListOfGPs(QORGraphicPrimitive** gps, QORGraphicAttrib
   if (!Slots().Add(gps, attributes, count)) return E_FAIL;
   for (int i = 0; i < count; ++i) std::free(attributes[i]);
   UpdateSupport(_count - count, count, false);
-  QORTellChange(*this, {gps, size_t(count)}, {});
+  TellChange({gps, size_t(count)}, {});
   return S_OK;
 }
 
 HRESULT QOR3DCustomRep::RemoveGP(QORGraphicPrimitive* gp) {
   if (!Slots().Remove(gp)) return Refuse(gp, NotHeld);
   UpdateSupport(0, 0, true);
-  QORTellChange(*this, {}, {&gp, 1});
+  TellChange({}, {&gp, 1});
   return S_OK;
 }
 
@@ -182,7 +183,7 @@ HRESULT QOR3DCustomRep::Modify(QORGraphicPrimitive* oldGP, QORGraphicPrimitive* 
     UpdateSupport(Slots().FindFirst(newGP), 1, true);
   else
     UpdateSupport(0, _count, true);
-  QORTellChange(*this, {&newGP, 1}, {&oldGP, 1});
+  TellChange({&newGP, 1}, {&oldGP, 1});
   return S_OK;
 }
 
@@ -223,6 +224,43 @@ void QOR3DCustomRep::SetPickMode(unsigned unpickable) {
   attributes.SetPickMode(unpickable & 1);
   SetGraphicAttributeSet(attributes);
   for (int i = 0; i < _count; ++i) Slots()[i].attributes.SetPickMode(unpickable & 1);
+}
+
+void QOR3DCustomRep::TellChange(std::span<QORGraphicPrimitive* const> added,
+                                std::span<QORGraphicPrimitive* const> removed) {
+  if (IsMeasured()) OutgrowBounds();
+  QORTellChange(*this, added, removed);
+}
+
+// Bounds.
+
+void QOR3DCustomRep::SetBoundingElement(const QOR3DBoundingSphere& sphere) {
+  SetMeasured(false);
+  QOR3DRep::SetBoundingElement(sphere);
+}
+
+// Those of several primitives are measured once for all edits, and from then on after each.
+void QOR3DCustomRep::FollowPoints(const float* points, int count) {
+  if (!(IsMeasured() && _count > 1) && !LeaveBounds(points, count)) return;
+  SetMeasured(true);
+  _count > 1 ? OutgrowBounds() : QOR3DRep::FollowPoints(points, count);
+}
+
+void QOR3DCustomRep::OutgrowBounds() {
+  GetSphere().SetOutgrown();
+  InvalidateHolders();
+}
+
+void QOR3DCustomRep::ComputeBoundingElement(int show) {
+  if (GetSphere().IsOutgrown()) {
+    const QOR3DBoundingSphere former = GetOwnBounds();
+    QORPrimitiveBounds all;
+    bool isKnown = _count > 0 && !former.IsContain();
+    for (const QORGPSlot& slot : GetSlots()) isKnown &= all.AddIfKnown(slot.gp);
+    if (!isKnown) all.Add(former);
+    GetSphere() = all.Get(former.GetRadiusMM());
+  }
+  QOR3DRep::ComputeBoundingElement(show);
 }
 
 void QOR3DCustomRep::UpdateTextureCoordinates(QORMappingOperator* mapping) {

@@ -55,6 +55,9 @@ class QOR_EXPORT QOR3DCustomRep : public QOR3DRep {
   QORGraphicPrimitive* GetGeomElement(int index) override;
   int GetGeomIndex(const QORGraphicPrimitive* gp) override;
 
+  void SetBoundingElement(const QOR3DBoundingSphere& sphere) override;
+  void FollowPoints(const float* points, int count) override;
+  void ComputeBoundingElement(int show) override;
   void FetchContent() const override;
   void DrawShading(QORRender& render, int inside) override;
   void DrawPath(QORRender& render, int inside, QORRepPath& path) override;
@@ -97,6 +100,9 @@ class QOR_EXPORT QOR3DCustomRep : public QOR3DRep {
   void DrawGPs(QORRender& render, const Road& road, Surfaces surfaces) const;
   void DrawByKind(QORRender& render, const Road& road);
   void DrawGPsOnPath(QORRender& render, const Road& road, const QORRepPath& path) const;
+
+  void OutgrowBounds();
+  void TellChange(std::span<QORGraphicPrimitive* const> added, std::span<QORGraphicPrimitive* const> removed);
 
   int32_t _count = 0;
   QORGPSlotStorage _slots;

@@ -1,13 +1,9 @@
 #include "reps/QOR3DLeafRep.h"
 
-#include <algorithm>
-#include <ranges>
 #include <utility>
 
-#include "Math/QORMathBox.h"
 #include "adapters/VisSG3DNodeAdapter.h"
 #include "adapters/VisSGLeafAdapter.h"
-#include "geometry/CreateBoundingSphere.h"
 #include "graph/QORRepChange.h"
 #include "mesh/QORVizVertexBuffer.h"
 #include "primitives/QOR3DEdgeGP.h"
@@ -16,7 +12,6 @@
 #include "primitives/QOR3DMarkerGP.h"
 #include "primitives/QORPrimitiveStream.h"
 #include "render/QORRepRender.h"
-#include "reps/QOR3DCustomRep.h"
 #include "stream/QORStreamer.h"
 #include "support/QORSupport.h"
 #include "viewpoint/QOR3DViewpoint.h"
@@ -39,37 +34,6 @@ bool QORIsClippedAway(QORRender& render, const QOR3DBoundingSphere& sphere, QORG
   return QORHasClippingBox(render) && !render.IsInside(sphere) && !QORReachesClippingBox(render, gp);
 }
 
-void QORFollowPoints(QOR3DRep& rep, const float* points, int count) {
-  const QOR3DBoundingSphere& sphere = rep.GetBoundingElement();
-  if (!points || count <= 0 || sphere.IsInfinite()) return;
-  constexpr double Rounding = 1e-5;
-  const QORMathPoint centre(sphere.GetCenter());
-  const double margin = sphere.GetRadius() * Rounding, reach = sphere.GetRadius() + margin;
-  const auto isHeld = [&](int i) {
-    return centre.SquareDistanceTo(QORMathPoint(points + 3 * i)) <= reach * reach;
-  };
-  if (!sphere.HasVolume() || !std::ranges::all_of(std::views::iota(0, count), isHeld)) {
-    const auto* const custom = QORSysDynamicCast<QOR3DCustomRep>(&rep);
-    QORSphereAroundAll all;
-    if (custom && custom->GetGPSize() > 1) all.Add(sphere);
-    all.Add(QORGetSphereAround(points, count, sphere.GetRadiusMM()));
-    return rep.SetBoundingElement(all.Get());
-  }
-  // Bags go by the box as well.
-  QORMathPoint min, max, low, high;
-  sphere.GetBox(min, max);
-  if (FAILED(QORGetBoxAround(points, count).GetLimits(low, high))) return;
-  bool isOutside = false;
-  for (int axis = 0; axis < 3; ++axis) {
-    isOutside |= low[axis] < min[axis] - margin || high[axis] > max[axis] + margin;
-    min[axis] = std::min(min[axis], low[axis]), max[axis] = std::max(max[axis], high[axis]);
-  }
-  if (!isOutside) return;
-  QOR3DBoundingSphere wider = sphere;
-  wider.SetBox(min, max);
-  rep.SetBoundingElement(wider);
-}
-
 void QORFollowPoints(QOR3DRep& rep, const QORGraphicPrimitive* gp) {
   const float* points = nullptr;
   int count = 0, kind;
@@ -82,7 +46,7 @@ void QORFollowPoints(QOR3DRep& rep, const QORGraphicPrimitive* gp) {
     line->GetReadOnly(&points, &count, &kind);
   else if (const auto* const marker = QORSysDynamicCast<QOR3DMarkerGP>(gp))
     marker->GetReadOnly(&points, &count, &symbol);
-  QORFollowPoints(rep, points, count);
+  rep.FollowPoints(points, count);
 }
 
 QOR3DLeafRep::QOR3DLeafRep(const QOR3DLeafRep& source) : QOR3DRep(source), _gp(source._gp) {

@@ -44,10 +44,7 @@ class QOR_EXPORT QOR3DLeafRep : public QOR3DRep {
 bool QORHasClippingBox(const QORRender& render);
 // Whether some of a primitive may show in that box. Seams never do, though their DetailCulling keeps them.
 bool QORReachesClippingBox(QORRender& render, QORGraphicPrimitive& gp);
-// After points of a rep were edited: finite bounds that hold them no more follow. Those of a rep that has
-// other primitives, too, only grow.
-void QORFollowPoints(QOR3DRep& rep, const float* points, int count);
-// The same for those of a face, line or marker.
+// FollowPoints for those of a face, line or marker.
 void QORFollowPoints(QOR3DRep& rep, const QORGraphicPrimitive* gp);
 // Whether that box takes away all of a primitive with these bounds.
 bool QORIsClippedAway(QORRender& render, const QOR3DBoundingSphere& sphere, QORGraphicPrimitive& gp);

@@ -15,6 +15,7 @@
 #include "adapters/VisSG3DNodeAdapter.h"
 #include "base/QORSizeInBytes.h"
 #include "drawinfo/vImplDrawableUtils.h"
+#include "geometry/CreateBoundingSphere.h"
 #include "geometry/QOR4x4Matrix.h"
 #include "geometry/QORPlace.h"
 #include "graph/QORBagNesting.h"
@@ -208,7 +209,7 @@ QOR3DRep& QOR3DRep::operator=(const QOR3DRep& source) {
                new QOR3DBoundingSphere(source.GetKeptSphere(QORContent::Whole)));
   _layer = source._layer;
   _viewModeIndex = source._viewModeIndex;
-  _modes = source._modes & (PickModes | RenewsBelow | ValidTC);
+  _modes = source._modes & (Lasting | RenewsBelow | ValidTC);
   _viewModeFlag = source._viewModeFlag;
   _namingContext = source._namingContext;
   for (const QORMaterialApplication* application : source.GetListOfMaterialApplication()) {
@@ -285,7 +286,7 @@ void QOR3DRep::SetInvalid() {
 }
 
 // Also knows where their boxes differ.
-bool AreSame(const QOR3DBoundingSphere& a, const QOR3DBoundingSphere& b) {
+static bool AreSame(const QOR3DBoundingSphere& a, const QOR3DBoundingSphere& b) {
   QORMathPoint minA, maxA, minB, maxB;
   a.GetBox(minA, maxA), b.GetBox(minB, maxB);
   return a == b && minA == minB && maxA == maxB;
@@ -299,6 +300,26 @@ void Applications::TakeDecalsOut(QOR3DBoundingSphere& sphere) {
   isInvalid ? sphere.SetInvalid() : sphere.SetValid();
 }
 
+const QOR3DBoundingSphere& QOR3DRep::GetOwnBounds() const {
+  const auto* const bounds = _materials ? Applications::Of(*_materials).bounds.get() : nullptr;
+  return bounds && AreSame(_sphere, bounds->widened) ? bounds->own : _sphere;
+}
+
+bool QOR3DRep::LeaveBounds(const float* points, int count) {
+  const QOR3DBoundingSphere& own = GetOwnBounds();
+  if (!points || count <= 0 || own.IsInfinite() || own.Holds(points, count)) return false;
+  QOR3DBoundingSphere wider = own;
+  wider.WidenBox(points, count);
+  if (!wider.Holds(points, count)) return true;
+  QOR3DRep::SetBoundingElement(wider);
+  return false;
+}
+
+void QOR3DRep::FollowPoints(const float* points, int count) {
+  if (LeaveBounds(points, count))
+    QOR3DRep::SetBoundingElement(QORGetSphereAround(points, count, GetOwnBounds().GetRadiusMM()));
+}
+
 void QOR3DRep::ComputeBoundingElement(int) {
   if (_materials) Applications::Of(*_materials).WidenBounds(_sphere);
   _sphere.SetValid();
@@ -310,6 +331,7 @@ void QOR3DRep::SetBoundingElement(const QOR3DBoundingSphere& sphere) {
   if (QORCheckExtent(_sphere))
     CheckFailure__("Bounds without a place: the rep is never culled, and left out where others are measured",
                    __FILE__, __LINE__, IsA());
+  if (_materials && Applications::Of(*_materials).bounds) Applications::Of(*_materials).WidenBounds(_sphere);
   InvalidateHolders();
 }
 
@@ -523,7 +545,7 @@ void QOR3DRep::SetIsValidTC(int valid) {
   if (valid & 1) {
     for (const QORMaterialApplication* const held : GetListOfMaterialApplication())
       held->GetVisuImpl()->SetMapped();
-    _modes &= PickModes | Mapped | ValidTC;
+    _modes &= Lasting | Mapped | ValidTC;
     _modes |= ValidTC;
   } else {
     ForgetTextureCoordinates();
@@ -576,7 +598,7 @@ void QOR3DRep::CheckTextureCoordinatesOf(QOR3DRep& child) const {
     child.ForgetTextureCoordinates();
     child._modes |= RenewsBelow;
   } else {
-    child._modes &= PickModes | RenewsBelow | Mapped;
+    child._modes &= Lasting | RenewsBelow | Mapped;
   }
 }
 bool QOR3DRep::MapsBelow() {
@@ -590,7 +612,7 @@ void QOR3DRep::CheckOtherPlaces() {
   const auto check = [&shared](const auto& self, QOR3DRep& rep) -> void {
     const QORBagNesting nesting;
     if (nesting.IsTooDeep()) return;
-    rep._modes &= PickModes | RenewsBelow | Mapped;
+    rep._modes &= Lasting | RenewsBelow | Mapped;
     const list<QORRep>* const children = rep.GetChildren();
     if (rep.GetRepAbove(1)) {
       if (children && !shared.insert(&rep).second) return;
@@ -630,7 +652,7 @@ void QOR3DRep::MapPrimitives(const QORMappingOperator* mapping,
   if (isChanged) TextureCoordinatesChanged();
 }
 void QOR3DRep::TextureCoordinatesChanged() {
-  if (!IsMappedForFrame()) _modes &= PickModes | RenewsBelow | ValidTC;
+  if (!IsMappedForFrame()) _modes &= Lasting | RenewsBelow | ValidTC;
   QORTellChange(*this, QORChange::TextureCoordinates);
 }
 int QOR3DRep::IsUVMeshToCompute() const {

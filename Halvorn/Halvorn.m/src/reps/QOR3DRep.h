@@ -58,6 +58,9 @@ class QOR_EXPORT QOR3DRep : public QORRep {
   virtual void SetBoundingElement(const QOR3DBoundingSphere& sphere);
   virtual void AddBoundingElement(const QOR3DBoundingSphere& sphere);
   void ResetBoundingElement();
+  // After points of the rep were edited, 3 floats each: finite bounds that hold them no more follow. Here the
+  // points are all that the rep holds.
+  virtual void FollowPoints(const float* points, int count);
   // As SetBoundingElement, but what is hidden in it keeps its place in the bounds of the whole.
   void SetBoundsOfShown(const QOR3DBoundingSphere& sphere);
   // With and without hidden children. The flag becomes 1 when the rep or something in it is hidden, and is
@@ -92,7 +95,7 @@ class QOR_EXPORT QOR3DRep : public QORRep {
   void SetIsValidTC(int valid) override;
   int GetIsValidTC() override;
   void DropDerived(bool isOtherShape) override;
-  void ForgetTextureCoordinates() { _modes &= PickModes | RenewsBelow; }
+  void ForgetTextureCoordinates() { _modes &= Lasting | RenewsBelow; }
   // For frames, which call UpdateTextureCoordinatesWithLegacy by it: what they compute goes with the
   // operator, and what the host supplied comes back. Coordinates of the same operator stay untouched, since
   // other threads may be drawing them.
@@ -147,6 +150,14 @@ class QOR_EXPORT QOR3DRep : public QORRep {
   void MapPrimitives(const QORMappingOperator* mapping, std::span<QORGraphicPrimitive* const> primitives);
   // The bounds as they are, to be changed.
   QOR3DBoundingSphere& GetSphere() { return _sphere; }
+  // Whether points have left the sphere. Most that move stay within it: then only its box grows, and soon
+  // needs to no more.
+  bool LeaveBounds(const float* points, int count);
+  // Without the decals that have widened them.
+  const QOR3DBoundingSphere& GetOwnBounds() const;
+  // Whether they are those of the content, in place of those of the host, who may have left room for more.
+  bool IsMeasured() const { return _modes & Measured; }
+  void SetMeasured(bool on) { on ? _modes |= Measured : _modes &= ~Measured; }
   // For reps that hold others: adds what the child has of a content, and tells whether something is hidden
   // there.
   static bool AddBoundsOf(QOR3DRep& child, QORContent content, QORSphereAroundAll& all) {
@@ -179,5 +190,6 @@ class QOR_EXPORT QOR3DRep : public QORRep {
   // Renders on several threads read and set ValidTC.
   std::atomic<uint8_t> _modes{0};
   // RenewsBelow: all below gets new coordinates, too. Mapped: GetMappedAs still holds.
-  static constexpr uint8_t PickModes = 0x1F, RenewsBelow = 0x20, Mapped = 0x40, ValidTC = 0x80;
+  static constexpr uint8_t PickModes = 0x07, Measured = 0x08, Lasting = PickModes | Measured,
+                           RenewsBelow = 0x20, Mapped = 0x40, ValidTC = 0x80;
 };

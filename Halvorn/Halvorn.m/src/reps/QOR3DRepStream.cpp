@@ -78,6 +78,7 @@ void WriteBounds(QORStreamer& streamer, const QOR3DRep& rep) {
   QOR3DBoundingSphere bounds = rep.GetBoundingElement();
   if (HasDecal(rep) || QORSGSerializationScope::NewBounds::AreWanted()) bounds.SetInvalid();
   bounds.Stream(streamer, 0);
+  bounds.StreamBox(streamer);
 }
 
 bool IsSaved(const QORMaterialApplication& application, const QORStreamer& streamer) {
@@ -233,6 +234,7 @@ bool QORHasStreamedSettings(QOR3DRep& rep) {
 }
 
 void QOR3DRep::Stream(QORStreamer& streamer, int) {
+  if (_sphere.IsOutgrown()) GetBoundingElement();
   const int version = streamer.GetCurrentVersion();
   streamer.WriteUInt(GetInheritanceMode());
   streamer.WriteAttribute(GetRepGAS());
@@ -262,6 +264,7 @@ void QOR3DRep::UnStream(QORStreamer& streamer) {
   streamer.ReadAttribute(attributes);
   SetGraphicAttributeSet(attributes);
   _sphere.UnStream(streamer);
+  _sphere.UnStreamBox(streamer);
   if (version >= BoxVersion) ReadBox(streamer);
   if (version >= IdVersion) {
     unsigned short layer;

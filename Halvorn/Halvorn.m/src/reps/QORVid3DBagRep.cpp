@@ -7,6 +7,7 @@
 #include "base/QORSizeInBytes.h"
 #include "filters/QORVisFilter.h"
 #include "geometry/QOR4x4Matrix.h"
+#include "geometry/QORPlace.h"
 #include "graph/QORBagChildren.h"
 #include "graph/QORDrawOnPath.h"
 #include "graph/QORInsideHidden.h"
@@ -105,6 +106,7 @@ void QORVid3DBagRep::SetMatrix(const QOR4x4Matrix& matrix) {
   } else {
     _matrix = new QOR4x4Matrix(matrix);
   }
+  QORCheckPlacement(*_matrix);
   NotifyMatrixChange(true);
 }
 

@@ -208,8 +208,6 @@ void QOR3DCanonicalRep::UnStream(QORStreamer& streamer) {
   if (streamer.GetCurrentVersion() >= SagVersion) streamer.ReadFloat(sag);
   _sag = sag > 0 && std::isfinite(sag) ? sag : 0;
   ChargeMesh(streamer);
-  if (streamer.IsCorrupted()) return;
-  if (QORMathPoint min, max; SUCCEEDED(GetBoundingBox(min, max))) GetSphere().SetBox(min, max);
 }
 
 double QOR3DCanonicalRep::CountSteps(double radius, double sag) {

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "geometry/CreateBoundingSphere.h"
+#include "geometry/QORPlace.h"
 #include "graph/QORGPSlots.h"
 #include "primitives/QOR3DEdgeGP.h"
 #include "primitives/QOR3DFaceGP.h"
@@ -11,9 +12,12 @@
 #include "primitives/QOR3DVolumeGP.h"
 
 // Hands over what the extent of a primitive follows from: surfaces, points with a radius in millimetres, or
-// that it isn't known.
-static void FindExtent(const QORGraphicPrimitive* gp, auto&& addSurface, auto&& addPoints,
+// that it isn't known. Surfaces without a place are passed over.
+static void FindExtent(const QORGraphicPrimitive* gp, auto&& takeSurface, auto&& addPoints,
                        auto&& addUnknown) {
+  const auto addSurface = [&](const QOR3DBoundingGP& surface) {
+    if (QORIsPlace(surface.GetBoxCenter())) takeSurface(surface);
+  };
   // The largest symbol of a point reaches this far.
   constexpr float SymbolRadius = 3;
   const float* points;
@@ -82,7 +86,8 @@ bool QORPrimitiveBox::IsFarSmallerThan(const QOR3DBoundingSphere& sphere) const 
   return FAILED(_box.GetLimits(min, max)) || min.DistanceTo(max) / 2 < FarSmaller * sphere.GetRadius();
 }
 
-void QORPrimitiveBounds::Add(const QORGraphicPrimitive* gp) {
+bool QORPrimitiveBounds::AddIfKnown(const QORGraphicPrimitive* gp) {
+  bool isKnown = true;
   const auto addSurface = [this](const QOR3DBoundingGP& surface) {
     _spheres.Add(GetSphere(surface));
     _box.AddSurface(surface);
@@ -91,12 +96,15 @@ void QORPrimitiveBounds::Add(const QORGraphicPrimitive* gp) {
     _spheres.Add(QORGetSphereAround(points, count, radiusMM));
     _box.AddBox(QORGetBoxAround(points, count));
   };
-  const auto addUnknown = [this] {
-    QOR3DBoundingSphere everywhere;
-    everywhere.SetInfinite();
-    _spheres.Add(everywhere);
-  };
-  FindExtent(gp, addSurface, addPoints, addUnknown);
+  FindExtent(gp, addSurface, addPoints, [&] { isKnown = false; });
+  return isKnown;
+}
+
+void QORPrimitiveBounds::Add(const QORGraphicPrimitive* gp) {
+  if (AddIfKnown(gp)) return;
+  QOR3DBoundingSphere everywhere;
+  everywhere.SetInfinite();
+  _spheres.Add(everywhere);
 }
 
 void QORPrimitiveBounds::Add(const QOR3DBoundingSphere& sphere) {
@@ -113,19 +121,16 @@ QOR3DBoundingSphere QORPrimitiveBounds::Get() {
   return sphere;
 }
 
-void QORGiveBoxBack(QOR3DBoundingSphere& inFile, std::span<const QORGPSlot> content) {
-  if (content.empty() || !inFile.HasVolume()) return;
-  QOR3DBoundingSphere first;
-  const auto addSurface = [&first](const QOR3DBoundingGP& surface) { first = GetSphere(surface); };
-  const auto addPoints = [&first](const float* points, int count, float) {
-    first = QORGetSphereAround(points, count);
-  };
-  FindExtent(content[0].gp, addSurface, addPoints, [] {});
-  if (!first.HasVolume() || !(first == inFile)) return;
-  QORMathPoint min, max;
-  first.GetBox(min, max);
+QOR3DBoundingSphere QORPrimitiveBounds::Get(float radiusMM) {
+  QOR3DBoundingSphere sphere = _spheres.Get();
+  if (sphere.HasVolume()) sphere.SetExtent(sphere.GetCenter(), sphere.GetRadius(), radiusMM);
+  _box.GiveTo(sphere);
+  return sphere;
+}
+
+void QORGiveBox(QOR3DBoundingSphere& sphere, std::span<const QORGPSlot> content) {
+  if (!sphere.HasVolume()) return;
   QORPrimitiveBox box;
-  box.AddBox({min, max});
-  for (const QORGPSlot& slot : content.subspan(1)) box.Add(slot.gp);
-  box.GiveTo(inFile);
+  for (const QORGPSlot& slot : content) box.Add(slot.gp);
+  if (!box.IsFarSmallerThan(sphere)) box.GiveTo(sphere);
 }

@@ -29,13 +29,17 @@ class QORPrimitiveBounds {
  public:
   // They become infinite by a primitive whose extent isn't known.
   void Add(const QORGraphicPrimitive* gp);
+  // False for such a one, which is left out.
+  bool AddIfKnown(const QORGraphicPrimitive* gp);
   void Add(const QOR3DBoundingSphere& sphere);
   QOR3DBoundingSphere Get();
+  // With another radius in millimetres.
+  QOR3DBoundingSphere Get(float radiusMM);
 
  private:
   QORSphereAroundAll _spheres;
   QORPrimitiveBox _box;
 };
 
-// Files have spheres without boxes. Gives one back that QORGetSphereAround had made of the first primitive.
-void QORGiveBoxBack(QOR3DBoundingSphere& inFile, std::span<const QORGPSlot> content);
+// For spheres from old files, which have no boxes.
+void QORGiveBox(QOR3DBoundingSphere& sphere, std::span<const QORGPSlot> content);
