@@ -575,6 +575,19 @@ TEST(OrientedBoundingBox, ATurnedBrickGetsItsOwnSides) {
   EXPECT_EQ(scene->GetNbParents(), 0);
   EXPECT_EQ(QORVizGetOrientedBoundingBox(Scene(MakeBrick(0, 0, 0)).get(), min, max, frame), E_FAIL);
 
+  // As importers bring it: each triangle with vertices of its own.
+  const int strip[] = {3, 7, 1, 5, 4, 7, 6, 3, 2, 1, 0, 4, 2, 6};
+  Points corners;
+  std::vector<int> triangles;
+  for (int i = 0; i < 36; ++i) {
+    const int corner = strip[i / 3 + i % 3];
+    corners.emplace_back(corner & 4 ? 2 : 0, corner & 2 ? 4 : 0, corner & 1 ? 1 : 0);
+    triangles.push_back(i);
+  }
+  const Scene soup(MakeBag(inner, MakeRep(MakeFace(corners, triangles), FaceLook(0xFF0000FF))));
+  ASSERT_EQ(QORVizGetOrientedBoundingBox(soup.get(), min, max, frame), S_OK);
+  EXPECT_LT((max - min - QORMathVectorf(1, 4, 2)).Norm(), 1e-4);
+
   QOR3DCustomRep* const sharing = MakeBrick(2, 4, 1);
   static_cast<QOR3DFaceGP*>(sharing->GetGP(0))->SetAllocMode(QORBorrowArrays);
   ASSERT_EQ(QORVizGetOrientedBoundingBox(Scene(sharing).get(), min, max, frame), S_OK);

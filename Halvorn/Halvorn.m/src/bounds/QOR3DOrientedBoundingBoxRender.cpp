@@ -1,15 +1,18 @@
 #include "bounds/QOR3DOrientedBoundingBoxRender.h"
 
 #include <algorithm>
+#include <utility>
 #include <vector>
 
 #include "Math/QORMath3x3Matrix.h"
 #include "Math/QORMathConstant.h"
 #include "bounds/QOR3DBoundingBoxRender.h"
 #include "bounds/QORMeasuredSurface.h"
+#include "geometry/QORPlace.h"
 #include "mesh/QORViz3DLine.h"
 #include "mesh/QORViz3DMarker.h"
 #include "primitives/QOR3DPlanarFaceGP.h"
+#include "primitives/VisPrimitiveRuns.h"
 #include "reps/QOR3DRep.h"
 #include "support/QORSupport.h"
 
@@ -20,6 +23,11 @@ HRESULT QORVizGetOrientedBoundingBox(QOR3DRep* rep, QORMathPointf& min, QORMathP
   QOR3DOrientedBoundingBoxRender render(*support);
   rep->Draw(render, 1);
   return render.ComputeOrientedBox(min, max, frame);
+}
+
+// Also of what is flat.
+static float GetSurface(const QORMathVectorf& size) {
+  return size.x * size.y + size.y * size.z + size.z * size.x;
 }
 
 HRESULT QOR3DOrientedBoundingBoxRender::ComputeOrientedBox(QORMathPointf& min, QORMathPointf& max,
@@ -37,10 +45,26 @@ HRESULT QOR3DOrientedBoundingBoxRender::ComputeOrientedBox(QORMathPointf& min, Q
   (covariance / norm).EigenVectors(count, spreads, axes);
   if (count != 3) return E_FAIL;
   const QORMathVector& least = axes[static_cast<float>(spreads[1]) > static_cast<float>(spreads[2]) ? 2 : 1];
-  const QORMathVector across = least ^ axes[0];
-  frame = QOR4x4Matrix(least, axes[0], across, QORMathVector());
+  const HRESULT result = Measure(least, axes[0], min, max, frame);
 
-  QOR3DBoundingBoxRender box(*_support, QORMathTransformation(least, axes[0], across, {}),
+  // Few vertices, or many on one side, draw these directions away from the sides of a shape.
+  const auto spreadAlong = [this](int axis) { return _covariance[axis][axis]; };
+  const auto [narrow, wide] = std::ranges::minmax({0, 1, 2}, {}, spreadAlong);
+  QORMathVector first, second;
+  first[narrow] = second[wide] = 1;
+  QORMathPointf low, high;
+  QOR4x4Matrix own;
+  if (SUCCEEDED(Measure(first, second, low, high, own)) && GetSurface(high - low) < GetSurface(max - min))
+    min = low, max = high, frame = own;
+  return result;
+}
+
+HRESULT QOR3DOrientedBoundingBoxRender::Measure(const QORMathVector& first, const QORMathVector& second,
+                                                QORMathPointf& min, QORMathPointf& max,
+                                                QOR4x4Matrix& frame) const {
+  const QORMathVector third = first ^ second;
+  frame = QOR4x4Matrix(first, second, third, QORMathVector());
+  QOR3DBoundingBoxRender box(*_support, QORMathTransformation(first, second, third, {}),
                              QOR3DBoundingBoxRender::BoxOnly, false);
   _root->Draw(box, 1);
   return box.GetBoundingBox(min, max);
@@ -86,14 +110,19 @@ void QOR3DOrientedBoundingBoxRender::Add(const float* points, int count) {
   }
 }
 
-// Each vertex once, however a body is stored: the triangulation would tilt the axes.
 void QOR3DOrientedBoundingBoxRender::Add(const QORMeasuredSurface& surface) {
-  std::vector<const float*> vertices;
-  vertices.reserve(surface.GetSize());
-  surface.ForEachVertex([&](const float* vertex) { vertices.push_back(vertex); });
-  std::ranges::sort(vertices);
-  vertices.erase(std::ranges::unique(vertices).begin(), vertices.end());
-  for (const float* const vertex : vertices) Add(vertex, 1);
+  std::vector<Place> places;
+  places.reserve(surface.GetSize());
+  surface.ForEachVertex([&](const float* vertex) { places.push_back({vertex[0], vertex[1], vertex[2]}); });
+  AddEachOnce(std::move(places));
+}
+
+// However a surface is stored: its triangulation would tilt the axes.
+void QOR3DOrientedBoundingBoxRender::AddEachOnce(std::vector<Place> places) {
+  std::erase_if(places, [](const Place& place) { return !QORIsPlace(place.data()); });
+  std::ranges::sort(places);
+  places.erase(std::ranges::unique(places).begin(), places.end());
+  for (const Place& place : places) Add(place.data(), 1);
 }
 
 void QOR3DOrientedBoundingBoxRender::Draw3DFace(QOR3DFaceGP& gp) {
@@ -118,6 +147,14 @@ void QOR3DOrientedBoundingBoxRender::Draw3DCanonicalRep(QOR3DCanonicalRep& rep) 
 
 void QOR3DOrientedBoundingBoxRender::DrawQORViz3DFace(QORViz3DFace* face) {
   Add(QORMeasuredSurface(face, GetCurrentVertexBuffer()));
+}
+
+void QOR3DOrientedBoundingBoxRender::DrawVisPrimitive(VisPrimitive& primitive) {
+  std::vector<Place> places;
+  ForEachRun(primitive, VisDrawTypeMask_All, [&places](unsigned, const float* points, int count) {
+    for (; count > 0; --count, points += 3) places.push_back({points[0], points[1], points[2]});
+  });
+  AddEachOnce(std::move(places));
 }
 
 void QOR3DOrientedBoundingBoxRender::DrawQORViz3DLine(QORViz3DLine* line) {

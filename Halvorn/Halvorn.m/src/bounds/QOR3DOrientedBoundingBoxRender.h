@@ -1,5 +1,6 @@
 #pragma once
 
+#include <array>
 #include <vector>
 
 #include "geometry/QOR4x4Matrix.h"
@@ -8,7 +9,8 @@
 class QOR3DRep;
 class QORMeasuredSurface;
 
-// A box around a rep along the directions in which its vertices spread. The rows of `frame` are its axes, the
+// A box around a rep along the directions in which its vertices spread, or else along those of the rep, where
+// that box is smaller. The rows of `frame` are its axes, the
 // first one that of the least spread; the corners are given in that frame. S_FALSE for no rep or a hidden
 // one, E_FAIL when the vertices have no spread.
 QOR_EXPORT HRESULT QORVizGetOrientedBoundingBox(QOR3DRep* rep, QORMathPointf& min, QORMathPointf& max,
@@ -50,6 +52,7 @@ class QOR_EXPORT QOR3DOrientedBoundingBoxRender : public QORRender {
   void DrawQORViz3DFace(QORViz3DFace* face) override;
   void DrawQORViz3DLine(QORViz3DLine* line) override;
   void DrawQORViz3DMarker(QORViz3DMarker* marker) override;
+  void DrawVisPrimitive(VisPrimitive& primitive) override;
   void ImmediateDraw3DLine(const float* points, int count, int, TessFlag) override { Add(points, count); }
   void ImmediateDraw3DMarker(const float* points, int count, QORSymbolType) override { Add(points, count); }
 
@@ -57,8 +60,13 @@ class QOR_EXPORT QOR3DOrientedBoundingBoxRender : public QORRender {
   void Draw3DCanonicalRep(QOR3DCanonicalRep& rep) override;
 
  private:
+  using Place = std::array<float, 3>;
+
   void Add(const float* points, int count);
   void Add(const QORMeasuredSurface& surface);
+  void AddEachOnce(std::vector<Place> places);
+  HRESULT Measure(const QORMathVector& first, const QORMathVector& second, QORMathPointf& min,
+                  QORMathPointf& max, QOR4x4Matrix& frame) const;
 
   QORRep* _root = nullptr;
   std::vector<QOR4x4Matrix> _matrices{1};  // products; the last one is in force
