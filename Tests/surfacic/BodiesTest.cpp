@@ -358,6 +358,16 @@ TEST(GeomGPSet, KeepsItsPrimitivesAndItsPlaceThroughAnUpgrade) {
   EXPECT_TRUE(line->GetShareCount() == 0 && line->GetRefCount() == 1);
 }
 
+// A rail in micrometres is as long.
+TEST(MonoWireRep, LongLinesHaveBounds) {
+  const Held<QORMonoWireRep> wire(QORMonoWireRep::CreateRep());
+  const float ends[] = {-1e6f, 0, 0, 1e6f, 0, 0};
+  wire->AddGeomElt(QORWireEdge, new QOR3DLineGP(ends, 2, QORCopyPoints, QORLineOpen),
+                   QORAllocateAttributes(LineLook(0xFF0000FF)));
+  EXPECT_FALSE(wire->GetBoundingElement().IsInfinite());
+  EXPECT_FLOAT_EQ(wire->GetBoundingElement().GetRadius(), 1e6f);
+}
+
 TEST(MonoWireRep, NumbersPointsFirstAndHidesWithWires) {
   const Held<QORMonoWireRep> wire(QORMonoWireRep::CreateRep());
   const float point[] = {1, 1, 0};

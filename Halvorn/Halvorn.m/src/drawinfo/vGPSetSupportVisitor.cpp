@@ -25,5 +25,5 @@ void vGPSetSupportVisitor::Visit3DFaceGP(const QOR3DFaceGP& gp) {
 }
 
 void vGPSetSupportVisitor::Visit3DLineGP(const QOR3DLineGP& gp) {
-  _isSupported &= gp.GetAllocMode() && gp.GetTessStatus() != TessInfinite && !gp.IsMarked();
+  _isSupported &= gp.GetAllocMode() && !gp.IsMarked();
 }

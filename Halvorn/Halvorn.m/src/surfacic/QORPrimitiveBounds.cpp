@@ -34,8 +34,7 @@ static void FindExtent(const QORGraphicPrimitive* gp, auto&& takeSurface, auto&&
     QORSymbolType symbol;
     marker->GetReadOnly(&points, &count, &symbol);
     addPoints(points, count, SymbolRadius);
-  } else if (const auto* const line = QORSysDynamicCast<QOR3DLineGP>(gp);
-             line && line->GetTessStatus() != TessInfinite) {
+  } else if (const auto* const line = QORSysDynamicCast<QOR3DLineGP>(gp)) {
     int kind;
     line->GetReadOnly(&points, &count, &kind);
     addPoints(points, count, 0);
