@@ -5,6 +5,7 @@
 
 #include "Known.h"
 #include "geometry/QOR4x4Matrix.h"
+#include "picking/PickSupport.h"
 #include "reps/QOR3DBagRep.h"
 #include "support/Roads.h"
 
@@ -85,6 +86,16 @@ uint32_t GetPlainColor(const Stage& stage, int x, int y, int reach) {
     for (int j = -reach; j <= reach; ++j)
       if (stage.At(x + i, y + j) != color) return 0;
   return color;
+}
+
+std::vector<QORMathPoint> Click(Scene& scene) {
+  std::vector<QORMathPoint> hits;
+  for (int y = 5; y < Stage::Height; y += 10)
+    for (int x = 5; x < Stage::Width; x += 10) {
+      const Pick pick(scene.stage.GetSupport(), static_cast<float>(x), static_cast<float>(y), 1);
+      hits.push_back(pick.Best() ? pick.Best()->GetGlobalIntersectionPoint() : QORMathPoint());
+    }
+  return hits;
 }
 
 Window GetWindow(Stage& stage) {

@@ -2,10 +2,8 @@
 // after each edit.
 
 #include <algorithm>
-#include <functional>
 
 #include "Question.h"
-#include "picking/PickSupport.h"
 #include "support/Roads.h"
 
 namespace {
@@ -28,17 +26,6 @@ const Question edits("edits", [](const Calls& calls) {
   return Answer();
 });
 
-// What clicks hit first, over the whole picture.
-std::vector<QORMathPoint> Click(Scene& scene) {
-  std::vector<QORMathPoint> hits;
-  for (int y = 5; y < Stage::Height; y += 10)
-    for (int x = 5; x < Stage::Width; x += 10) {
-      const Pick pick(scene.stage.GetSupport(), static_cast<float>(x), static_cast<float>(y), 1);
-      hits.push_back(pick.Best() ? pick.Best()->GetGlobalIntersectionPoint() : QORMathPoint());
-    }
-  return hits;
-}
-
 const Question editedClicks("editedClicks", [](const Calls& calls) {
   if (calls.empty()) return Answer();
   Scene edited({}), fresh(calls);
@@ -51,10 +38,8 @@ const Question editedClicks("editedClicks", [](const Calls& calls) {
   }
   const std::vector<QORMathPoint> expected = Click(fresh);
   fresh.stage.MeasureBox(fresh.GetRoot(), box[2], box[3]);
-  const auto differ = [](const QORMathPoint& a, const QORMathPoint& b) { return a.DistanceTo(b) > 0.01; };
-  if (!std::ranges::equal(hits, expected, std::not_fn(differ)))
-    return Answer{"clicks find something else", {}};
-  if (differ(box[0], box[2]) || differ(box[1], box[3])) return Answer{"the box is another one", {}};
+  if (!std::ranges::equal(hits, expected, AreClose)) return Answer{"clicks find something else", {}};
+  if (!AreClose(box[0], box[2]) || !AreClose(box[1], box[3])) return Answer{"the box is another one", {}};
   return Answer();
 });
 
