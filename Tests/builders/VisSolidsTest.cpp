@@ -5,6 +5,7 @@
 
 #include "Math/QORMathConstant.h"
 #include "builders/VisSolids.h"
+#include "builders/VisStreamlineHelper.h"
 #include "exchange/RoundTrip.h"
 #include "primitives/QOR3DEdgeGP.h"
 #include "primitives/QOR3DFaceGP.h"
@@ -12,6 +13,7 @@
 #include "settings/SGUseCanonicalReps.h"
 #include "shapes/QOR3DCanonicalRep.h"
 #include "shapes/QOR3DCanonicalRepConverter.h"
+#include "shapes/QOR3DCurvedPipeRep.h"
 #include "surfacic/QORSurfacicRep.h"
 
 namespace {
@@ -126,6 +128,15 @@ TEST(VisSolids, EachIsClosedWoundOutwardsAndHasItsVolumeAndCentroid) {
       {"torus", [] { return CreateVis3DTorus(Axis, 30, 10, 0, 2 * Pi, Sag); }, true, 6000 * Pi * Pi, {}},
       {"half torus", [] { return CreateVis3DTorus(Axis, 30, 10, Pi / 2, 1.5 * Pi, Sag); }, true,
        3000 * Pi * Pi, X * (-2 / Pi * (30 + 100. / 120))},
+      {"pipe with sharp bends",
+       [] {
+         VisStreamlineHelper::LineStrip line;
+         line.vertices = {10, -20, 30, 90, -20, 30, 90, 40, 30, 90, 40, 90};
+         return VisStreamlineHelper::CreatePipe(line, 10, Sag);
+       },
+       false,
+       20000 * Pi,
+       {64.2, 27, 8.8}},
       {"tube", [] { return CreateVis3DTube(P, Z * 30, 20, 10, Sag); }, false, 9000 * Pi, Z * 15},
       {"full tube", [] { return CreateVis3DTube(P, Z * 30, 0, 10, Sag); }, true, 3000 * Pi, Z * 15}};
   for (const bool canonical : {false, true}) {

@@ -7,8 +7,14 @@
 #include "Engine/VisCore.h"
 #include "Math/QORMathPlane.h"
 #include "System/QORCheck.h"
+#include "System/QORHolder.h"
 #include "geometry/QORAngles.h"
+#include "mesh/QORVizArrays.h"
+#include "primitives/QOR3DLineGP.h"
 #include "settings/QORVisualizationSettings.h"
+#include "shapes/QOR3DCanonicalMeshBuilders.h"
+#include "shapes/QOR3DCurvedPipeGP.h"
+#include "shapes/QOR3DCurvedPipeRep.h"
 
 namespace VisStreamlineHelper {
 
@@ -162,6 +168,37 @@ std::unique_ptr<Tube> CreateTube(const LineStrip& iLine, float iRadius, int iNum
   tube->auxTextureDimension = iLine.auxTextureDimension;
   tube->auxTextureCoordinates = replicate(iLine.auxTextureCoordinates, nbAuxTexDim);
   return tube;
+}
+
+// Its rings turn the other way than those of the tube, and aren't closed by a copy of their first point.
+static QOR3DCurvedPipeGP* CreatePipeLevel(const LineStrip& line, float radius, int sides) {
+  const auto tube = CreateTube(line, radius, sides);
+  if (!tube) return nullptr;
+  const size_t count = line.vertices.size() / 3, ring = size_t{3} * (sides + 1);
+  float* const rings = QORVizNewFloats(3 * count * sides);
+  float* next = rings;
+  for (size_t i = 1; i <= count; ++i)
+    for (int j = 1; j <= sides; ++j) next = std::copy_n(&tube->vertices[i * ring - 3 * j], 3, next);
+  const float* const caps = &tube->normals[count * ring];
+  return new QOR3DCurvedPipeGP(QORVizCopyFloats(line.vertices.data(), 3 * count), static_cast<int>(count),
+                               rings, sides, caps, caps + ring, radius);
+}
+
+QOR3DCurvedPipeRep* CreatePipe(const LineStrip& line, float radius, float sag) {
+  if (sag == 0) sag = static_cast<float>(QOR3DCanonical::ComputeUsualSag(radius, radius));
+  QORHolder<QOR3DCurvedPipeRep> rep(QOR3DCurvedPipeRep::CreateRep(radius, sag));
+  if (!rep) return nullptr;
+  const int last = rep->GetNumLod() - 1;
+  for (int i = 0; i < last; ++i) {
+    const double step = std::max(0.001, QORGetChordAngle(rep->GetGeomSag(i), radius));
+    QOR3DCurvedPipeGP* const level =
+        CreatePipeLevel(line, radius, std::max(FewestSegments, static_cast<int>(std::ceil(FullTurn / step))));
+    if (!level) return nullptr;
+    rep->AddLOD(i, level);
+  }
+  rep->AddLOD(last, new QOR3DPolylineGP(line.vertices.data(), static_cast<int>(line.vertices.size() / 3),
+                                        QORCopyPoints));
+  return rep.release();
 }
 
 }  // namespace VisStreamlineHelper

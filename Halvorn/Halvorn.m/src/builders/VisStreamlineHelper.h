@@ -7,6 +7,7 @@
 #include "System/QORSysTypes.h"
 #include "builders/VisStreamlineTubeBuilder.h"
 
+class QOR3DCurvedPipeRep;
 class VisRawBuffer;
 
 // Turns a streamline into a tube with a round section and flat caps. A number of segments of 0 is that which
@@ -63,5 +64,10 @@ class QOR_EXPORT Tube {
 
 // With its arrays filled; null when the line or the radius is refused.
 QOR_EXPORT std::unique_ptr<Tube> CreateTube(const LineStrip& iLine, float iRadius, int iNumSegsOnCircle = 0);
+
+// Such a tube as a rep, within the sag near the eye, coarser from afar, and in the end its line: triangles
+// that are thinner than a pixel fall apart into dots. A sag of 0 is that of the user's 3D accuracy. The
+// caller owns it. Without texture coordinates; null when the line, the radius or the sag is refused.
+QOR_EXPORT QOR3DCurvedPipeRep* CreatePipe(const LineStrip& line, float radius, float sag);
 
 }  // namespace VisStreamlineHelper

@@ -265,7 +265,9 @@ class QOR_EXPORT QOR3DCanonicalPartialTorusRep : public QOR3DCanonicalSweptRep {
   } _shape{};
 };
 
-// A closed pipe of one radius along a polyline.
+// A closed pipe along a polyline. It has its radius where the line is round: a sharp bend makes it thinner,
+// by a tenth at 50 degrees, by a third at 90, and twists it where the next one lies in another plane. Round
+// such bends in steps, or take VisStreamlineHelper, whose tubes keep their width.
 class QOR_EXPORT QOR3DCanonicalCurvedPipeRep : public QOR3DCanonicalSweptRep {
   QORDeclareClass;
 

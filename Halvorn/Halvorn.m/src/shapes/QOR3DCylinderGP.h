@@ -5,8 +5,8 @@
 class QORCylinderNormalCollector;
 
 // A closed cylinder, kept as the points of its base circle and the vector from there to its top. The normals
-// of its side are shared with the cylinders that are parallel to it. The normals of the caps in its mesh are
-// as long as the axis. Texture coordinates lie in four blocks: bottom cap, top cap, base and top of the side.
+// of its side are shared with the cylinders that are parallel to it. Texture coordinates lie in four blocks:
+// bottom cap, top cap, base and top of the side.
 class QOR_EXPORT QOR3DCylinderGP : public QOR3DTubeGP {
   QORDeclareClass;
 
