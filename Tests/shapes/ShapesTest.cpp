@@ -333,8 +333,8 @@ TEST(Shapes, ArePickedWhereTheyAreSeen) {
   }
 }
 
-TEST(Shapes, RaysHitThemNearTheirExactSurface) {
-  constexpr double Size = 10;
+TEST(Shapes, RaysHitThemWithinTheirSagOfTheExactSurface) {
+  constexpr double Size = 10, Sag = 0.2;
   constexpr float Scale = 0.05f;
   // From a point in the frame of the shape, for size 1. The axis is the third coordinate.
   const std::map<std::string, std::function<double(double, double)>> distances = {
@@ -350,7 +350,7 @@ TEST(Shapes, RaysHitThemNearTheirExactSurface) {
     if (distance == distances.end()) continue;
     Stage stage;
     auto* const rep = static_cast<QOR3DCanonicalRep*>(shape.make(frame, Size));
-    const double sag = QOR3DCanonical::ComputeMeshSAG(*rep);
+    rep->SetGeomSag(Sag);
     stage.Add(MakeBag(QOR4x4Matrix(QORMathVectorf(Scale, 0, 0), QORMathVectorf(0, Scale, 0),
                                    QORMathVectorf(0, 0, Scale), QORMathVectorf()),
                       rep));
@@ -361,7 +361,7 @@ TEST(Shapes, RaysHitThemNearTheirExactSurface) {
         const Vector point = Vector(hit->GetGlobalIntersection()) / Scale;
         const double z = point * frame.GetThirdDirection();
         const double r = (point - frame.GetThirdDirection() * z).Norm();
-        EXPECT_LE(std::abs(distance->second(r / Size, z / Size)) * Size, 3 * sag) << shape.name;
+        EXPECT_LE(std::abs(distance->second(r / Size, z / Size)) * Size, 1.05 * Sag) << shape.name;
         ++count;
       }
     }

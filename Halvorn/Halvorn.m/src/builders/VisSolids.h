@@ -34,7 +34,8 @@ QOR_EXPORT QOR3DRep* CreateVis3DCuboid(const QORMathPoint& corner, const QORMath
 QOR_EXPORT QOR3DRep* CreateVis3DSphere(const QORMathAxis& axis, double radius, double longitudeStart,
                                        double longitudeEnd, double latitudeStart, double latitudeEnd,
                                        double sag);
-// Here a negative sag gives no mesh, and one of 0 is the fixed 3D accuracy.
+// Here a negative sag gives no mesh, and one of 0 is the fixed 3D accuracy. The mesh keeps to twice the sag:
+// those of its two circles add up.
 QOR_EXPORT QOR3DRep* CreateVis3DTorus(const QORMathAxis& axis, double majorRadius, double minorRadius,
                                       double startAngle, double endAngle, double sag);
 // A hollow cylinder, with its radii in either order; a full one when the smaller is 0.

@@ -78,7 +78,7 @@ double GetLargestDistance(const SphereDescription& patch, const Point& from) {
 HRESULT QOR3DCanonicalSweptRep::BuildMesh(Mesh::Arrays& arrays) {
   SweepDescription sweep;
   if (FAILED(Describe(sweep))) return E_FAIL;
-  sweep.sag = GeomSag();
+  if (sweep.sag == 0) sweep.sag = GeomSag();
   return BuildSweptMesh(sweep, arrays);
 }
 
@@ -430,8 +430,9 @@ HRESULT QOR3DCanonicalTorusRep::Describe(SweepDescription& sweep) const {
   Unit z;
   if (FAILED(GetTorusPlane(center, z))) return E_FAIL;
   const Unit x(ComputePerpendicularDirection(z)), y(z ^ x);
+  sweep.sag = GeomSag() / 2;  // those of both circles add up
   SampleArc({center, x, y, z}, _shape.minorRadius, Vector(_shape.normal).Norm(), 0, 2 * Pi, sweep.points,
-            GeomSag());
+            sweep.sag);
   sweep.points.pop_back();
   sweep.radii.assign(sweep.points.size(), _shape.minorRadius);
   sweep.startDirection = -y, sweep.endDirection = y;
@@ -511,7 +512,8 @@ HRESULT QOR3DCanonicalPartialTorusRep::Describe(SweepDescription& sweep) const {
   QORMathAxis axis;
   if (FAILED(GetAxisSystem(axis))) return E_FAIL;
   std::vector<Point>& points = sweep.points;
-  SampleArc(axis, _shape.minorRadius, Vector(_shape.x).Norm(), 0, _shape.angle, points, GeomSag());
+  sweep.sag = GeomSag() / 2;  // those of both circles add up
+  SampleArc(axis, _shape.minorRadius, Vector(_shape.x).Norm(), 0, _shape.angle, points, sweep.sag);
   sweep.radii.assign(points.size(), _shape.minorRadius);
   sweep.startDirection = GetOutward(_shape.center, points[0], points[1]);
   sweep.endDirection = GetOutward(_shape.center, points.back(), points[points.size() - 2]);
