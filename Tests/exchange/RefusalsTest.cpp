@@ -18,6 +18,7 @@
 #include "support/QORSupport.h"
 #include "support/ReportCapture.h"
 #include "support/TemporaryDirectory.h"
+#include "support/l_QORSupport.h"
 #include "textures/VisTextureFactory.h"
 
 namespace {
@@ -118,9 +119,9 @@ TEST(Refusals, AreTold) {
       {"offsets into the floats", "",
        [&] {
          const float corners[9] = {0, 0, 0, 1, 0, 0, 0, 1, 0}, normal[3] = {0, 0, 1};
-         const int triangle[] = {0, 1, 2};
-         QORHolder<QOR3DFaceGP>(new QOR3DFaceGP(corners, 9, normal, 3, triangle, 1, {}, 0, {}, {}, 0, {}, {},
-                                                0, QORCopyArrays, {}, {}));
+         const int strip[] = {0, 1, 2}, length = 3;
+         QORHolder<QOR3DFaceGP>(new QOR3DFaceGP(corners, 9, normal, 3, {}, 0, strip, 1, &length, {}, 0, {},
+                                                {}, 0, QORCopyArrays, {}, {}));
          return true;
        }},
       {"six planes", "",
@@ -139,6 +140,11 @@ TEST(Refusals, AreTold) {
       {"No environment", "whitereview",
        [&] {
          support->SetInfiniteEnvironment("whitereview");
+         return true;
+       }},
+      {"No style", "pencil",
+       [&] {
+         support->GetLetter().SetStyle("pencil");
          return true;
        }},
   };

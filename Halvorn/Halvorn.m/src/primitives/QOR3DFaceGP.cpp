@@ -1,6 +1,9 @@
 #include "primitives/QOR3DFaceGP.h"
 
 #include <algorithm>
+#include <initializer_list>
+#include <numeric>
+#include <span>
 #include <utility>
 #include <vector>
 
@@ -122,21 +125,29 @@ static unsigned GetBufferFlags(unsigned mode) {
   return mode;
 }
 
-// Who counts vertices in place of floats sees nothing, or a few odd triangles. The first one tells it.
-static void CheckUnits(int vertexFloats, const int* triangles, int triangleCount) {
-  const bool hasTriangles = triangles && triangleCount > 0;
-  const bool isBeyond = hasTriangles && vertexFloats > 0 &&
-                        std::max({triangles[0], triangles[1], triangles[2]}) >= vertexFloats;
-  QORCheckTrue(vertexFloats % 3 == 0 && !isBeyond, "vertices are counted in floats: three for each");
-  if (!hasTriangles) return;
-  const bool areOffsets = triangles[0] % 3 == 0 && triangles[1] % 3 == 0 && triangles[2] % 3 == 0;
+// Who counts vertices in place of floats sees nothing, or a few odd triangles.
+static void CheckUnits(int vertexFloats, std::initializer_list<std::span<const int>> indices) {
+  unsigned largest = 0;
+  bool areOffsets = true;
+  for (const std::span<const int> group : indices) {
+    for (const unsigned index : group) largest = std::max(largest, index), areOffsets &= index % 3 == 0;
+  }
+  const bool isBeyond = vertexFloats > 0 && std::cmp_greater_equal(largest, vertexFloats);
+  QORCheckTrue(vertexFloats % 3 == 0 && !isBeyond,
+               "vertices are counted in floats, three for each, and indices lie within");
   QORCheckTrue(areOffsets, "indices are offsets into the floats: 0, 3, 6 for the first three vertices");
 }
 
 void QOR3DFaceGP::Build(const Arrays& arrays, const int* triangles, int triangleCount, const int* strips,
                         int stripCount, const int* stripLengths, const int* fans, int fanCount,
                         const int* fanLengths) {
-  CheckUnits(arrays.vertexFloats, triangles, triangleCount);
+  const auto list = [](const int* indices, int count, const int* lengths) {
+    return std::span(
+        indices, indices && lengths && count > 0 ? std::accumulate(lengths, lengths + count, size_t{0}) : 0);
+  };
+  CheckUnits(arrays.vertexFloats,
+             {std::span(triangles, triangles ? size_t{3} * std::max(triangleCount, 0) : 0),
+              list(strips, stripCount, stripLengths), list(fans, fanCount, fanLengths)});
   // A single normal lies with the indices.
   const bool oneNormal = arrays.normalFloats == 3;
   if (arrays.vertexFloats != 0 || (arrays.normalFloats != 0 && !oneNormal)) {

@@ -3,6 +3,7 @@
 
 #include <utility>
 
+#include "System/QORCheck.h"
 #include "ambiance/QORVisAmbiance.h"
 #include "ambiance/QORVisEnvMapGenConfig.h"
 #include "environment/QORVisAmbianceTranslator.h"
@@ -48,7 +49,12 @@ void l_QORSupport::SetGroundOverload(QORVisInfiniteEnvGroundOverload* overload) 
 }
 
 void l_QORSupport::SetStyle(const QORString& id) {
-  SetStyle(QORHandler<QORVisStyle>::Adopt(QORVisStyle::Create(id)));
+  const auto style = QORHandler<QORVisStyle>::Adopt(QORVisStyle::Create(id));
+  QORVisEffectData effect;
+  // An empty one stands for a name that nobody knows.
+  if (style && FAILED(style->GetEffectData(0, effect)) && FAILED(QORVisStyle::IsPresentInSettings(id)))
+    CheckFailure__("No style has this name", __FILE__, __LINE__, id.CastToCharPtr());
+  SetStyle(style);
 }
 
 void l_QORSupport::SetStyle(QORVisStyle* style) {
