@@ -3,141 +3,163 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
+#include <map>
 #include <utility>
 
 namespace {
 
 constexpr uint32_t None = UINT32_MAX;
 
-// Cuts by two sets of parallel lines: hatches along their own, which few of these cross.
+// Halves an area again and again, where the fewest edges cross the cut: hatches between their lines, a gear
+// between its teeth.
 class Cutter {
  public:
-  Cutter(std::vector<float>& points, const SoftContours& area) : _points(points), _area(area) {
-    FindDirection();
-    PlacePoints();
-    area.ForEachEdge([&](uint32_t from, uint32_t to) {
-      for (size_t axis = 0; axis < 2; ++axis) {
-        _sorted[axis].push_back(_places[from][axis]);
-        _length[axis] += std::abs(_places[to][axis] - _places[from][axis]);
-      }
-    });
-    for (std::vector<double>& places : _sorted) std::ranges::sort(places);
-  }
+  explicit Cutter(std::vector<float>& points) : _points(points), _given(points.size() / 2) {}
 
-  // Into about so many, unless that made far more corners.
-  std::vector<SoftContours> Cut(size_t count) {
-    const size_t mostAlong = GetMost(Along), mostAcross = GetMost(Across);
-    const auto side = static_cast<size_t>(std::sqrt(static_cast<double>(count)));
-    const size_t across = std::min(mostAcross, std::max(side, count / mostAlong));
-    std::vector<SoftContours> pieces{_area};
-    for (const auto& [axis, bands] : {std::pair(Across, across), std::pair(Along, count / across)}) {
-      const std::vector<double> cuts = FindCuts(_sorted[axis], std::min(bands, GetMost(axis)));
-      if (cuts.empty()) continue;
-      std::vector<SoftContours> smaller;
-      for (const SoftContours& piece : pieces) Cut(piece, axis, cuts, smaller);
-      pieces = std::move(smaller);
+  std::vector<SoftContours> Cut(const SoftContours& area) {
+    std::vector<Edges> pieces, open(1);
+    area.ForEachEdge([&](uint32_t from, uint32_t to) { open[0].emplace_back(from, to); });
+    while (!open.empty()) {
+      Edges piece = std::move(open.back());
+      open.pop_back();
+      AddSplits(piece);
+      if (!Halve(piece, open)) pieces.push_back(std::move(piece));
     }
-    return pieces;
+    std::vector<SoftContours> result;
+    for (Edges& piece : pieces) {
+      AddSplits(piece);
+      result.push_back(Link(piece));
+    }
+    return result;
   }
 
  private:
-  enum Axis : size_t { Along, Across };
   using Edge = std::pair<uint32_t, uint32_t>;
-  using Place = std::array<double, 2>;
+  using Edges = std::vector<Edge>;
+
+  struct Line {
+    double x = 0, y = 0;  // its normal
+    double place = 0;
+    size_t crossings = SIZE_MAX;
+  };
+
+  double GetPlace(const Line& line, uint32_t point) const {
+    return _points[2 * size_t{point}] * line.x + _points[2 * size_t{point} + 1] * line.y;
+  }
+
+  bool Halve(const Edges& piece, std::vector<Edges>& halves) {
+    constexpr size_t CornersOfPiece = 1024, ManyPerCrossing = 64;
+    if (piece.size() < CornersOfPiece) return false;
+    const auto [x, y] = FindDirection(piece);
+    Line cut = FindCut(piece, -y, x);
+    if (cut.crossings > piece.size() / ManyPerCrossing)
+      if (const Line across = FindCut(piece, x, y); across.crossings < cut.crossings) cut = across;
+    // Each crossing adds an edge to both halves, which must become smaller.
+    const size_t above =
+        std::ranges::count_if(piece, [&](const Edge& edge) { return GetPlace(cut, edge.first) > cut.place; });
+    const size_t smaller = std::min(above, piece.size() - above);
+    if (smaller < piece.size() / 8 || cut.crossings > smaller / 4) return false;
+    Cut(piece, cut, halves);
+    return true;
+  }
 
   // That of most edges, if there is one.
-  void FindDirection() {
+  std::pair<double, double> FindDirection(const Edges& piece) const {
     double xx = 0, xy = 0, yy = 0;
-    _area.ForEachEdge([&](uint32_t from, uint32_t to) {
+    for (const auto& [from, to] : piece) {
       const double x = double{_points[2 * size_t{to}]} - _points[2 * size_t{from}],
                    y = double{_points[2 * size_t{to} + 1]} - _points[2 * size_t{from} + 1],
-                   length = std::hypot(x, y);
-      if (length == 0) return;
+                   length = std::sqrt(x * x + y * y);
+      if (length == 0) continue;
       xx += x * x / length, xy += x * y / length, yy += y * y / length;
-    });
+    }
     constexpr double LeastShare = 0.5;
-    if (std::hypot(2 * xy, xx - yy) < LeastShare * (xx + yy)) return;
+    if (std::hypot(2 * xy, xx - yy) < LeastShare * (xx + yy)) return {1, 0};
     const double angle = std::atan2(2 * xy, xx - yy) / 2;
-    _cos = std::cos(angle), _sin = std::sin(angle);
+    return {std::cos(angle), std::sin(angle)};
   }
 
-  void PlacePoints() {
-    for (size_t i = 2 * _places.size(); i < _points.size(); i += 2) {
-      const double x = _points[i], y = _points[i + 1];
-      _places.push_back({x * _cos + y * _sin, y * _cos - x * _sin});
+  // Near the middle. Of equal ones that in the widest gap, so that no edge is split along its length.
+  Line FindCut(const Edges& piece, double x, double y) {
+    Line cut{x, y};
+    constexpr size_t Samples = 256;
+    std::array<double, Samples> sample;
+    for (size_t i = 0; i < Samples; ++i) sample[i] = GetPlace(cut, piece[i * piece.size() / Samples].first);
+    std::ranges::sort(sample);
+    const double first = sample[Samples * 3 / 8], last = sample[Samples * 5 / 8];
+
+    size_t crossings = 0;
+    _ends = {{first, 0}, {last, 0}};
+    for (const auto& [from, to] : piece) {
+      const double a = GetPlace(cut, from), b = GetPlace(cut, to), low = std::min(a, b),
+                   high = std::max(a, b);
+      crossings += low <= first && high > first;
+      if (low > first && low < last) _ends.emplace_back(low, 1);
+      if (high > first && high < last) _ends.emplace_back(high, -1);
     }
-  }
-
-  // Each cut adds as many corners as edges cross it, on average.
-  size_t GetMost(Axis axis) const {
-    constexpr double Share = 0.25;
-    const std::vector<double>& places = _sorted[axis];
-    const auto count = static_cast<double>(places.size());
-    const double crossings = _length[axis] / (places.back() - places.front()),
-                 most = Share * count / crossings;
-    return most > 1 ? static_cast<size_t>(std::min(most, count)) : 1;
-  }
-
-  // In the widest gaps nearby, so that no edge is split along its length.
-  static std::vector<double> FindCuts(const std::vector<double>& places, size_t bandCount) {
-    std::vector<double> cuts;
-    const size_t step = places.size() / bandCount;
-    for (size_t first = step; first + step / 2 < places.size(); first += step) {
-      size_t widest = first;
-      for (size_t i = first; i < first + step / 2; ++i)
-        if (places[i] - places[i - 1] > places[widest] - places[widest - 1]) widest = i;
-      const double cut = (places[widest - 1] + places[widest]) / 2;
-      if (cut > places[widest - 1]) cuts.push_back(cut);
+    std::ranges::sort(_ends);
+    double widest = 0;
+    for (auto i = _ends.begin(); i + 1 != _ends.end(); ++i) {
+      crossings += i->second;
+      const double gap = i[1].first - i->first, middle = i->first + gap / 2;
+      if (!(middle > i->first) || crossings > cut.crossings || (crossings == cut.crossings && gap <= widest))
+        continue;
+      cut.place = middle, cut.crossings = crossings, widest = gap;
     }
-    return cuts;
+    return cut;
   }
 
-  void Cut(const SoftContours& piece, Axis axis, const std::vector<double>& cuts,
-           std::vector<SoftContours>& result) {
-    std::vector<std::vector<Edge>> bands(cuts.size() + 1);
-    std::vector<std::vector<std::pair<double, uint32_t>>> crossings(cuts.size());
-    const auto findBand = [&](uint32_t point) {
-      return static_cast<size_t>(std::ranges::upper_bound(cuts, _places[point][axis]) - cuts.begin());
-    };
-    piece.ForEachEdge([&](uint32_t from, uint32_t to) {
-      size_t band = findBand(from);
-      const size_t last = findBand(to);
-      // The same points for an edge in both directions.
-      const auto [low, high] = band < last ? Edge(from, to) : Edge(to, from);
-      while (band != last) {
-        const size_t next = band < last ? band + 1 : band - 1, cut = std::min(band, next);
-        const uint32_t point = AddPoint(low, high, axis, cuts[cut]);
-        crossings[cut].emplace_back(_places[point][1 - axis], point);
-        bands[band].emplace_back(from, point);
-        from = point;
-        band = next;
+  void Cut(const Edges& piece, const Line& cut, std::vector<Edges>& result) {
+    Edges halves[2];
+    std::vector<std::pair<double, uint32_t>> crossings;
+    const Line along{-cut.y, cut.x};
+    for (const auto& [from, to] : piece) {
+      const bool startsAbove = GetPlace(cut, from) > cut.place, endsAbove = GetPlace(cut, to) > cut.place;
+      if (startsAbove == endsAbove) {
+        halves[startsAbove].emplace_back(from, to);
+        continue;
       }
-      bands[band].emplace_back(from, to);
-    });
-    // Along a cut every other stretch is inside.
-    for (size_t cut = 0; cut < cuts.size(); ++cut) {
-      std::ranges::sort(crossings[cut]);
-      for (size_t i = 0; i + 1 < crossings[cut].size(); i += 2)
-        for (const size_t band : {cut, cut + 1})
-          bands[band].emplace_back(crossings[cut][i].second, crossings[cut][i + 1].second);
+      // The same point for an edge in both directions.
+      const uint32_t point = startsAbove ? AddPoint(to, from, cut) : AddPoint(from, to, cut);
+      crossings.emplace_back(GetPlace(along, point), point);
+      halves[startsAbove].emplace_back(from, point);
+      halves[endsAbove].emplace_back(point, to);
     }
-    for (const std::vector<Edge>& edges : bands)
-      if (!edges.empty()) result.push_back(Link(edges));
+    // Along the cut every other stretch is inside.
+    std::ranges::sort(crossings);
+    for (size_t i = 0; i + 1 < crossings.size(); i += 2)
+      for (Edges& half : halves) half.emplace_back(crossings[i].second, crossings[i + 1].second);
+    for (Edges& half : halves) result.push_back(std::move(half));
   }
 
-  uint32_t AddPoint(uint32_t low, uint32_t high, Axis axis, double cut) {
-    const double from = _places[low][axis], share = (cut - from) / (_places[high][axis] - from);
+  uint32_t AddPoint(uint32_t low, uint32_t high, const Line& cut) {
+    const double from = GetPlace(cut, low), share = (cut.place - from) / (GetPlace(cut, high) - from);
     for (size_t i = 0; i < 2; ++i) {
       const double a = _points[2 * size_t{low} + i], b = _points[2 * size_t{high} + i];
       _points.push_back(static_cast<float>(a + (b - a) * share));
     }
-    PlacePoints();
-    return static_cast<uint32_t>(_places.size() - 1);
+    const auto point = static_cast<uint32_t>(_points.size() / 2 - 1);
+    if (std::min(low, high) >= _given) _splits.emplace(std::minmax(low, high), point);
+    return point;
+  }
+
+  // Where a later cut met a side that was made by a cut itself: pieces share it.
+  void AddSplits(Edges& piece) const {
+    for (size_t i = 0; i < piece.size();) {
+      const auto [from, to] = piece[i];
+      const auto found = std::min(from, to) < _given ? _splits.end() : _splits.find(std::minmax(from, to));
+      if (found == _splits.end()) {
+        ++i;
+        continue;
+      }
+      piece[i].second = found->second;
+      piece.emplace_back(found->second, to);
+    }
   }
 
   // Each point has two edges in a piece.
-  SoftContours Link(const std::vector<Edge>& edges) {
-    _neighbours.resize(_places.size(), {None, None});
+  SoftContours Link(const Edges& edges) {
+    _neighbours.resize(_points.size() / 2, {None, None});
     const auto join = [this](uint32_t a, uint32_t b) {
       std::array<uint32_t, 2>& neighbours = _neighbours[a];
       neighbours[neighbours[0] == None ? 0 : 1] = b;
@@ -160,11 +182,9 @@ class Cutter {
   }
 
   std::vector<float>& _points;
-  const SoftContours& _area;
-  double _cos = 1, _sin = 0;
-  std::vector<Place> _places;      // of the points, by both axes
-  std::vector<double> _sorted[2];  // those of the given corners
-  double _length[2] = {};          // of all edges
+  const size_t _given;
+  std::map<Edge, uint32_t> _splits;
+  std::vector<std::pair<double, int>> _ends;  // of edges: 1 more lies behind the lower, one less the upper
   std::vector<std::array<uint32_t, 2>> _neighbours;
 };
 
@@ -180,9 +200,5 @@ SoftContours::SoftContours(const std::vector<float>& points, int contourCount, c
 }
 
 std::vector<SoftContours> SoftContours::CutToPieces(std::vector<float>& points) const {
-  constexpr size_t CornersOfPiece = 512;
-  size_t count = 0;
-  for (const Contour& contour : contours) count += contour.size();
-  if (count < 2 * CornersOfPiece) return {*this};
-  return Cutter(points, *this).Cut(count / CornersOfPiece);
+  return Cutter(points).Cut(*this);
 }

@@ -5,6 +5,7 @@
 #include <ctime>
 #include <functional>
 #include <gtest/gtest.h>
+#include <numbers>
 
 #include "Image/QORPixelImage.h"
 #include "System/QORHolder.h"
@@ -123,19 +124,26 @@ TEST(Areas, OfASheetInSpaceHideNothingThatCameLater) {
 TEST(Areas, WithThousandsOfCornersBecomeTrianglesInAMoment) {
   constexpr int Count = 20000;
   constexpr double Size = 1000, Step = Size / Count;
-  Outline slots, comb;
+  constexpr double Pi = std::numbers::pi;
+  Outline slots, comb, gear;
   slots.AddBox(0, 0, Size, Size);
   for (int i = 0; i < Count; ++i) {
     const double x = i * Step;
     slots.AddBox(x + Step / 4, 100, x + Step * 3 / 4, 900);
     comb.Add({{x, 100}, {x, 900}, {x + Step / 2, 900}, {x + Step / 2, 100}});
+    for (int corner = 0; corner < 4; ++corner) {
+      const double angle = Pi / 2 * (4 * i + corner) / Count, radius = corner % 3 == 0 ? 200 : 500;
+      gear.Add({{radius * std::cos(angle), radius * std::sin(angle)}});
+    }
   }
+  gear.counts.push_back(4 * Count);
   comb.Add({{Size, 100}, {Size, 50}, {0, 50}});
   comb.counts.push_back(static_cast<int>(comb.points.size() / 2));
-  for (const auto& [outline, area] : {std::pair(&slots, Size * Size * 0.6), std::pair(&comb, Size * 450)}) {
+  for (const auto& [outline, area] :
+       {std::pair(&slots, Size * Size * 0.6), {&comb, Size * 450}, {&gear, Pi / 4 * 700 * 700}}) {
     const std::clock_t start = std::clock();
     const Triangles triangles(*outline);
-    EXPECT_LT((std::clock() - start) / CLOCKS_PER_SEC, 4);
+    EXPECT_LT((std::clock() - start) / CLOCKS_PER_SEC, 2);
     EXPECT_NEAR(triangles.area / area, 1, 1e-3);
     EXPECT_LT(triangles.pointCount, static_cast<long long>(outline->points.size()));
   }
