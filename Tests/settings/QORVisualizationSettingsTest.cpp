@@ -150,7 +150,7 @@ void ChangeAll(QORIVizVisualizationSettingAtt& settings) {
 TEST_F(VisualizationSettings, AllSurviveARestartAndCanBeReset) {
   const auto settings = GetAttributes();
   ASSERT_TRUE(settings);
-  const std::vector<double> defaults = ReadAll(*settings);
+  std::vector<double> defaults = ReadAll(*settings);
   ChangeAll(*settings);
   std::vector<double> changed = ReadAll(*settings);
   QORSaveVisualizationRepository();
@@ -164,7 +164,9 @@ TEST_F(VisualizationSettings, AllSurviveARestartAndCanBeReset) {
   EXPECT_EQ(ReadAll(*settings), defaults);
   ChangeAll(*settings);
   QORInitializeVisualizationRepository(QORWriteDefaultSettings, 0);
+  defaults[Settings::OpaqueFaces] = 1;
   EXPECT_EQ(ReadAll(*settings), defaults);
+  EXPECT_EQ(QORGetGhostedTransparencyValue(), 0);
 }
 
 TEST_F(VisualizationSettings, AreStoredUnderKeysOfTheirOwn) {

@@ -23,7 +23,9 @@ enum QORVisualizationSettingGroup {
 };
 
 // Makes the settings ready, which the first function that needs them does too, and commits them. Mode 1
-// chooses the defaults in the user's name, also against the administrator's values; mode 2 resets a group.
+// chooses the defaults in the user's name, also against the administrator's values, but for OpaqueFaces,
+// which it turns on, and GhostedTransparencyValue, which becomes 0. Mode 2 resets a group: all of them are
+// then as for a new user.
 QOR_EXPORT void QORInitializeVisualizationRepository(int mode, int group);
 QOR_EXPORT QORSettingRepository* QORGetVisualizationRepository();
 

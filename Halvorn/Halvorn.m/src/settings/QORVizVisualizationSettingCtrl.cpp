@@ -174,7 +174,8 @@ void QORVizVisualizationSettingCtrl::ReadStored(Attribute attribute, uint32_t& v
 }
 
 // As long as nobody has chosen the size from which on elements are drawn, it follows from the level of
-// detail.
+// detail. It isn't stored then: it would pass for the user's choice, which outweighs later levels and the
+// administrator's size.
 uint32_t QORVizVisualizationSettingCtrl::ReadCull(Attribute cull, uint32_t levelOfDetail) const {
   uint32_t stored;
   if (ReadAttr(GetKey(cull), &stored)) return stored;
@@ -211,6 +212,9 @@ std::vector<const char*> QORVizVisualizationSettingCtrl::GetAttributeNames(Group
 
 void QORVizVisualizationSettingCtrl::WriteDefaults() {
   for (int i = 0; i < AttributeCount; ++i) Store(Attribute(i), GetDefault(Attribute(i)));
+  // These two differ from what holds as long as nothing is stored.
+  Store(OpaqueFaces, 1);
+  Store(GhostedTransparencyValue, 0);
 }
 
 void QORVizVisualizationSettingCtrl::Read(Attribute attribute, QORVizSettingMode& mode) const {

@@ -69,6 +69,7 @@ QOR3DPlanarFaceGP* CityGMLBuildPlanarFace(std::span<const float> points,
   }
 
   const bool isTextured = std::ssize(textureCoordinates) >= 2 * count;
+  // Zeros would paint a plain face in the colour of the picture's corner.
   const std::vector<float> nowhere(needsTexture && !isTextured ? points.size() : 0,
                                    *QORVisTextureCoordinateSet::Nowhere);
   auto* const face =
