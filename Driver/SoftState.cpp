@@ -1,6 +1,7 @@
 #include "SoftState.h"
 
 #include "SoftGeometry.h"
+#include "SoftSlope.h"
 
 namespace {
 
@@ -87,7 +88,7 @@ void SoftState::SetLook(const SoftLook& look) {
   // What shows once more covers what it repeats, however corners were rounded or lines cross there, but not
   // the lines on marked faces. Highlighted faces that show only once lie as deep as those beside them, or
   // they would come before these along their rims.
-  constexpr float MarkedFace = SoftRaster::FlatTolerance / 4, MarkedLine = 2 * SoftRaster::FlatTolerance;
+  constexpr float MarkedFace = SoftSlope::Tolerance / 4, MarkedLine = 2 * SoftSlope::Tolerance;
   _geometry.SetFacesNearer(look.isOnPath ? MarkedFace : 0);
   SoftRaster::LineStyle style = look.lineStyle;
   style.nearer = look.isHighlighted || look.isOnPath ? MarkedLine : 0;

@@ -28,4 +28,13 @@ inline uint32_t WithAlpha(uint32_t color, uint32_t alpha) {
   return (color & ~Opaque) | alpha << 24;
 }
 
+// The alpha of what lies below stays.
+inline uint32_t Mix(uint32_t below, uint32_t above) {
+  const uint32_t alpha = (above >> 24) + (above >> 31);  // 0 to 256
+  const uint32_t rest = 256 - alpha;
+  const uint32_t redBlue = ((below & 0xFF00FF) * rest + (above & 0xFF00FF) * alpha) >> 8 & 0xFF00FF;
+  const uint32_t green = ((below & 0x00FF00) * rest + (above & 0x00FF00) * alpha) >> 8 & 0x00FF00;
+  return (below & Opaque) | redBlue | green;
+}
+
 }  // namespace SoftColor

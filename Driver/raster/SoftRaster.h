@@ -8,6 +8,7 @@
 #include <vector>
 
 #include "SoftLanes.h"
+#include "SoftLayers.h"
 
 class SoftCutter;
 class SoftShadeTable;
@@ -226,9 +227,6 @@ class SoftRaster {
     FinishWaiting();
     _faceOffset = steps;
   }
-  // By which a line on a surface, or that surface, may be off, as a part of how much this recedes from pixel
-  // to pixel.
-  static constexpr float FlatTolerance = 1 / 32.f;
   // While on, which takes the plain state, triangles may come in any order: of those at one depth the one
   // with the highest number is seen, as if they came in the order of their numbers. These start at 1.
   void SetAnyOrder(bool isAny);
@@ -291,7 +289,8 @@ class SoftRaster {
   template <class Shade>
   void Fill(const Setup& setup, const Shade& shade);
   void FillInPlane(const Setup& setup, const Paint& paint, int faceOffset);
-  void PlaneRun(Setup& run, int y, int left, int right, const Plane& plane, uint32_t color, Painter* painter);
+  void PlaneRun(int y, int left, int right, const Plane& plane, float steps, uint32_t color, Painter* painter,
+                int32_t number);
   template <class Shade>
   void FillSmall(const Setup& setup, const Shade& shade);
   template <class Shade>
@@ -300,7 +299,6 @@ class SoftRaster {
   template <class Find>
   bool MayShow(const Setup& setup, const Find& findDepths) const;
   bool MayShow(const Setup& setup, const Vertex& a, const Vertex& b, const Vertex& c) const;
-  bool SetUp(const Vertex& a, const Vertex& b, const Vertex& c, Rows rows, Setup& setup) const;
   void FindPlainState();
   void Triangle(const Vertex& a, const Vertex& b, const Vertex& c, const Paint& paint, Rows rows,
                 int faceOffset);
@@ -322,17 +320,8 @@ class SoftRaster {
   // Cuts go by the depth that a face had before it was pushed back.
   bool Passes(size_t place, float z, uint32_t slopes, float pushed) const;
   bool IsKept(size_t place, float z, uint32_t slopes, float pushed) const;
-  void KeepFragment(size_t place, float z, uint32_t color);
-  void MixFragments(size_t band);
   void Write(size_t place, float z, uint32_t color, uint32_t slopes = 0, float pushed = 0);
   void WriteWithState(size_t place, float z, uint32_t color, uint32_t slopes, float pushed, bool blend);
-
-  // What waits for one pixel; 0 ends the chain.
-  struct Fragment {
-    uint32_t next;
-    float z;
-    uint32_t color;
-  };
 
   int _width = 0;
   int _height = 0;
@@ -351,19 +340,21 @@ class SoftRaster {
   bool _writeDepth = true;
   bool _blend = false;
   int _faceOffset = 0;
+  SoftLayers _layers;
   bool _keepsLayers = false;
   bool _keepsMixed = false;
   bool _isPlain = true;
   std::vector<int32_t> _numbers;  // of what is seen in each pixel, while triangles come in any order
-  // Of a band, and empty until something waits there.
-  struct Layers {
-    std::vector<Fragment> fragments;  // the first one stands for none
-    uint32_t lastHiding = 0;          // up to this one they hide what lies behind them, as Mix draws it
-    std::vector<uint32_t> last;       // of each pixel
-  };
-  std::vector<Layers> _layers;
-  std::vector<std::vector<float>> _mixedDepths;  // of what was mixed, in each band; empty until there is some
 };
+
+inline void SoftRaster::Write(size_t place, float z, uint32_t color, uint32_t slopes, float pushed) {
+  if (!_isPlain) return WriteWithState(place, z, color, slopes, pushed, _blend);
+  if (z <= _depths[place] && (!_cutter || IsKept(place, z, slopes, pushed))) {
+    _depths[place] = z;
+    _slopes[place] = slopes;
+    _colors[place] = color | _leastAlpha;
+  }
+}
 
 // The first pixel from `low` on whose centre, or other sample, lies at or behind the coordinate; `high` at
 // most.

@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "raster/SoftRaster.h"
+#include "raster/SoftSlope.h"
 
 namespace {
 
@@ -174,7 +175,7 @@ TEST(SoftRaster, KeepsMarksBeforePaintedFacesThatComeLater) {
     const auto draw = [&](const SoftRaster::Paint& paint) {
       raster.Triangle(corners[0], corners[1], corners[2], paint);
     };
-    const SoftRaster::Paint mark{.color = Red, .nearer = SoftRaster::FlatTolerance / 4};
+    const SoftRaster::Paint mark{.color = Red, .nearer = SoftSlope::Tolerance / 4};
     if (isMarkFirst) draw(mark);
     draw({.painter = &painter});
     if (!isMarkFirst) draw(mark);

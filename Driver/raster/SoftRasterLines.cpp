@@ -1,0 +1,278 @@
+// Lines, and symbols that mark places.
+#include <algorithm>
+#include <cmath>
+#include <utility>
+
+#include "SoftCoverage.h"
+#include "SoftCutter.h"
+#include "SoftRaster.h"
+#include "SoftSlope.h"
+
+using namespace SoftLanes;
+
+namespace {
+
+// Along the axis on which a line is longer it has one pixel a step. They start at its lower end there,
+// whichever comes first: so an edge has the same pixels and depths as the outline on which it lies.
+struct Steps {
+  Steps(const SoftRaster::Vertex& a, const SoftRaster::Vertex& b)
+      : isSteep(std::abs(int64_t{b.y} - a.y) > std::abs(int64_t{b.x} - a.x)),
+        isReversed(std::pair(Get(b), b.z) < std::pair(Get(a), a.z)),
+        tail(isReversed ? b : a),
+        head(isReversed ? a : b),
+        first(Get(tail) >> 8),
+        count((Get(head) >> 8) - first + 1) {}
+
+  int32_t Get(const SoftRaster::Vertex& end) const { return isSteep ? end.y : end.x; }
+
+  const bool isSteep, isReversed;
+  const SoftRaster::Vertex &tail, &head;
+  const int first, count;
+};
+
+double GetLength(const SoftRaster::Vertex& a, const SoftRaster::Vertex& b) {
+  return std::hypot(static_cast<double>(b.x) - a.x, static_cast<double>(b.y) - a.y) / SoftRaster::Subpixels;
+}
+
+}  // namespace
+
+void SoftRaster::LineStyle::Follow(const Vertex& a, const Vertex& b) {
+  if (IsSolid() || (a.x == b.x && a.y == b.y && a.z == b.z)) return;
+  const double length = IsWide() ? GetLength(a, b) : Steps(a, b).count - 1;
+  phase = static_cast<float>(std::fmod(phase + length, 16 * std::max<int>(ratio, 1)));
+  if (!IsWide() || length == 0) return;
+  beforeX = static_cast<float>((static_cast<double>(b.x) - a.x) / length);
+  beforeY = static_cast<float>((static_cast<double>(b.y) - a.y) / length);
+}
+
+void SoftRaster::Line(const Vertex& a, const Vertex& b, uint32_t color, const LineStyle& style, Rows rows) {
+  if (a.x == b.x && a.y == b.y && a.z == b.z) return;
+  const Steps steps(a, b);
+  const Vertex &tail = steps.tail, &head = steps.head;
+  const bool isSteep = steps.isSteep, isSolid = style.IsSolid();
+  if (style.IsWide()) return WideLine(isSolid ? tail : a, isSolid ? head : b, color, style, rows);
+  const int32_t fromMain = steps.Get(tail), toMain = steps.Get(head);
+  const int32_t fromSide = isSteep ? tail.x : tail.y, toSide = isSteep ? head.x : head.y;
+  const int first = steps.first;
+  const int ratio = std::max<int>(style.ratio, 1), phase = static_cast<int>(style.phase);
+
+  // What is stepped from counts from the clip, whatever the rows are.
+  const int mainLow = isSteep ? _clip.top : _clip.left, mainHigh = isSteep ? _clip.bottom : _clip.right;
+  const int start = std::max(0, mainLow - first), end = std::min(steps.count, mainHigh - first);
+  if (start >= end) return;
+  rows = {std::max(rows.top, _clip.top), std::min(rows.bottom, _clip.bottom)};
+  if (rows.top >= rows.bottom) return;
+
+  const double length = static_cast<double>(int64_t{toMain} - fromMain) / Subpixels;
+  const double perPixel = length > 0 ? 1 / length : 0;
+  const double slope = static_cast<double>(int64_t{toSide} - fromSide) / Subpixels * perPixel;
+  // How far the centre of the first pixel lies on the line.
+  const double offset = first + 0.5 - static_cast<double>(fromMain) / Subpixels + start;
+  const int width = std::max<int>(style.width, 1);
+
+  // The position across, with 32 bits behind the point.
+  constexpr double One = 0x1p32;
+  constexpr int64_t Above = MaxCoordinate / Subpixels * 2;  // so that the conversion rounds down
+  const double side = static_cast<double>(fromSide) / Subpixels + slope * offset - (width - 1) * 0.5;
+  const int64_t firstAcross = static_cast<int64_t>((side + Above) * One) - (Above << 32);
+  const int64_t acrossStep = static_cast<int64_t>(slope * One);
+  const float depthStep = static_cast<float>((static_cast<double>(head.z) - tail.z) * perPixel);
+  const float depth = tail.z + depthStep * static_cast<float>(offset);
+  const float pull = GetPull(a, b, style);
+  const uint32_t own =
+      steps.count > 2 ? SoftSlope::Pack(isSteep ? 0 : depthStep, isSteep ? depthStep : 0) : 0;
+  const ptrdiff_t mainStride = isSteep ? _width : 1, sideStride = isSteep ? 1 : _width;
+
+  // The steps that lie in the rows; of a flat line also a few beside them.
+  int from = start, to = end;
+  if (isSteep) {
+    from = std::max(from, rows.top - first);
+    to = std::min(to, rows.bottom - first);
+  } else if (acrossStep != 0) {
+    const auto getStep = [&](int row) {
+      return start + (row - static_cast<double>(firstAcross) / One) * One / static_cast<double>(acrossStep);
+    };
+    const auto [enter, leave] = std::minmax({getStep(rows.top - width), getStep(rows.bottom)});
+    from = SoftFirstPixel(enter, start, end, 1);
+    to = SoftFirstPixel(leave, start, end, -1);
+  }
+  const int sideLow = isSteep ? _clip.left : rows.top, sideHigh = isSteep ? _clip.right : rows.bottom;
+  const bool skipsHidden = _test == DepthTest::Nearer && !_drawsMask;
+  const float least = static_cast<float>(-offset), most = static_cast<float>(length - offset);
+  int64_t across = firstAcross + acrossStep * (from - start);
+  ptrdiff_t main = (ptrdiff_t{first} + from) * mainStride;
+  for (int i = from; i < to; ++i, across += acrossStep, main += mainStride) {
+    const int dashed = phase + (steps.isReversed ? steps.count - 1 - i : i);
+    if (!isSolid && !(style.pattern >> (dashed / ratio & 15) & 1)) continue;
+    // The centres of the first and the last pixel may lie beyond the ends.
+    const float on = static_cast<float>(i - start), toMain = std::clamp(on, least, most) - on,
+                z = depth + depthStep * (on + toMain) - pull;
+    const int low = static_cast<int>(across >> 32);
+    for (int j = std::max(low, sideLow); j < std::min(low + width, sideHigh); ++j) {
+      const ptrdiff_t place = main + j * sideStride;
+      const float toSide =
+          static_cast<float>(static_cast<double>(across) / One + width * 0.5 - 1 - j + slope * toMain);
+      uint32_t slopes = own;
+      const float there = SoftSlope::Meet(z, isSteep ? toSide : toMain, isSteep ? toMain : toSide,
+                                          _depths[place], _slopes[place], slopes);
+      if (skipsHidden && there > _depths[place]) continue;
+      Write(place, there, color, slopes, there - z - pull);
+    }
+  }
+}
+
+bool SoftRaster::ShowsLine(const Vertex& a, const Vertex& b, const LineStyle& style, double part) {
+  const double atX = std::lerp<double>(a.x, b.x, part) / Subpixels - 0.5,
+               atY = std::lerp<double>(a.y, b.y, part) / Subpixels - 0.5;
+  const int x = static_cast<int>(std::lround(atX)), y = static_cast<int>(std::lround(atY));
+  if (x < _clip.left || x >= _clip.right || y < _clip.top || y >= _clip.bottom) return false;
+  const float pull = GetPull(a, b, style), z = std::lerp(a.z, b.z, static_cast<float>(part)) - pull;
+  const size_t place = static_cast<size_t>(y) * _width + x;
+  uint32_t slopes = 0;
+  const float there = SoftSlope::Meet(z, static_cast<float>(atX - x), static_cast<float>(atY - y),
+                                      _depths[place], _slopes[place], slopes);
+  return Passes(place, there, slopes, there - z - pull);
+}
+
+float SoftRaster::GetPull(const Vertex& a, const Vertex& b, const LineStyle& style) {
+  if (style.nearer == 0) return 0;
+  const double slope = std::fabs(static_cast<double>(b.z) - a.z) / std::max(GetLength(a, b), 1.0);
+  return static_cast<float>(style.nearer * (slope + SoftSlope::LeastStep));
+}
+
+SoftRaster::Middle::Middle(const Vertex& at, float pull)
+    : x(static_cast<double>(at.x) / Subpixels - 0.5),
+      y(static_cast<double>(at.y) / Subpixels - 0.5),
+      z(at.z - pull),
+      pull(pull) {}
+
+SoftRaster::Middle::Middle(const Vertex& a, const Vertex& b, float pull) : Middle(a, pull) {
+  const double length = GetLength(a, b), perPixel = 1 / (length * Subpixels);
+  alongX = static_cast<float>((static_cast<double>(b.x) - a.x) * perPixel);
+  alongY = static_cast<float>((static_cast<double>(b.y) - a.y) * perPixel);
+  slope = static_cast<float>((static_cast<double>(b.z) - a.z) / length);
+}
+
+// The covered ones of four pixels, from this one on.
+void SoftRaster::PutAround(const Middle& middle, int x, int y, Ints covered, uint32_t color) {
+  const float toY = static_cast<float>(y - middle.y);
+  const Floats toX = __builtin_convertvector(Lane, Floats) + static_cast<float>(x - middle.x),
+               along = toX * middle.alongX + toY * middle.alongY, own = middle.z + middle.slope * along;
+  const size_t place = static_cast<size_t>(y) * _width + x;
+  const Floats depths = Load<Floats>(&_depths[place]);
+  const Ints there = Load<Ints>(&_slopes[place]);
+  Ints slopes = Ints{} + static_cast<int32_t>(
+                             SoftSlope::Pack(middle.slope * middle.alongX, middle.slope * middle.alongY));
+  const Floats z =
+      SoftSlope::Meet(own, along * middle.alongX - toX, along * middle.alongY - toY, depths, there, slopes);
+  if (!_isPlain) {
+    for (int i = 0; i < Lanes; ++i)
+      if (covered[i]) Write(place + i, z[i], color, slopes[i], z[i] - own[i] - middle.pull);
+    return;
+  }
+  Ints passes = covered & (z <= depths);
+  if (!IsAny(passes)) return;
+  if (_cutter) [[unlikely]]
+    passes = _cutter->KeepsSurface(x, y, passes, own, -middle.pull, slopes);
+  Store(&_depths[place], passes ? z : depths);
+  Store(&_slopes[place], passes ? slopes : there);
+  Store(&_colors[place], passes ? Ints{} + static_cast<int32_t>(color) : Load<Ints>(&_colors[place]));
+}
+
+void SoftRaster::RunAround(const Middle& middle, int y, int left, int right, uint32_t color) {
+  const int lastBlock = std::max(_width - Lanes, 0);
+  for (int from = left; from < right; from += Lanes) {
+    const int x = std::min(from, lastBlock);
+    PutAround(middle, x, y, (Lane + x < right) & (Lane + x >= from), color);
+  }
+}
+
+void SoftRaster::RunAround(const Vertex& place, int x, int y, int count, uint32_t color, Rows rows) {
+  if (y >= std::max(rows.top, _clip.top) && y < std::min(rows.bottom, _clip.bottom))
+    RunAround(Middle(place, 0), y, std::max(x, _clip.left), std::min(x + count, _clip.right),
+              GetFlatColor(color));
+}
+
+// Bars, for the solid line a single one with round ends, so that lines that meet have no notches.
+void SoftRaster::WideLine(const Vertex& a, const Vertex& b, uint32_t color, const LineStyle& style,
+                          Rows rows) {
+  color = GetFlatColor(color);
+  const double dx = static_cast<double>(b.x) - a.x, dy = static_cast<double>(b.y) - a.y;
+  const double length = GetLength(a, b), radius = style.width * 0.5;
+  const double alongX = length > 0 ? dx / length : 0, alongY = length > 0 ? dy / length : 0;  // for one pixel
+  const Middle middle(a, b, GetPull(a, b, style));
+  const auto fill = [&](const Vertex& first, const Vertex& second, const Vertex& third) {
+    if (style.plane) {
+      const Paint paint{.color = color, .nearer = style.nearer, .plane = style.plane};
+      return Triangle(first, second, third, paint, rows, 0);
+    }
+    SoftCoverage s;
+    if (!s.Find(first, second, third, _clip, rows, _width, _isPlain)) return;
+    if (!s.isSmall)
+      return s.ForEachSpan([&](int y, int left, int right) { RunAround(middle, y, left, right, color); });
+    for (int from = s.left; from < s.right; from += Lanes)
+      s.ForEachRow(from, [&](int x, int y, Ints covered) { PutAround(middle, x, y, covered, color); });
+  };
+  const auto corner = [&](double at, double side) {
+    return Vertex{static_cast<int32_t>(std::lround(a.x + alongX * at - alongY * side)),
+                  static_cast<int32_t>(std::lround(a.y + alongY * at + alongX * side)),
+                  static_cast<float>(a.z + (static_cast<double>(b.z) - a.z) * at / length), 1};
+  };
+  const auto drawBar = [&](double from, double to) {
+    const Vertex corners[4] = {corner(from, -radius), corner(from, radius), corner(to, radius),
+                               corner(to, -radius)};
+    fill(corners[0], corners[1], corners[2]);
+    fill(corners[0], corners[2], corners[3]);
+  };
+
+  if (style.IsSolid()) {
+    if (length > 0) drawBar(0, length);
+    for (const Vertex& end : {a, b}) Disc(Middle(end, GetPull(a, b, style)), radius, color, style, rows);
+  } else if (length > 0) {
+    // Only the dashes that can be seen.
+    double first = 0, last = length;
+    const auto limit = [&](double from, double step, double low, double high) {
+      if (step == 0) return;
+      const double enter = (low - from) / step, leave = (high - from) / step;
+      first = std::max(first, std::min(enter, leave));
+      last = std::min(last, std::max(enter, leave));
+    };
+    limit(a.x, alongX, (_clip.left - radius) * Subpixels, (_clip.right + radius) * Subpixels);
+    limit(a.y, alongY, (_clip.top - radius) * Subpixels, (_clip.bottom + radius) * Subpixels);
+    const int ratio = std::max<int>(style.ratio, 1);
+    const auto isOn = [&](double at) { return style.pattern >> (static_cast<int>(at) / ratio & 15) & 1; };
+    // Between the bars of a dash that goes round a corner, on its outer side.
+    if (style.phase > 0 && isOn(style.phase) && isOn(style.phase - 0.01)) {
+      const double side = style.beforeX * alongY > style.beforeY * alongX ? -radius : radius;
+      fill(a,
+           Vertex{static_cast<int32_t>(std::lround(a.x - style.beforeY * side)),
+                  static_cast<int32_t>(std::lround(a.y + style.beforeX * side)), a.z, 1},
+           corner(0, side));
+    }
+    int part = static_cast<int>(style.phase + first) / ratio;
+    for (double at = first; at < last; ++part) {
+      const double next = std::min((part + 1.0) * ratio - style.phase, last);
+      if (style.pattern >> (part & 15) & 1) drawBar(at, next);
+      at = next;
+    }
+  }
+}
+
+void SoftRaster::Disc(const Middle& middle, double radius, uint32_t color, const LineStyle& style,
+                      Rows rows) {
+  rows = {std::max(rows.top, _clip.top), std::min(rows.bottom, _clip.bottom)};
+  const double x = middle.x + 0.5, y = middle.y + 0.5;
+  const int top = std::max(static_cast<int>(std::floor(y - radius)), rows.top),
+            bottom = std::min(static_cast<int>(std::ceil(y + radius)) + 1, rows.bottom);
+  for (int row = top; row < bottom; ++row) {
+    const double distance = row + 0.5 - y, square = radius * radius - distance * distance;
+    if (square < 0) continue;
+    const double half = std::sqrt(square);
+    const int left = std::max(static_cast<int>(std::ceil(x - half - 0.5)), _clip.left),
+              right = std::min(static_cast<int>(std::floor(x + half - 0.5)) + 1, _clip.right);
+    if (style.plane)
+      PlaneRun(row, left, right, *style.plane, -style.nearer, color, nullptr, 0);
+    else
+      RunAround(middle, row, left, right, color);
+  }
+}

@@ -1,0 +1,70 @@
+#pragma once
+
+#include <bit>
+#include <cstdint>
+
+#include "SoftLanes.h"
+
+// Each pixel knows the plane that it shows: beside its depth how the surface
+// recedes from there to the next pixels. So a line is compared with it at a
+// place of its own, and no face has to be pushed back for the lines on it.
+namespace SoftSlope {
+
+// A step is how much a surface recedes from one pixel to the next, and at least
+// this.
+constexpr double LeastStep = 0x1p-20;
+// By which a line on a surface, or that surface, may be off, as a part of a
+// step.
+constexpr float Tolerance = 1 / 32.f;
+
+template <class Number>
+Number Min(Number a, Number b) {
+  return a < b ? a : b;
+}
+template <class Number>
+Number Max(Number a, Number b) {
+  return a < b ? b : a;
+}
+
+// The upper halves of two floats, the last bit of which tells that the surface
+// is uneven.
+inline uint32_t Pack(double x, double y, bool isUneven = false) {
+  const auto toHalf = [](double slope) {
+    return (std::bit_cast<uint32_t>(static_cast<float>(slope)) + 0x8000) >> 16;
+  };
+  return (toHalf(x) & ~1u) | toHalf(y) << 16 | isUneven;
+}
+
+// Of one pixel, or of four.
+template <class Number, class Bits>
+struct Slopes {
+  explicit Slopes(Bits packed)
+      : x(std::bit_cast<Number>(packed << 16)),
+        y(std::bit_cast<Number>(packed & -0x10000)),
+        sizeX(std::bit_cast<Number>(packed << 16 & 0x7FFFFFFF)),
+        sizeY(std::bit_cast<Number>(packed & 0x7FFF0000)) {}
+  Number GetStep() const { return Max(sizeX, sizeY); }
+
+  Number x, y, sizeX, sizeY;
+};
+
+// For a line, or whatever else has a depth at a place that lies so far from the
+// centre of a pixel: its depth there. What lies on the plane stays just before
+// it, and keeps its slopes, so that whatever comes later shows on it as well.
+// The farther away, the less the plane tells. An uneven surface may recede as
+// much again up to its outline, where its triangles are up to a step apart.
+template <class Number, class Bits>
+Number Meet(Number z, Number toX, Number toY, Number depth, Bits there, Bits& slopes) {
+  const Slopes<Number, Bits> surface(there), own(slopes);
+  const Number recedes = surface.x * toX + surface.y * toY, along = z - recedes, step = surface.GetStep(),
+               tolerance = Tolerance * step + static_cast<float>(LeastStep) / 4,
+               unsure = (Max(toX, -toX) + Max(toY, -toY)) * (Tolerance / 2) * step,
+               farthest =
+                   depth + tolerance + unsure + ((there & 1) != 0 ? step + Max(recedes, Number{}) : Number{});
+  const auto isOn = (along <= farthest) & (along >= depth - tolerance - unsure);
+  slopes = isOn ? there : slopes;
+  return along > farthest ? along
+                          : Min(depth, isOn ? along - tolerance / 2 : z - (own.x * toX + own.y * toY));
+}
+
+}  // namespace SoftSlope
