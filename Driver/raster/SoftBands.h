@@ -88,10 +88,11 @@ class SoftBands {
       const auto [left, right] = std::minmax({a.GetColumn(), b.GetColumn()});
       // Most lines of a large model: short, and hidden by others.
       constexpr int ShortLength = 16;
+      constexpr float Rounding = 1e-6f;
       const bool isShort = std::max(right - left, bottom - top) < ShortLength;
+      const float nearest = std::min(a.z, b.z) - SoftRaster::GetPull(a, b, style) - Rounding;
       if (isShort
-              ? _raster->IsHidden({left - reach, top - reach, right + reach + 1, bottom + reach + 1},
-                                  std::min(a.z, b.z) - SoftRaster::GetPull(a, b, style), 1, style.GetReach())
+              ? _raster->IsHidden({left - reach, top - reach, right + reach + 1, bottom + reach + 1}, nearest)
               : bottom + reach < 0 || top - reach >= _raster->GetHeight())
         return;
       Sort(Lines, _lines.size(), top - reach, bottom + reach);

@@ -209,8 +209,7 @@ double SoftGeometry::GetMargin(bool asLines) const {
 
 bool SoftGeometry::IsHidden(const Extent& extent, bool asLines) const {
   if (!extent.isBounded) return extent.isBehind;
-  return _raster.IsHidden(GetPixels(extent, GetMargin(asLines)), extent.z, extent.farthest,
-                          asLines || _look.isOutlined ? _look.lineStyle.GetReach() : 0);
+  return _raster.IsHidden(GetPixels(extent, GetMargin(asLines)), extent.z, extent.farthest);
 }
 
 bool SoftGeometry::IsOutside(const SoftBox& box, bool asLines) const {

@@ -136,7 +136,7 @@ void SoftRaster::WriteWithState(size_t place, float z, uint32_t color, uint32_t 
   _colors[place] = blend ? SoftColor::Mix(_colors[place], color) : color | _leastAlpha;
 }
 
-bool SoftRaster::IsHidden(const Rectangle& area, float z, float farthest, float reach) const {
+bool SoftRaster::IsHidden(const Rectangle& area, float z, float farthest) const {
   const int left = std::max(area.left, _clip.left), right = std::min(area.right, _clip.right);
   const int top = std::max(area.top, _clip.top), bottom = std::min(area.bottom, _clip.bottom);
   if (left >= right || top >= bottom) return true;
@@ -144,15 +144,7 @@ bool SoftRaster::IsHidden(const Rectangle& area, float z, float farthest, float 
   if (_test != DepthTest::Nearer || _drawsMask || (right - left) * (bottom - top) > LargestArea) return false;
   const int last = left + (right - left - 1) / Lanes * Lanes;
   const Ints isInArea = Lane + last < right;
-  // As far as lines may lie behind round surfaces.
-  const float most = reach == 0 ? 0 : 2 * reach + 1 + SoftSlope::Tolerance;
-  const auto isBefore = [&](size_t place) {
-    const Floats depths = Load<Floats>(&_depths[place]);
-    if (most == 0) return z <= depths;
-    const SoftSlope::Slopes<Floats, Ints> surface(Load<Ints>(&_slopes[place]));
-    return z - static_cast<float>(SoftSlope::LeastStep) / 4 <=
-           depths + most * (surface.sizeX + surface.sizeY);
-  };
+  const auto isBefore = [&](size_t place) { return z <= Load<Floats>(&_depths[place]); };
   bool isFirstSeen = true;
   for (int y = top; y < bottom; ++y) {
     const size_t row = static_cast<size_t>(y) * _width;

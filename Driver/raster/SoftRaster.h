@@ -101,7 +101,6 @@ class SoftRaster {
     void Follow(const Vertex& a, const Vertex& b);
     bool IsSolid() const { return pattern == 0xFFFF; }
     bool IsWide() const { return width > 2; }
-    float GetReach() const { return std::max<int>(width, 1) * 0.5f; }  // to both sides
     bool operator==(const LineStyle&) const = default;
 
     uint16_t width = 1;
@@ -231,9 +230,9 @@ class SoftRaster {
   // with the highest number is seen, as if they came in the order of their numbers. These start at 1.
   void SetAnyOrder(bool isAny);
 
-  // True only when nothing can be drawn in this area between these depths. Lines reach so many pixels to
-  // both sides.
-  bool IsHidden(const Rectangle& area, float z, float farthest = 1, float reach = 0) const;
+  // True only when nothing can be drawn in this area between these depths. For lines it holds the pixels
+  // around them, too: there a surface is as far away as where they lie on it.
+  bool IsHidden(const Rectangle& area, float z, float farthest = 1) const;
 
   // Whether a line that comes now would show at this part of its length.
   bool ShowsLine(const Vertex& a, const Vertex& b, const LineStyle& style, double part);
