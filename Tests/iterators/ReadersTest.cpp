@@ -2,6 +2,9 @@
 #include <gtest/gtest.h>
 
 #include "clouds/QOR3DUniformLatticeRep.h"
+#include "exchange/RoundTrip.h"
+#include "picking/QORPickPathList.h"
+#include "picking/QORPickingRender.h"
 #include "primitives/QOR3DArcEllipseGP.h"
 #include "reps/QOR3DBagRep.h"
 #include "reps/QOR3DLodRep.h"
@@ -14,17 +17,13 @@
 #include "shapes/QOR3DCuboidRep.h"
 #include "shapes/QOR3DCylinderRep.h"
 #include "support/BoxBodies.h"
+#include "support/ReportCapture.h"
 #include "support/SceneMeasurer.h"
 #include "support/Stage.h"
 #include "support/UVCylinder.h"
 #include "visit/VisSGVisitor.h"
 
 namespace {
-
-struct Destroyer {
-  void operator()(QORRep* rep) const { rep->Destroy(); }
-};
-using Scene = std::unique_ptr<QOR3DRep, Destroyer>;
 
 // By a visitor of interfaces.
 struct VisitedVolume : VisSGOperatingVisitor {
@@ -148,34 +147,114 @@ TEST(Readers, VisitWhatACoarseBodyRefinesTo) {
   EXPECT_NEAR(VisitedVolume(*scene).volume, M_PI, 0.02);
 }
 
+// The ends of lines, and the triangles, by iterators or by interfaces.
+struct Found : QORVizIteratorVisitor, VisSGOperatingVisitor {
+  Found(QORRep& rep, bool byInterfaces) {
+    VisitTriangles(1);
+    if (byInterfaces) {
+      VisSGVisitor visitor(this);
+      visitor.VisitSG(*rep.GetIVisSGNode());
+      visitor.SetOperatingVisitor(nullptr);
+    } else {
+      QORVizIteratorVisitor::Visit(rep);
+    }
+  }
+  void VisitCurve(QORVizCurveIterator& curve) override {
+    void* handle = nullptr;
+    curve.StartIteration(handle, QORVizIterateVertices);
+    for (QORVizCurveIterator::QORVizCurveItem item; SUCCEEDED(curve.GetNext(handle, item));)
+      points.emplace_back(item.vertex);
+    curve.EndIteration(handle);
+  }
+  HRESULT VisitLine(_VisDataType, void* from, void*) override {
+    points.emplace_back(static_cast<float*>(from));
+    return S_OK;
+  }
+  void VisitTriangle(QORVizMeshIterator::QORVizMeshItem&) override { ++triangles; }
+  HRESULT VisitTriangle(_VisDataType, void*, void*, void*) override { return ++triangles, S_OK; }
+
+  std::vector<QORMathPoint> points;
+  int triangles = 0;
+};
+
 TEST(Readers, GetTheLinesOfAnArc) {
-  struct Lines : QORVizIteratorVisitor, VisSGOperatingVisitor {
-    void VisitCurve(QORVizCurveIterator& curve) override {
-      void* handle = nullptr;
-      curve.StartIteration(handle, QORVizIterateVertices);
-      for (QORVizCurveIterator::QORVizCurveItem item; SUCCEEDED(curve.GetNext(handle, item));)
-        points.emplace_back(item.vertex);
-      curve.EndIteration(handle);
-    }
-    HRESULT VisitLine(_VisDataType, void* from, void*) override {
-      points.emplace_back(static_cast<float*>(from));
-      return S_OK;
-    }
-    std::vector<QORMathPoint> points;
-  };
   const Scene scene(
       MakeRep(new QOR3DArcCircleGP({1, 2, 3}, {0, 0, 1}, 50, {1, 0, 0}, 0, static_cast<float>(M_PI), 0), {}));
   for (const bool byInterfaces : {false, true}) {
-    Lines lines;
-    if (byInterfaces) {
-      VisSGVisitor visitor(&lines);
-      visitor.VisitSG(*scene->GetIVisSGNode());
-      visitor.SetOperatingVisitor(nullptr);
-    } else {
-      lines.QORVizIteratorVisitor::Visit(*scene);
-    }
+    const Found lines(*scene, byInterfaces);
     ASSERT_GT(lines.points.size(), 10u);
     for (const QORMathPoint& point : lines.points) ASSERT_NEAR(point.DistanceTo({1, 2, 3}), 50, 0.01);
+  }
+}
+
+// A host's own kind of primitive: two squares side by side, with a line around them.
+class Board : public QORGraphicPrimitive {
+ public:
+  void Draw(QORRender& render) override {
+    _square->Draw(render);
+    QOR4x4Matrix beside(QORMathVectorf(1, 0, 0));
+    QORRender* const placed = render.PushMatrix(beside);
+    _square->Draw(*placed);
+    render.PopMatrix(placed);
+    _border->Draw(render);
+  }
+
+ private:
+  static constexpr float Up[] = {0, 0, 1}, Square[] = {-1, 0, 0, 0, 0, 0, 0, 1, 0, -1, 1, 0},
+                         Border[] = {-1, 0, 0, 1, 0, 0, 1, 1, 0, -1, 1, 0};
+  const Held<QOR3DFaceGP> _square{MakeFlatFace(Square, Up)};
+  const Held<QOR3DLineGP> _border{new QOR3DLineGP(Border, 4, QORCopyPoints, QORLineClosed)};
+};
+
+TEST(Readers, GetWhatAHostsOwnPrimitiveDraws) {
+  constexpr uint32_t Red = 0xFF0000FF;
+  Stage stage;
+  QOR3DCustomRep& rep = *MakeRep(new Board, FaceLook(Red));
+  stage.Add(&rep);
+  stage.Draw();
+  for (const int x : {75, 125}) {
+    EXPECT_EQ(stage.At(x, 50), Red);
+    QORPickPathList hits;
+    QORPickingRender(stage.GetSupport(), static_cast<float>(x), 50, 0.5f, 0.5f, hits)
+        .Draw(stage.GetSupport().GetListOfViewpoint(), 0, 0);
+    EXPECT_EQ(hits.GetPathCount(), 1);
+  }
+  QORMathPoint low, high;
+  EXPECT_EQ(stage.MeasureBox(rep, low, high), S_OK);
+  EXPECT_NEAR(high.x - low.x, 2, 1e-5);
+
+  for (const bool byInterfaces : {false, true}) {
+    const Found found(rep, byInterfaces);
+    EXPECT_EQ(found.triangles, 4);
+    EXPECT_GE(found.points.size(), 4u);
+  }
+  EXPECT_NEAR(SceneMeasurer(rep).area, 2, 1e-5);
+  QORSceneGraph graph;
+  graph.AttachTo(&rep);
+  QORSGReadOnlyTransaction* cursor = nullptr;
+  graph.CreateReadOnlyTransaction(cursor);
+  QORSGPrimitiveReadOnlyTransaction* mesh = nullptr;
+  ASSERT_EQ(cursor->CreatePrimitiveReadOnlyTransaction(mesh, 0), S_OK);
+  EXPECT_EQ(mesh->GetBufferSize(SGBufferIndices32), 4 * 3 * sizeof(uint32_t));
+  cursor->ClosePrimitiveTransaction(mesh);
+  graph.CloseTransaction(cursor);
+  const Truth sent = Measure(FromStream(ToStream(stage.GetViewpoint().GetBag())));
+  EXPECT_NEAR(sent.area, 2, 1e-3);
+  EXPECT_NEAR(sent.length, 6, 1e-3);
+}
+
+TEST(Readers, ReportAPrimitiveOfWhichTheyGetNothing) {
+  struct Dots : QORGraphicPrimitive {
+    void Draw(QORRender& render) override {
+      const float point[3] = {};
+      render.ImmediateDraw3DMarker(point, 1, DOT);
+    }
+  };
+  const Scene scene(MakeRep(new Dots, {}));
+  for (const bool byInterfaces : {false, true}) {
+    ReportCapture reports;
+    EXPECT_EQ(Found(*scene, byInterfaces).triangles, 0);
+    EXPECT_EQ(reports.Texts().size(), byInterfaces ? 0 : 1);  // once is enough
   }
 }
 

@@ -56,7 +56,7 @@ class VisSGAdapter : public Interface {
   Object* Adapted() { return reinterpret_cast<Object*>(reinterpret_cast<void**>(this) + 1); }
 };
 
-// Of a primitive. Meshes, curves and 3D points have items, and so have arcs among the other 3D primitives.
+// Of a primitive. Meshes, curves and 3D points have items, and so have others in space that show as such.
 template <class Interface, class Primitive>
 class VisSGPrimitiveAdapter : public VisSGAdapter<Interface, Primitive> {
  public:
@@ -92,5 +92,6 @@ class VisSGPrimitiveAdapter : public VisSGAdapter<Interface, Primitive> {
  private:
   static constexpr bool HasItems =
       std::derived_from<Interface, IVisSG3DMesh> || std::derived_from<Interface, IVisSG3DCurve> ||
-      std::derived_from<Interface, IVisSG3DPoint> || std::same_as<Interface, IVisSG3DPrimitive>;
+      std::derived_from<Interface, IVisSG3DPoint> || std::same_as<Interface, IVisSG3DPrimitive> ||
+      std::same_as<Interface, IVisSGPrimitive>;
 };

@@ -138,9 +138,7 @@ struct Iteration {
   Vertices vertices;
   Run run;
   unsigned mask = 0;
-  // What it goes over, if that was made for it.
-  std::unique_ptr<QORVizRefinementLevel> refined;
-  QORHolder<QORGraphicPrimitive> made;
+  std::unique_ptr<QORVizRefinementLevel> refined;  // what it goes over, if that was made for it
 };
 
 struct FaceIteration : Iteration {
@@ -231,16 +229,39 @@ Iteration* OverMarker(const Marker& marker) {
 // By the kind of a line.
 constexpr unsigned lineTypes[] = {VisDrawType_Lines, VisDrawType_LineStrip, VisDrawType_LineLoop, 0};
 
+Iteration* Over(const QORGraphicPrimitive& gp);
+
+// Of a primitive of another kind: over all that it shows.
+class ShownIteration final : public Iteration {
+ public:
+  explicit ShownIteration(std::vector<QORHolder<QORGraphicPrimitive>> shown) : _shown(std::move(shown)) {
+    for (const auto& gp : _shown) _parts.emplace_back(Over(*gp));
+  }
+
+  Run Next() override {
+    for (; _next < _parts.size(); ++_next) {
+      const Run run = _parts[_next] ? _parts[_next]->Next() : Run{};
+      if (run.type == 0) continue;
+      vertices = _parts[_next]->vertices;
+      return run;
+    }
+    return {};
+  }
+
+ private:
+  const std::vector<QORHolder<QORGraphicPrimitive>> _shown;
+  std::vector<std::unique_ptr<Iteration>> _parts;
+  size_t _next = 0;
+};
+
 Iteration* Over(const QORGraphicPrimitive& gp) {
   if (const auto* const face = dynamic_cast<const QOR3DBoundingGP*>(&gp)) return new FaceGPIteration(*face);
   if (const auto* const edge = dynamic_cast<const QOR3DEdgeGP*>(&gp)) return new EdgeGPIteration(*edge);
   if (const auto* const marker = dynamic_cast<const QOR3DMarkerGP*>(&gp)) return OverMarker(*marker);
   const auto* const line = dynamic_cast<const QOR3DLineGP*>(&gp);
   if (!line) {
-    QORHolder<QORGraphicPrimitive> made = QORMakeLine(gp);
-    Iteration* const iteration = made ? Over(*made) : nullptr;
-    if (iteration) iteration->made = std::move(made);
-    return iteration;
+    auto shown = QORListShown(gp);
+    return shown.empty() ? nullptr : new ShownIteration(std::move(shown));
   }
   const float* points = nullptr;
   int count = 0, kind = 0;

@@ -10,7 +10,6 @@
 #include "primitives/QOR3DFixedArrowGP.h"
 #include "primitives/QOR3DFixedPlanGP.h"
 #include "primitives/QOR3DMarkerGP.h"
-#include "primitives/QORMadePrimitives.h"
 
 namespace {
 
@@ -79,7 +78,7 @@ QORVizPrimitiveIterator* QORVizCreatePrimitiveIterator(QORGraphicPrimitive* gp) 
   if (kind.IsAKindOf(QORVizMetaCurve)) return CreateCurveIterator(gp, QORVizCurveWire);
   if (kind.IsAKindOf(QORVizMetaPoint)) return CreatePointIterator(gp);
   const QORHolder<QORVizPrimitiveIteratorFactory> factory(QORVizPrimitiveIteratorFactory::For(*gp));
-  return factory ? factory->CreateIterator() : CreateCurveIterator(QORMakeLine(*gp).get(), QORVizCurveWire);
+  return factory ? factory->CreateIterator() : nullptr;
 }
 
 QORVizPointIterator* CreatePointIterator(QORGraphicPrimitive* gp) {

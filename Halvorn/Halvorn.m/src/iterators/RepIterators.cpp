@@ -125,6 +125,8 @@ class QORQMVRepSceneGraphIterator final : public QOR3DBagRepSceneGraphIterator {
   mutable const list<QORRep>* _children = nullptr;
 };
 
+// Takes the primitives from where they lie, as a scene may have millions of such reps. Only what has no
+// iterator of its own comes from the list for readers, and what that has beyond the primitives of the rep.
 class QOR3DCustomRepCollectionIterator final : public QORVizIndexedCollectionIterator {
  public:
   explicit QOR3DCustomRepCollectionIterator(QOR3DCustomRep& rep) : _rep(rep) {}
@@ -133,19 +135,24 @@ class QOR3DCustomRepCollectionIterator final : public QORVizIndexedCollectionIte
 
  private:
   bool HasItem(unsigned index) override {
-    return static_cast<int>(index) < _rep.GetGPSize() && _rep.GetGP(index);
+    if (static_cast<int>(index) < _rep.GetGPSize()) return _rep.GetGP(index);
+    return _list && index < _list->GetCount();
   }
   QORVizPrimitiveIterator* CreatePrimitive(unsigned index) override {
-    return QORVizCreatePrimitiveIterator(_rep.GetGP(index));
+    if (QORVizPrimitiveIterator* const own = QORVizCreatePrimitiveIterator(_rep.GetGP(index))) return own;
+    if (!_list) _list = std::make_unique<QORRepGeometry>(_rep);
+    return QORVizCreatePrimitiveIterator(_list->GetPrimitive(index).get());
   }
 
   QORVizGraphicPropertiesIterator* CreateGraphicProperties(unsigned index) override {
+    if (_list) return CreateProperties(_list->GetModel(index), _list->GetLook(index));
     QORGraphicAttributeSet attributes;
     _rep.GetAttribut(index, attributes);
     return CreateProperties(_rep.GetGP(index), attributes);
   }
 
   QOR3DCustomRep& _rep;
+  std::unique_ptr<QORRepGeometry> _list;
 };
 
 // Of any rep.

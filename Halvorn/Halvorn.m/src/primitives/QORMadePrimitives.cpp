@@ -1,5 +1,12 @@
 #include "primitives/QORMadePrimitives.h"
 
+#include <array>
+#include <mutex>
+#include <set>
+#include <string>
+
+#include "System/QORCheck.h"
+#include "base/QORVizMetaClass.h"
 #include "geometry/QOR4x4Matrix.h"
 #include "geometry/QORToMatrix.h"
 #include "mesh/QORViz3DEdge.h"
@@ -10,15 +17,19 @@
 #include "mesh/QORVizIndexed3DMarker.h"
 #include "mesh/QORVizVertexBuffer.h"
 #include "primitives/QOR3DArcEllipseGP.h"
+#include "primitives/QOR3DEdgeGP.h"
 #include "primitives/QOR3DFaceGP.h"
 #include "primitives/QOR3DIndexedLineGP.h"
 #include "primitives/QOR3DIndexedLineGPIterator.h"
 #include "primitives/QOR3DLineGP.h"
 #include "primitives/QOR3DMarkerGP.h"
+#include "primitives/QOR3DPlanarFaceGP.h"
 #include "primitives/QORMeshArrays.h"
 #include "primitives/VisBufferRuns.h"
 #include "primitives/VisPrimitive.h"
 #include "render/QORRender.h"
+#include "shapes/QOR3DCurvedPipeGP.h"
+#include "shapes/QOR3DCylinderGP.h"
 #include "support/QORFallbackSupport.h"
 
 namespace {
@@ -36,6 +47,12 @@ Made WithIdentifierOf(const QORGraphicPrimitive& source, Made made) {
 
 Made MakeMarker(const std::vector<float>& points, QORSymbolType symbol) {
   return Made(new QOR3DMarkerGP(points.data(), static_cast<int>(points.size() / 3), symbol, QORCopyPoints));
+}
+
+// Calls with the two ends of each segment.
+void ForEachSegment(unsigned count, int kind, auto&& add) {
+  const unsigned end = kind == QORLineClosed ? count + 1 : count, step = kind == QORLineSegments ? 2 : 1;
+  for (unsigned i = 1; i < end; i += step) add(i - 1, i % count);
 }
 
 // Offsets of floats; normals are those of all vertices, one for all, or none.
@@ -100,12 +117,12 @@ class VisPrimitiveReader {
       (isFan ? _faces.fanLengths : _faces.stripLengths).push_back(static_cast<int>(length));
     } else if (drawType & VisDrawTypeMask_Lines) {
       const bool isLoop = drawType & (VisDrawType_LineLoop | VisDrawType_LineLoopRestart);
-      const unsigned end = isLoop ? length + 1 : length, step = drawType == VisDrawType_Lines ? 2 : 1;
-      for (unsigned i = 1; i < end; i += step) {
-        if (!isThere(i - 1) || !isThere(i % length)) continue;
-        addPoint(_segments, i - 1);
-        addPoint(_segments, i % length);
-      }
+      const int kind = isLoop ? QORLineClosed : drawType == VisDrawType_Lines ? QORLineSegments : QORLineOpen;
+      ForEachSegment(length, kind, [&](unsigned from, unsigned to) {
+        if (!isThere(from) || !isThere(to)) return;
+        addPoint(_segments, from);
+        addPoint(_segments, to);
+      });
     } else {
       for (unsigned i = 0; i < length; ++i)
         if (isThere(i)) addPoint(_points, i);
@@ -116,20 +133,6 @@ class VisPrimitiveReader {
   std::vector<float> _segments, _points;
 };
 
-// What a primitive draws by itself, as one line.
-class LineCatcher final : public QORRender {
- public:
-  LineCatcher() : QORRender(QORFallbackSupport::GetInstance()) {}
-
-  void ImmediateDraw3DLine(const float* line, int count, int kind, TessFlag) override {
-    points.assign(line, line + size_t{3} * count);
-    this->kind = kind;
-  }
-
-  std::vector<float> points;
-  int kind = QORLineOpen;
-};
-
 void AddMoved(std::vector<float>& out, const float* points, size_t count, const QOR4x4Matrix& matrix) {
   for (const float* const end = points + 3 * count; points < end; points += 3) {
     const QORMathPointf moved(matrix * QORMathPoint(points));
@@ -137,7 +140,8 @@ void AddMoved(std::vector<float>& out, const float* points, size_t count, const 
   }
 }
 
-Made MoveMesh(const QOR3DBoundingGP& gp, const QOR4x4Matrix& matrix) {
+// As separate triangles.
+Faces MoveMesh(const QOR3DBoundingGP& gp, const QOR4x4Matrix& matrix) {
   const QORMeshOfPrimitive mesh(gp);
   Faces moved;
   if (mesh.vertices) AddMoved(moved.vertices, mesh.vertices, mesh.vertexFloats / 3, matrix);
@@ -151,8 +155,141 @@ Made MoveMesh(const QOR3DBoundingGP& gp, const QOR4x4Matrix& matrix) {
     const QORMathDirectionf normal(QORMathDirection(QORMoveNormal(matrix, {n[0], n[1], n[2]})));
     moved.normals.insert(moved.normals.end(), {normal.x, normal.y, normal.z});
   }
-  return moved.Make();
+  return moved;
 }
+
+Made JoinSurfaces(const std::vector<Made>& parts) {
+  Faces all;
+  for (const Made& part : parts) {
+    const Faces more = MoveMesh(static_cast<const QOR3DBoundingGP&>(*part), {});
+    const int first = static_cast<int>(all.vertices.size());
+    for (const int offset : more.triangles) all.triangles.push_back(first + offset);
+    all.vertices.insert(all.vertices.end(), more.vertices.begin(), more.vertices.end());
+    const size_t copies = more.normals.size() == 3 ? more.vertices.size() / 3 : 1;
+    for (size_t i = 0; i < copies; ++i)
+      all.normals.insert(all.normals.end(), more.normals.begin(), more.normals.end());
+  }
+  if (all.normals.size() != all.vertices.size()) all.normals.clear();
+  return all.Make();
+}
+
+Made JoinLines(const std::vector<Made>& parts) {
+  std::vector<float> segments;
+  for (const Made& part : parts) {
+    const float* points;
+    int count, kind;
+    static_cast<const QOR3DLineGP&>(*part).GetReadOnly(&points, &count, &kind);
+    ForEachSegment(static_cast<unsigned>(count), kind, [&](unsigned from, unsigned to) {
+      for (const unsigned end : {from, to})
+        segments.insert(segments.end(), points + size_t{3} * end, points + size_t{3} * end + 3);
+    });
+  }
+  return MakeLine(segments, QORLineSegments);
+}
+
+Made JoinMarkers(const std::vector<Made>& parts) {
+  std::vector<float> all;
+  for (const Made& part : parts) {
+    const float* points;
+    int count;
+    QORSymbolType unused;
+    static_cast<const QOR3DMarkerGP&>(*part).GetReadOnly(&points, &count, &unused);
+    all.insert(all.end(), points, points + size_t{3} * count);
+  }
+  return MakeMarker(all, static_cast<const QOR3DMarkerGP&>(*parts[0]).GetSymbolType());
+}
+
+bool IsArcInModel(const QORGraphicPrimitive& gp) {
+  const auto* const arc = QORSysDynamicCast<QOR3DArcEllipseGP>(&gp);
+  return arc && !arc->IsFixed();
+}
+
+// Keeps what a primitive draws, in the frame of that primitive.
+class Catcher final : public QORRender {
+ public:
+  Catcher() : QORRender(QORFallbackSupport::GetInstance()) {}
+
+  std::vector<Made> Join(const QORGraphicPrimitive& source) const {
+    constexpr Made (*joins[])(const std::vector<Made>&) = {JoinSurfaces, JoinLines, JoinMarkers};
+    std::vector<Made> joined;
+    for (size_t kind = 0; kind < _caught.size(); ++kind) {
+      const std::vector<Made>& parts = _caught[kind];
+      if (parts.size() == 1) joined.push_back(QORHold(parts[0].get()));
+      if (parts.size() > 1) joined.push_back(WithIdentifierOf(source, joins[kind](parts)));
+    }
+    return joined;
+  }
+  // Whether anything was drawn that is known here, if only as something that readers don't get.
+  bool HasMet() const { return _hasMet; }
+
+  QORRender* PushMatrix(QOR4x4Matrix& matrix) override {
+    _places.push_back(_places.empty() ? matrix : matrix * _places.back());
+    return this;
+  }
+  QORRender* PushMatrix(QOR3x3Matrix&) override {
+    _places.push_back(_places.empty() ? QOR4x4Matrix() : _places.back());
+    return this;
+  }
+  void PopMatrix(QORRender*) override { _places.pop_back(); }
+
+  void Draw3DFace(QOR3DFaceGP& gp) override { CatchGP(gp); }
+  void Draw3DPlanarFace(QOR3DPlanarFaceGP& gp) override { CatchGP(gp); }
+  void Draw3DCylinder(QOR3DCylinderGP& gp, int) override { CatchGP(gp); }
+  void Draw3DCurvedPipe(QOR3DCurvedPipeGP& gp) override { CatchGP(gp); }
+  void Draw3DLine(QOR3DLineGP& gp) override { CatchGP(gp); }
+  void Draw3DMarker(QOR3DMarkerGP& gp) override { CatchGP(gp); }
+  void Draw3DEdge(QOR3DEdgeGP& gp) override {
+    int owned;
+    if (QORViz3DEdge* const edge = gp.GetVizPrimitive(owned))
+      Catch(QORMakePrimitive(*edge, gp.GetVertexBuffer()));
+  }
+  void Draw3DIndexedLine(QOR3DIndexedLineGP& gp) override {
+    float* vertices;
+    unsigned count;
+    gp.GetVertices(vertices, count);
+    const QOR3DIndexedLineGPIterator indices(&gp);
+    std::vector<float> points;
+    for (unsigned i = 0; vertices && i < indices.GetNbIndices(); ++i) {
+      if (const size_t vertex = indices.GetIndex(i); vertex < count)
+        points.insert(points.end(), vertices + 3 * vertex, vertices + 3 * vertex + 3);
+    }
+    Catch(points.empty() ? nullptr : WithIdentifierOf(gp, MakeLine(points, gp.GetLineType())));
+  }
+  void Draw3DBufferedIndexedLine(QOR3DIndexedLineGPVBO& gp) override { Draw3DIndexedLine(gp); }
+  void ImmediateDraw3DLine(const float* line, int count, int kind, TessFlag) override {
+    Catch(MakeLine({line, line + size_t{3} * count}, kind));
+  }
+  void DrawQORViz3DFace(QORViz3DFace* face) override { CatchPacked(face); }
+  void DrawQORViz3DEdge(QORViz3DEdge* edge) override { CatchPacked(edge); }
+  void DrawQORViz3DLine(QORViz3DLine* line) override { CatchPacked(line); }
+  void DrawQORViz3DMarker(QORViz3DMarker* marker) override { CatchPacked(marker); }
+  void DrawQORVizIndexed3DMarker(QORVizIndexed3DMarker* marker) override { CatchPacked(marker); }
+  void DrawVisPrimitive(VisPrimitive& primitive) override {
+    for (Made& made : QORMakePrimitives(primitive)) Catch(std::move(made));
+  }
+  void DrawLightSource(QOR3DLightSourceGP&) override { _hasMet = true; }
+  void DrawDynamicGP(QORDynamicGP& gp) override {
+    _hasMet = true;
+    if (IsArcInModel(gp)) gp.ImmediateDraw(*this, nullptr, nullptr);
+  }
+
+ private:
+  void CatchGP(QORGraphicPrimitive& gp) { Catch(QORHold(&gp)); }
+  void CatchPacked(QORVizPrimitive* packed) {
+    if (packed) Catch(QORMakePrimitive(*packed, GetCurrentVertexBuffer()));
+  }
+  void Catch(Made made) {
+    _hasMet = true;
+    if (made && !_places.empty()) made = QORMakeMoved(*made, _places.back());
+    if (!made) return;
+    const int kind = made->IsAKindOf(QORVizMetaBounding) ? 0 : made->IsAKindOf(QORVizMetaPoint) ? 2 : 1;
+    _caught[kind].push_back(std::move(made));
+  }
+
+  std::array<std::vector<Made>, 3> _caught;  // surfaces, lines, markers
+  std::vector<QOR4x4Matrix> _places;
+  bool _hasMet = false;
+};
 
 }  // namespace
 
@@ -198,30 +335,34 @@ std::vector<QORHolder<QORGraphicPrimitive>> QORMakePrimitives(const VisPrimitive
   return VisPrimitiveReader(primitive).Make();
 }
 
-QORHolder<QORGraphicPrimitive> QORMakeLine(const QORGraphicPrimitive& gp) {
-  std::vector<float> points;
-  int kind = QORLineOpen;
-  if (const auto* const arc = QORSysDynamicCast<QOR3DArcEllipseGP>(&gp); arc && !arc->IsFixed()) {
-    LineCatcher line;
-    const_cast<QOR3DArcEllipseGP*>(arc)->ImmediateDraw(line, nullptr, nullptr);
-    points = std::move(line.points), kind = line.kind;
-  } else if (const auto* const indexed = QORSysDynamicCast<QOR3DIndexedLineGP>(&gp)) {
-    float* vertices;
-    unsigned count;
-    indexed->GetVertices(vertices, count);
-    const QOR3DIndexedLineGPIterator indices(const_cast<QOR3DIndexedLineGP*>(indexed));
-    for (unsigned i = 0; vertices && i < indices.GetNbIndices(); ++i) {
-      if (const size_t vertex = indices.GetIndex(i); vertex < count)
-        points.insert(points.end(), vertices + 3 * vertex, vertices + 3 * vertex + 3);
-    }
-    kind = indexed->GetLineType();
-  }
-  return points.empty() ? nullptr : WithIdentifierOf(gp, MakeLine(points, kind));
+bool QORIsReadable(const QORGraphicPrimitive& gp) {
+  const QORVizMetaClass& kind = gp.MetaClass();
+  return kind.IsAKindOf(QORVizMetaBounding) || kind.IsAKindOf(QORVizMetaEdge) ||
+         kind.IsAKindOf(QORVizMetaCurve) || kind.IsAKindOf(QORVizMetaPoint);
+}
+
+std::vector<QORHolder<QORGraphicPrimitive>> QORListShown(const QORGraphicPrimitive& gp) {
+  const bool dependsOnView = QORSysDynamicCast<QORDynamicGP>(&gp) && !IsArcInModel(gp);
+  if (dependsOnView || gp.IsAKindOf(QORVizMeta2DPrimitive)) return {};
+  auto& drawn = const_cast<QORGraphicPrimitive&>(gp);
+  Catcher catcher;
+  drawn.Draw(catcher);
+  if (!catcher.HasMet() && drawn.DetailCulling(&catcher)) QORReportUnread(gp.IsA());
+  return catcher.Join(gp);
+}
+
+void QORReportUnread(const char* className) {
+  static std::mutex mutex;
+  static auto* const told = new std::set<std::string>;  // may be needed until the end
+  const std::lock_guard lock(mutex);
+  if (told->insert(className).second)
+    CheckFailure__("Readers of geometry don't get all that objects of this class show", __FILE__, __LINE__,
+                   className);
 }
 
 QORHolder<QORGraphicPrimitive> QORMakeMoved(const QORGraphicPrimitive& gp, const QOR4x4Matrix& matrix) {
   if (const auto* const mesh = dynamic_cast<const QOR3DBoundingGP*>(&gp))
-    return WithIdentifierOf(gp, MoveMesh(*mesh, matrix));
+    return WithIdentifierOf(gp, MoveMesh(*mesh, matrix).Make());
   const float* points;
   std::vector<float> moved;
   int count;

@@ -17,6 +17,7 @@
 #include "primitives/QORGraphicPrimitive.h"
 #include "primitives/QORIGPVisitor.h"
 #include "primitives/QORPrimitiveStream.h"
+#include "reps/QORRepGeometry.h"
 #include "stream/QORStreamer.h"
 #include "surfacic/QORPrimitiveBounds.h"
 
@@ -201,6 +202,15 @@ QORGraphicPrimitive* QOR3DCustomRep::GetGeomElement(int index) {
 
 int QOR3DCustomRep::GetGeomIndex(const QORGraphicPrimitive* gp) {
   return Slots().FindFirst(gp);
+}
+
+void QOR3DCustomRep::ListGeometry(QORRepGeometry& geometry) {
+  for (int i = 0; i < GetGPSize(); ++i) {
+    QORGraphicAttributeSet look;
+    GetAttribut(i, look);
+    geometry.Add(QORHold(GetGP(i)), look);
+  }
+  if (geometry.GetCount() == 0) geometry.SetIncomplete();
 }
 
 const QORGraphicAttributeSet& QOR3DCustomRep::GetAttribut(int index) const {

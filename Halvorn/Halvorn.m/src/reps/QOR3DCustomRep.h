@@ -54,6 +54,7 @@ class QOR_EXPORT QOR3DCustomRep : public QOR3DRep {
   void UpdateTextureCoordinates(QORMappingOperator* mapping) override;
   QORGraphicPrimitive* GetGeomElement(int index) override;
   int GetGeomIndex(const QORGraphicPrimitive* gp) override;
+  void ListGeometry(QORRepGeometry& geometry) override;
 
   void SetBoundingElement(const QOR3DBoundingSphere& sphere) override;
   void FollowPoints(const float* points, int count) override;

@@ -1,12 +1,8 @@
 #include "reps/QORRepGeometry.h"
 
 #include <algorithm>
-#include <mutex>
-#include <set>
-#include <string>
 #include <utility>
 
-#include "System/QORCheck.h"
 #include "geometry/QOR4x4Matrix.h"
 #include "graph/QORBagNesting.h"
 #include "primitives/QORGraphicPrimitive.h"
@@ -15,6 +11,7 @@
 
 QORRepGeometry::QORRepGeometry(QOR3DRep& rep) : _rep(rep) {
   rep.ListGeometry(*this);
+  for (Entry& more : std::exchange(_further, {})) Append(std::move(more));
 }
 
 void QORRepGeometry::Add(Primitive primitive, const QORGraphicAttributeSet& look) {
@@ -24,8 +21,17 @@ void QORRepGeometry::Add(Primitive primitive, const QORGraphicAttributeSet& look
 void QORRepGeometry::Add(Primitive primitive, const QORGraphicAttributeSet& look, size_t copies,
                          Placement placement) {
   if (!primitive || copies == 0) return;
-  _count += copies;
-  _entries.push_back({std::move(primitive), look, _count, std::move(placement)});
+  std::vector<Primitive> shown;
+  if (!QORIsReadable(*primitive)) shown = QORListShown(*primitive);
+  if (!shown.empty()) primitive = std::move(shown[0]);
+  for (size_t i = 1; i < shown.size(); ++i)
+    _further.push_back({std::move(shown[i]), look, copies, placement});
+  Append({std::move(primitive), look, copies, std::move(placement)});
+}
+
+void QORRepGeometry::Append(Entry entry) {
+  entry.end = _count += entry.end;
+  _entries.push_back(std::move(entry));
 }
 
 void QORRepGeometry::AddTree(QOR3DRep& top) {
@@ -88,9 +94,5 @@ void QORRepGeometry::ReportLoss() const {
   if (!_isIncomplete || _rep.GetMetaObject() == QOR3DRep::MetaObject() ||
       !(_rep.GetBoundingElement().GetRadius() > 0))
     return;
-  static std::mutex mutex;
-  static auto* const told = new std::set<std::string>;  // may be needed until the end
-  const std::lock_guard lock(mutex);
-  if (told->insert(_rep.IsA()).second)
-    CheckFailure__("Readers of geometry don't get all of reps of this class", __FILE__, __LINE__, _rep.IsA());
+  QORReportUnread(_rep.IsA());
 }

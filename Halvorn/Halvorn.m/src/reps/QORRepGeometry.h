@@ -11,8 +11,11 @@ class QOR3DRep;
 class QOR4x4Matrix;
 
 // What a 3D rep shows beside its children, as graphic primitives in the frame of the rep, whatever it keeps.
-// All who read geometry without knowing the class ask here: iterators, visitors and transactions. A class
-// lists it in ListGeometry. It holds as long as nobody edits the rep.
+// All who read geometry without knowing the class ask here: iterators, visitors, transactions and packages. A
+// class lists it in ListGeometry. It holds as long as nobody edits the rep.
+//
+// Readers get surfaces, edges, lines and markers. A primitive of another kind comes as what it draws of them:
+// the first in its place, others behind all. Texts and symbols, which are nothing without a view, stay.
 class QOR_EXPORT QORRepGeometry {
  public:
   using Primitive = QORHolder<QORGraphicPrimitive>;
@@ -47,10 +50,12 @@ class QOR_EXPORT QORRepGeometry {
   };
 
   const Entry* Find(size_t index) const;
+  // Its end is the number of its copies yet.
+  void Append(Entry entry);
   void AddTree(QOR3DRep& top, const QOR4x4Matrix& outer);
 
   QOR3DRep& _rep;
-  std::vector<Entry> _entries;
+  std::vector<Entry> _entries, _further;  // the latter until all are listed
   size_t _count = 0;
   bool _isIncomplete = false;
 };

@@ -10,6 +10,8 @@
 #include "primitives/QOR3DLineGP.h"
 #include "primitives/QOR3DMarkerGP.h"
 #include "primitives/QOR3DVolumeGP.h"
+#include "primitives/QORDynamicGP.h"
+#include "primitives/QORMadePrimitives.h"
 
 // Hands over what the extent of a primitive follows from: surfaces, points with a radius in millimetres, or
 // that it isn't known. Surfaces without a place are passed over.
@@ -39,7 +41,11 @@ static void FindExtent(const QORGraphicPrimitive* gp, auto&& takeSurface, auto&&
     line->GetReadOnly(&points, &count, &kind);
     addPoints(points, count, 0);
   } else if (gp) {
-    addUnknown();
+    std::vector<QORHolder<QORGraphicPrimitive>> shown;
+    // An arc is rounder in views than for readers.
+    if (!QORSysDynamicCast<QORDynamicGP>(gp)) shown = QORListShown(*gp);
+    if (shown.empty()) addUnknown();
+    for (const auto& part : shown) FindExtent(part.get(), takeSurface, addPoints, addUnknown);
   }
 }
 

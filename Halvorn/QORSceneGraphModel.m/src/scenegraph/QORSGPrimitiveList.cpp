@@ -26,8 +26,9 @@ QORHolder<QORGraphicPrimitive> QORSGPrimitiveList::Get(unsigned position) const 
   if (position > INT_MAX) return nullptr;
   QORHolder<QORGraphicPrimitive> gp = _geometry ? _geometry->GetPrimitive(position)
                                                 : QORHold(_rep.GetGeomElement(static_cast<int>(position)));
-  if (!gp || gp->IsAKindOf(QORVizMetaFace)) return gp;
-  QORHolder<QORGraphicPrimitive> plain =
-      gp->IsAKindOf(QORVizMetaBounding) ? QORMakeMoved(*gp, QOR4x4Matrix()) : QORMakeLine(*gp);
-  return plain ? std::move(plain) : std::move(gp);
+  if (gp && !QORIsReadable(*gp))
+    if (auto shown = QORListShown(*gp); !shown.empty()) gp = std::move(shown[0]);
+  if (!gp || gp->IsAKindOf(QORVizMetaFace) || !gp->IsAKindOf(QORVizMetaBounding)) return gp;
+  QORHolder<QORGraphicPrimitive> face = QORMakeMoved(*gp, QOR4x4Matrix());
+  return face ? std::move(face) : std::move(gp);
 }

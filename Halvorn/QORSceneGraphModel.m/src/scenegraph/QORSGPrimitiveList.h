@@ -14,7 +14,8 @@ class QORSGPrimitiveList {
   explicit QORSGPrimitiveList(QORRep& rep);
 
   unsigned GetCount() const;
-  // Meshes of whatever kind come as faces, and arcs as lines; null beyond the last.
+  // Meshes of whatever kind come as faces, and arcs as lines; null beyond the last. Of a custom rep's
+  // primitive that shows surfaces and lines only the surfaces come, as each has one number.
   QORHolder<QORGraphicPrimitive> Get(unsigned position) const;
 
  private:

@@ -16,7 +16,7 @@
 #include "exchange/StrovVertexCodes.h"
 #include "materials/VisMaterialApplication.h"
 #include "mesh/QORVisTextureCoordinateSet.h"
-#include "primitives/QORGraphicPrimitive.h"
+#include "primitives/QORMadePrimitives.h"
 #include "primitives/VisInstanceRun.h"
 #include "reps/QOR3DCustomRep.h"
 #include "reps/QORRepGeometry.h"
@@ -192,13 +192,27 @@ bool HoldsOnlyFacesAndLines(const QOR3DCustomRep& rep) {
   return true;
 }
 
-// The same faces and lines, for a class that has no drawable. Null without any.
-QORHolder<QOR3DCustomRep> MakeStandIn(QOR3DRep& rep) {
+// Whether draw information leaves out a primitive that shows as others do.
+bool NeedsStandIn(const QOR3DCustomRep& rep) {
+  return std::ranges::any_of(rep.GetSlots(), [](const QORGPSlot& slot) {
+    return !QORIsReadable(*slot.gp) && !vGPSetSupportVisitor::Supports(*slot.gp) &&
+           !QORListShown(*slot.gp).empty();
+  });
+}
+
+// The same faces and lines, for what has no drawable. Null without any.
+QORHolder<QOR3DCustomRep> MakeStandIn(QOR3DRep& rep, bool& isWhole) {
   const QORRepGeometry shown(rep);
   QORHolder<QOR3DCustomRep> standIn(shown.GetCount() ? QOR3DCustomRep::CreateRep() : nullptr);
   if (!standIn) return {};
-  for (size_t i = 0; i < shown.GetCount(); ++i)
-    if (QORGraphicPrimitive* const gp = shown.GetPrimitive(i).release()) standIn->AddGP(gp, shown.GetLook(i));
+  for (size_t i = 0; i < shown.GetCount(); ++i) {
+    QORHolder<QORGraphicPrimitive> gp = shown.GetPrimitive(i);
+    const QORGraphicAttributeSet look = shown.GetLook(i);
+    if (gp && QORIsReadable(*gp))
+      standIn->AddGP(gp.release(), look);
+    else if (!look.GetShowMode())
+      isWhole = false;
+  }
   standIn->SetGraphicAttributeSet(rep.GetRepGAS());
   standIn->SetBoundingElement(rep.GetBoundingElement());
   return standIn;
@@ -272,15 +286,19 @@ std::vector<StrovPiece> StrovGeometryWriter::Write(QOR3DRep& rep, bool batch,
                                                    const QORUnicodeString& lightMapSet, bool& isWhole) {
   std::shared_ptr<vIDrawable> drawable;
   RetrievevIDrawable(drawable, static_cast<QORRep*>(&rep));
-  if (!drawable) {
-    const QORHolder<QOR3DCustomRep> standIn = rep.GetChildren() ? nullptr : MakeStandIn(rep);
-    return standIn ? Write(*standIn, batch, lightMapSet, isWhole) : std::vector<StrovPiece>();
+  const auto* const custom = QORSysDynamicCast<QOR3DCustomRep>(&rep);
+  if (!drawable || (custom && NeedsStandIn(*custom))) {
+    bool hasAll = true;
+    const QORHolder<QOR3DCustomRep> standIn = rep.GetChildren() ? nullptr : MakeStandIn(rep, hasAll);
+    if (!standIn) return {};
+    std::vector<StrovPiece> pieces = Write(*standIn, batch, lightMapSet, isWhole);
+    isWhole &= hasAll;
+    return pieces;
   }
   vDrawableData* data = nullptr;
   unsigned count = 1;
   const QOR4x4Matrix* matrices = nullptr;
   const QOR3DBoundingSphere* spheres = &rep.GetBoundingElement();
-  const auto* const custom = QORSysDynamicCast<QOR3DCustomRep>(&rep);
   isWhole = !custom || HoldsOnlyFacesAndLines(*custom);
   // Reps of primitives are written as far as they can be, whether or not the engine draws them.
   if (!custom && !QORSysDynamicCast<QOR3DGeomRep>(&rep)) {
