@@ -87,9 +87,8 @@ void SoftEngine::BeginFrame() {
 
 static bool AddsNothing(const QOR3DBagRep& bag) {
   const QOR4x4Matrix* const matrix = bag.GetPlacement();
-  return QORIsExactly<QOR3DBagRep>(bag) && bag.GetRepGAS() == QORGraphicAttributeSet() &&
-         bag.GetInheritanceMode() == 0 && !(matrix && !matrix->IsIdentity()) && !bag.IsFiltered() &&
-         !bag.GetCompositeRing() && !bag.HasOwnLook() && bag.IsWorldScalable();
+  return QORIsExactly<QOR3DBagRep>(bag) && QORPushesNothing(bag) &&
+         bag.GetRepGAS() == QORGraphicAttributeSet() && !(matrix && !matrix->IsIdentity());
 }
 
 // Most windows show the same few reps, and each has them in a bag of its own. To begin anew takes long, so

@@ -12,6 +12,7 @@ packages=(g++ cmake make ninja-build ccache mold pkg-config python3
 tests=(
   admesh
   assimp-testmodels
+  clang-14
   clang-format
   graphviz
   imagemagick

@@ -254,6 +254,15 @@ class QOR_EXPORT QORCullingRender : public QORRepRender, protected QORCullingRen
   // of this render. EndHelp comes on the main thread.
   virtual std::unique_ptr<QORCullingRender> MakeHelper() const;
   virtual void EndHelp();
+  // Whether DrawPlainReps records parts for this class in its present state; of a class that doesn't override
+  // it, none. Then these come around each part in a view with outlines, and in place of its primitives where
+  // hidden lines are removed.
+  virtual bool TakesPlainParts() const;
+  virtual void BeginPlainPart(QORRep&) {}
+  virtual void EndPlainPart() {}
+  virtual void AddPlainPart(QORRep&) {}
+  // Whether the view mode shows faces or edges, and nothing that parts look at by themselves.
+  bool HasPlainViewMode() const;
 
   // To call. The steps of DrawRepresentation and EndDrawRepresentation, for derived renders that put theirs
   // between.

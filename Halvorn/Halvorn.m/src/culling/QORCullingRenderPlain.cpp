@@ -27,8 +27,6 @@
 #include "reps/QOR3DLineRep.h"
 #include "reps/QORFetchAhead.h"
 #include "reps/QORPlainReps.h"
-#include "silhouettes/QORHLRCullingRender.h"
-#include "silhouettes/QOROutlineCullingRender.h"
 #include "support/QORSupport.h"
 #include "surfacic/QORServesAnyThread.h"
 #include "surfacic/QORSurfacicRep.h"
@@ -92,20 +90,19 @@ void QORCullingRender::PopFilter(QORVisFilter* filter) {
   QORRepRender::PopFilter(filter);
 }
 
-bool QORCullingRender::TakesPlainReps() const {
+bool QORCullingRender::HasPlainViewMode() const {
   constexpr int SpecialModes =
       QORViewHiddenLines | QORViewRayTracing | QORViewWithoutAxes | QORViewWithoutPoints;
-  const auto takesViewMode = [this] {
-    if (QORIsExactly<QORHLRCullingRender>(*this))
-      return static_cast<const QORHLRCullingRender*>(this)->TakesPlainParts() &&
-             (_viewMode & (SpecialModes | QORViewOutlines | QORViewFaces)) == QORViewHiddenLines;
-    if (_viewMode & SpecialModes || !(_viewMode & (QORViewFaces | QORViewEdges))) return false;
-    if (QORIsExactly<QOROutlineCullingRender>(*this))
-      return static_cast<const QOROutlineCullingRender*>(this)->TakesPlainParts();
-    return QORIsExactly<QORCullingRender>(*this) && !(_viewMode & QORViewOutlines);
-  };
+  return !(_viewMode & SpecialModes) && _viewMode & (QORViewFaces | QORViewEdges);
+}
+
+bool QORCullingRender::TakesPlainParts() const {
+  return QORIsExactly<QORCullingRender>(*this) && HasPlainViewMode() && !(_viewMode & QORViewOutlines);
+}
+
+bool QORCullingRender::TakesPlainReps() const {
   static const bool shufflesParts = QORGetEnv("VisShuffleCustomRepGPs") != nullptr;
-  return takesViewMode() && !shufflesParts && _displayList && _showSpace && _filterCount == 0 &&
+  return TakesPlainParts() && !shufflesParts && _displayList && _showSpace && _filterCount == 0 &&
          !_layersFilter && _filterViewModeState == 0 && _annotationCounter == 0 && _renderingStyleIndex < 0 &&
          !_dialogMode && !_mainDialog && _outlineMode == 0 && !_nestsInBackground && !_rayTracingFilter &&
          !_testsOcclusion && !_isSlaveWindow && !IsCaptured() && !VKL::IsDrawOrderActivated() &&
@@ -179,7 +176,7 @@ bool QORCullingRender::DrawPlain(QORRep& rep, int inside) {
     EnterMatrices();
     _cutSide = FindCutSide(sphere);
   }
-  if (hasOutlines) static_cast<QOROutlineCullingRender&>(*this).BeginRep(rep);
+  if (hasOutlines) BeginPlainPart(rep);
   const bool isShaded = (_viewMode & (QORViewFaces | QORViewOutlines)) == QORViewFaces;
   if (isBag) {
     const int isWhole = side == QORBallSide::Inside;
@@ -200,11 +197,11 @@ bool QORCullingRender::DrawPlain(QORRep& rep, int inside) {
     QORCullingRender::SetInside(inside);
   } else if (isInstance) {
     EnterMatrices();
-    static_cast<QORHLRCullingRender&>(*this).AddPlainPart(part);
+    AddPlainPart(part);
   } else {
     DrawPlainPart(static_cast<QOR3DCustomRep&>(part));
   }
-  if (hasOutlines) static_cast<QOROutlineCullingRender&>(*this).EndRep();
+  if (hasOutlines) EndPlainPart();
   _cutSide = outerCutSide;
   SetCurrentRep(nullptr);
   if (_ignoreCompiledRep) EndFilterRepresentation(rep);

@@ -35,7 +35,7 @@ class QOR_EXPORT QORSphereAroundAll {
 
   void NoteFirst();
   void Note(const QOR3DBoundingSphere& sphere) {
-    _balls.emplace_back(sphere._centre, sphere._radius, sphere._reach);
+    _balls.push_back({sphere._centre, sphere._radius, sphere._reach});
   }
   static double GetReach(const Ball& ball, const QORMathPoint& middle, double squareDistance);
   void Measure();

@@ -17,6 +17,7 @@
 #include "geometry/QORPredicates.h"
 #include "graph/QORSupportTypes.h"
 #include "reps/QOR3DSemanticBagRep.h"
+#include "reps/QORPlainReps.h"
 #include "silhouettes/QORSpareStorage.h"
 #include "support/QORSupport.h"
 #include "viewpoint/QOR3DViewpoint.h"
@@ -194,6 +195,13 @@ void QORHLRCullingRender::AddInstance(QORRep* rep) {
   }
   _instances.AddInstance(rep, position, look.Apply(_instanceAttributes), imposed, id, _views.current);
   _views.isEmpty = false;
+}
+
+bool QORHLRCullingRender::TakesPlainParts() const {
+  constexpr int Modes = QORViewHiddenLines | QORViewRayTracing | QORViewWithoutAxes | QORViewWithoutPoints |
+                        QORViewOutlines | QORViewFaces;
+  return QORIsExactly<QORHLRCullingRender>(*this) && (_viewMode & Modes) == QORViewHiddenLines &&
+         !_hasLayoutViews && !_clippedBag && !_furtive;
 }
 
 void QORHLRCullingRender::AddPlainPart(QORRep& part) {

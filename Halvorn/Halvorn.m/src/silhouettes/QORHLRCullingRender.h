@@ -33,9 +33,8 @@ class QOR_EXPORT QORHLRCullingRender : public QORCutReceiver<QORHLRCullingRender
   int EndDrawRepresentation(QORRep& rep, void*& data) override;
   // Once for each place of a rep, unless something cuts there.
   void AddInstance(QORRep* rep) override;
-  // On the short way of QORCullingRender::DrawPlainReps, a part that shows nothing but shapes.
-  bool TakesPlainParts() const { return !_hasLayoutViews && !_clippedBag && !_furtive; }
-  void AddPlainPart(QORRep& part);
+  bool TakesPlainParts() const override;
+  void AddPlainPart(QORRep& part) override;
   void PushToleranceScale(float scale) override;
   void AddClippingPlanes(float* planes) override;
   void RemoveClippingPlanes(float* planes) override;

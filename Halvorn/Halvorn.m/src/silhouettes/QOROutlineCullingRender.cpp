@@ -12,6 +12,7 @@
 #include "primitives/QOR3DPlanarFaceGP.h"
 #include "primitives/QORMeshArrays.h"
 #include "reps/QOR3DFilterBagRep.h"
+#include "reps/QORPlainReps.h"
 #include "settings/QORVisualizationSettings.h"
 #include "shapes/QOR3DCanonicalRep.h"
 #include "shapes/QOR3DCurvedPipeGP.h"
@@ -95,14 +96,14 @@ void QOROutlineCullingRender::DrawDialog(list<QORViewpoint>& viewpoints, int ste
 
 int QOROutlineCullingRender::DrawRepresentation(QORRep& rep, int mode, void*& data) {
   if (ShowsOutlines()) {
-    BeginRep(rep);
+    BeginPlainPart(rep);
     if (IsUnobservedFilterBag(rep)) ++_nesting;
   }
   return QORCullingRender::DrawRepresentation(rep, mode, data);
 }
 
 int QOROutlineCullingRender::EndDrawRepresentation(QORRep& rep, void*& data) {
-  if (ShowsOutlines()) EndRep();
+  if (ShowsOutlines()) EndPlainPart();
   const int result = QORCullingRender::EndDrawRepresentation(rep, data);
   if (ShowsOutlines() && IsUnobservedFilterBag(rep)) --_nesting;
   return result;
@@ -228,7 +229,12 @@ void QOROutlineCullingRender::AddInstance(QORRep* rep) {
 }
 
 // Not every class asks for them.
-void QOROutlineCullingRender::EndRep() {
+bool QOROutlineCullingRender::TakesPlainParts() const {
+  return QORIsExactly<QOROutlineCullingRender>(*this) && HasPlainViewMode() &&
+         (!ShowsOutlines() || !_forcesRepOutlines);
+}
+
+void QOROutlineCullingRender::EndPlainPart() {
   if (_isBuilderReady && !static_cast<QOR3DRep*>(_outlineRep)->GetOutlineBuilder() &&
       FindBuilder()->HasFaces()) {
     const bool isMark = _elementTypeMode != 0;  // on a path, whose lines faces hide as well

@@ -31,14 +31,13 @@ class QOR_EXPORT QOROutlineCullingRender : public QORCullingRender {
   int DrawRepresentation(QORRep& rep, int mode, void*& data) override;
   int EndDrawRepresentation(QORRep& rep, void*& data) override;
   bool IsAOutlineCullingRender() const override { return true; }
-  // On the short way of QORCullingRender::DrawPlainReps.
-  bool TakesPlainParts() const { return !ShowsOutlines() || !_forcesRepOutlines; }
+  bool TakesPlainParts() const override;
   // The outlines are those of this rep from now on.
-  void BeginRep(QORRep& rep) {
+  void BeginPlainPart(QORRep& rep) override {
     _outlineRep = &rep;
     _isBuilderReady = _hasOutlines = false;
   }
-  void EndRep();
+  void EndPlainPart() override;
 
   // In one colour, transparent faces are left out unless they are drawn opaque.
   using QORCullingRender::IsDrawable;
