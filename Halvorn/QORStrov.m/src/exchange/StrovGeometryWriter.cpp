@@ -1,11 +1,13 @@
 #include "exchange/StrovGeometryWriter.h"
 
 #include <cstring>
+#include <mutex>
 #include <numeric>
 #include <set>
 
 #include "base/QORVizStaticCodeExtension.h"
 #include "batching/VisREIntermediateBatchBufferFactory.h"
+#include "culling/QORCullingRender.h"
 #include "drawables/vCustomRepGPKindVisitor.h"
 #include "drawinfo/vDrawInformation.h"
 #include "drawinfo/vDrawableData.h"
@@ -284,6 +286,8 @@ struct StrovGeometryWriter::Job {
 
 std::vector<StrovPiece> StrovGeometryWriter::Write(QOR3DRep& rep, bool batch,
                                                    const QORUnicodeString& lightMapSet, bool& isWhole) {
+  // Frames make what reps keep for drawing, and hold this as well.
+  const std::lock_guard lock(QORCullingRender::GetCullingMutex());
   std::shared_ptr<vIDrawable> drawable;
   RetrievevIDrawable(drawable, static_cast<QORRep*>(&rep));
   const auto* const custom = QORSysDynamicCast<QOR3DCustomRep>(&rep);
