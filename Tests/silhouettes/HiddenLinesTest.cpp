@@ -519,9 +519,8 @@ TEST(HiddenLines, EachCapHasABorder) {
   Stage stage;
   stage.GetViewpoint().SetMain3DViewpoint(1);
   stage.GetSupport().SetViewMode(QORViewHiddenLines, 1);
-  float point[] = {0, 0.2f, 0}, front[] = {0, 0, -1}, aslant[] = {0, -1, -1};
-  stage.GetSupport().AddClippingPlane(1, point, front, VisClipPlaneDesc::Capped);
-  stage.GetSupport().AddClippingPlane(2, point, aslant, VisClipPlaneDesc::Capped);
+  float points[] = {0, 0.2f, 0, 0, 0.2f, 0}, normals[] = {0, 0, -1, 0, -1, -1};
+  stage.GetSupport().AddClippingPlane(2, points, normals, VisClipPlaneDesc::Capped);
   for (const float x : {-0.5f, 0.5f}) {
     QOR3DRep* const brick = QOR3DCuboidRep::CreateRep(QOR3DCuboidRep::AllSides);
     brick->SetGraphicAttributeSet(FaceLook(Red));
