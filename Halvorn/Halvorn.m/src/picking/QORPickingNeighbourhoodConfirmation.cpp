@@ -8,6 +8,7 @@
 #include <map>
 #include <optional>
 #include <ranges>
+#include <span>
 #include <tuple>
 #include <vector>
 
@@ -148,7 +149,8 @@ class QORPickingNeighbourhoodRender::Confirmation {
         std::ranges::min_element(all, {}, [this](int i) { return _paths[i]->GetDistance(); });
     if (nearest != all.end() && _paths[*nearest]->GetDistance() > 0 && !Has(_faces, *nearest)) {
       const Hits found = PickOnIntersection(GetPixel(*_paths[*nearest]), all, Rounding);
-      if (!found.empty()) keep(found[0].path);
+      const auto isTwin = [&](int i) { return _places[i].firstTwin == _places[*nearest].firstTwin; };
+      if (!found.empty()) keep(isTwin(found[0].path) ? *nearest : found[0].path);
     }
     _render._looksOnlyAtFaces = false;
   }
@@ -234,14 +236,17 @@ class QORPickingNeighbourhoodRender::Confirmation {
       // One look at a rep finds all its elements.
       std::vector<std::optional<std::vector<Seen>>> looks(_wayCount);
       const auto getHits = [&](int i) {
-        return std::ranges::equal_range(*looks[_places[i].way], GetElement(*_paths[i]), {}, &Seen::element);
+        std::optional<std::vector<Seen>>& seen = looks[_places[i].way];
+        const std::span<Seen> all = seen ? std::span(*seen) : std::span<Seen>();
+        return std::ranges::equal_range(all, GetElement(*_paths[i]), {}, &Seen::element);
       };
-      // What lies in front hides most of the others as a whole.
+      // What lies in front hides most of the others as a whole: nobody needs to look at them.
       Indices nearestFirst = here;
       std::ranges::stable_sort(nearestFirst, {}, [&](int i) { return _paths[i]->GetDeep(); });
       float cover = std::numeric_limits<float>::max();
       for (const int i : nearestFirst) {
         std::optional<std::vector<Seen>>& seen = looks[_places[i].way];
+        if (!seen && _render._cover && _places[i].extent.IsBehind(*_render._cover)) continue;
         if (!seen) seen = LookAgain(*_paths[i]);
         if (!IsFace(i) || _thinnestFirst) continue;
         for (const Seen& hit : getHits(i)) {

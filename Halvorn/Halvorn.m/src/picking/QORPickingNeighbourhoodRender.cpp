@@ -152,9 +152,26 @@ void QORPickingNeighbourhoodRender::DrawQORViz3DEdge(QORViz3DEdge* edge) {
   if (!_looksOnlyAtFaces) QORPickingDistanceRender::DrawQORViz3DEdge(edge);
 }
 
-void QORPickingNeighbourhoodRender::Extent::Add(const QORMathPoint2D& pixel) {
+void QORPickingNeighbourhoodRender::Extent::Add(const QORMathPoint2D& pixel, const QORMathPoint& place) {
   low = {std::min(low.x, pixel.x), std::min(low.y, pixel.y)};
   high = {std::max(high.x, pixel.x), std::max(high.y, pixel.y)};
+  for (int axis = 0; axis < 3; ++axis) {
+    lowest[axis] = std::min(lowest[axis], place[axis]);
+    highest[axis] = std::max(highest[axis], place[axis]);
+  }
+}
+
+void QORPickingNeighbourhoodRender::Extent::AddAll() {
+  low = {-Far, -Far}, high = {Far, Far};
+  lowest = {-Far, -Far, -Far}, highest = {Far, Far, Far};
+}
+
+bool QORPickingNeighbourhoodRender::Extent::IsBehind(const QORMathPlane& cover) const {
+  if (highest.x < lowest.x) return false;
+  const QORMathDirection& sight = cover.GetNormal();
+  QORMathPoint nearest;
+  for (int axis = 0; axis < 3; ++axis) nearest[axis] = (sight[axis] < 0 ? highest : lowest)[axis];
+  return (nearest - cover.GetOrigin()) * sight > 0;
 }
 
 bool QORPickingNeighbourhoodRender::Extent::IsNear(const QORMathPoint2D& pixel, double distance) const {
@@ -219,7 +236,7 @@ int QORPickingNeighbourhoodRender::PickPoint3D(const float* point, float dimensi
   if (!GetTrap().clipping.Keeps(place) || !GetDepth(place, depth)) return 0;
   const QORMathPoint2D pixel = Project(place);
   const double distance = pixel.DistanceTo(GetPixel());
-  _extent.Add(pixel);
+  AddToExtent(pixel, place);
   return IsInRange(distance) && Store(place, normal, dimension, id, distance);
 }
 
@@ -240,7 +257,7 @@ int QORPickingNeighbourhoodRender::PickLine3D(const float* a, const float* b, fl
   constexpr double Far = std::numeric_limits<double>::max();
   const Nearest nearest =
       isEndless ? FindNearest(GetPixel(), start, end, -Far, Far) : FindNearest(GetPixel(), start, end);
-  _extent.Add(start), _extent.Add(end);
+  AddToExtent(start, from), AddToExtent(end, to);
   if (isEndless) _extent.AddAll();
   if (!IsInRange(nearest.distance)) return 0;
   const QORMathPoint hit = FindPointAt(nearest.pixel, from, to, isEndless, GetTrapFrame());
@@ -308,7 +325,7 @@ int QORPickingNeighbourhoodRender::PickTriangle3D(const float* a, const float* b
   QORMathPoint2D from = first;
   for (int i = 0; i < polygon.GetCount(); ++i) {
     const QORMathPoint2D to = i + 1 < polygon.GetCount() ? Project(polygon[i + 1]) : first;
-    _extent.Add(from);
+    AddToExtent(from, polygon[i]);
     if (const Nearest next = FindNearest(GetPixel(), from, to); next.distance < nearest.distance) {
       nearest = next;
       side = i;

@@ -92,15 +92,22 @@ class QOR_EXPORT QORPickingNeighbourhoodRender : public QORPickingDistanceRender
   int Store(const QORMathPoint& point, const float* normal, float dimension, int id, double distance,
             bool fromBehind = false);
 
-  // Where an element is seen in the window, in pixels; everywhere while nothing is known.
+  // Where an element is seen in the window, in pixels, and where what is seen there lies, in the frame of the
+  // root; everywhere while nothing is known.
   struct Extent {
     static constexpr double Far = std::numeric_limits<double>::infinity();
-    void Add(const QORMathPoint2D& pixel);
-    void AddAll() { low = {-Far, -Far}, high = {Far, Far}; }
+    void Add(const QORMathPoint2D& pixel, const QORMathPoint& place);
+    void AddAll();
     bool IsNear(const QORMathPoint2D& pixel, double distance) const;
+    bool IsBehind(const QORMathPlane& cover) const;
 
     QORMathPoint2D low{Far, Far}, high{-Far, -Far};
+    QORMathPoint lowest{Far, Far, Far}, highest{-Far, -Far, -Far};
   };
+  void AddToExtent(const QORMathPoint2D& pixel, const QORMathPoint& point) {
+    const QOR4x4Matrix* const frame = GetTrapFrame();
+    _extent.Add(pixel, frame ? *frame * point : point);
+  }
   struct Candidate {
     QORHolder<QORPickPath> path;
     Extent extent;
