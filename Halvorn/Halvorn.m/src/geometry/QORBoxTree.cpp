@@ -6,7 +6,8 @@
 
 #include "threading/QORParallelFor.h"
 
-QORBoxTree::QORBoxTree(Boxes boxes, Work work) : _items(std::move(boxes._items)) {
+QORBoxTree::QORBoxTree(Boxes boxes, Work work, unsigned leafSize)
+    : _leafSize(leafSize), _items(std::move(boxes._items)) {
   if (_items.empty()) return;
   const auto middles = std::make_unique_for_overwrite<Middle[]>(_items.size());
   std::mutex mutex;
@@ -24,11 +25,11 @@ QORBoxTree::QORBoxTree(Boxes boxes, Work work) : _items(std::move(boxes._items))
   });
   Split({middles.get(), _items.size()}, work);
   const std::vector<unsigned> items = _items;
-  std::vector<Box> leaves((_items.size() + LeafSize - 1) / LeafSize);
+  std::vector<Box> leaves((_items.size() + _leafSize - 1) / _leafSize);
   ForBlocks(_items.size(), work, [&](size_t first, size_t last) {
     for (size_t i = first; i < last; ++i) {
       _items[i] = items[middles[i].place];
-      leaves[i / LeafSize].Add(boxes._boxes[middles[i].place]);
+      leaves[i / _leafSize].Add(boxes._boxes[middles[i].place]);
     }
   });
   AddLevels(std::move(leaves), work);
@@ -42,8 +43,8 @@ void QORBoxTree::ForBlocks(size_t count, Work work, const std::function<void(siz
 }
 
 // In halves, across the longest side, where boxes of the tree will end.
-void QORBoxTree::Split(std::span<Middle> middles, Work work) {
-  if (middles.size() <= LeafSize) return;
+void QORBoxTree::Split(std::span<Middle> middles, Work work) const {
+  if (middles.size() <= _leafSize) return;
   Box bounds;
   for (const Middle& middle : middles) bounds.Add(middle.at);
   const auto getLength = [&](int axis) { return bounds.limits[1][axis] - bounds.limits[0][axis]; };
@@ -53,7 +54,7 @@ void QORBoxTree::Split(std::span<Middle> middles, Work work) {
   const std::span<Middle> halves[] = {middles.first(half), middles.subspan(half)};
   constexpr size_t Worthwhile = 1 << 14;
   if (middles.size() >= Worthwhile && work == OnAllProcessors)
-    QORParallelFor(2, [&halves](size_t i) { Split(halves[i], OnAllProcessors); });
+    QORParallelFor(2, [&](size_t i) { Split(halves[i], OnAllProcessors); });
   else
     for (const std::span<Middle> part : halves) Split(part, work);
 }

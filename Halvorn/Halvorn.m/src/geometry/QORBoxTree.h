@@ -12,7 +12,8 @@
 #include "System/QORExport.h"
 
 // Tells which of many items may lie in some place, without looking at them all. It holds boxes around a few
-// neighbours each, boxes around these boxes, and so on: 11 bytes an item. Items are told by numbers.
+// neighbours each, boxes around these boxes, and so on: 11 bytes an item, or 31 where each has a box of its
+// own. Items are told by numbers.
 class QOR_EXPORT QORBoxTree {
  public:
   struct Box {
@@ -72,10 +73,11 @@ class QOR_EXPORT QORBoxTree {
   };
 
   enum Work { OnAllProcessors, OnThisThread };
-  explicit QORBoxTree(Boxes boxes, Work work = OnAllProcessors);
+  explicit QORBoxTree(Boxes boxes, Work work = OnAllProcessors, unsigned leafSize = 4);
+  // Such items cost more than a look at their box.
   template <class GetBox>
   QORBoxTree(std::vector<unsigned> items, GetBox getBox)
-      : QORBoxTree(Boxes(std::move(items), std::move(getBox))) {}
+      : QORBoxTree(Boxes(std::move(items), std::move(getBox)), OnAllProcessors, 1) {}
 
   // Around everything.
   Box GetBounds() const { return _bounds; }
@@ -99,7 +101,6 @@ class QOR_EXPORT QORBoxTree {
   }
 
  private:
-  static constexpr unsigned LeafSize = 4;
   struct Middle {
     float at[3];
     unsigned place;  // of the item among those given
@@ -107,7 +108,7 @@ class QOR_EXPORT QORBoxTree {
 
   // Calls `task` for ranges below `count`, on all processors only where that pays.
   static void ForBlocks(size_t count, Work work, const std::function<void(size_t first, size_t last)>& task);
-  static void Split(std::span<Middle> middles, Work work);
+  void Split(std::span<Middle> middles, Work work) const;
   // Puts so many in front of all others.
   static void BringLowest(std::span<Middle> middles, size_t count, int axis);
   void AddLevels(std::vector<Box> boxes, Work work);
@@ -122,12 +123,13 @@ class QOR_EXPORT QORBoxTree {
         Visit(getPassing, isWanted, level - 1, box, found);
         continue;
       }
-      const size_t end = std::min((box + 1) * LeafSize, _items.size());
-      for (size_t i = box * LeafSize; i < end; ++i)
+      const size_t end = std::min((box + 1) * _leafSize, _items.size());
+      for (size_t i = box * _leafSize; i < end; ++i)
         if (isWanted(_items[i])) found.push_back(_items[i]);
     }
   }
 
+  unsigned _leafSize;
   std::vector<unsigned> _items;
   Box _bounds;
   std::vector<std::vector<Node>> _levels;  // the first ones hold the items, the last one is the root

@@ -1,13 +1,9 @@
 #include "shapes/Draw3DCanonicalRepDefault.h"
 
-#include <algorithm>
-#include <span>
-
 #include "graph/QORRepPath.h"
 #include "mesh/QORBodyLook.h"
 #include "mesh/QORViz3DEdge.h"
 #include "mesh/QORViz3DFace.h"
-#include "picking/QORNearElements.h"
 #include "render/QORViewModeScope.h"
 #include "shapes/QOR3DCanonicalTopologyIterator.h"
 
@@ -74,37 +70,20 @@ void DrawShape(QORRender& render, const QOR3DCanonicalTopologyIterator& shape,
   render.SetCurrentVertexBuffer(nullptr);
 }
 
-// Primitives are made for each pick, and long pipes lie beside most whose ray meets their sphere.
-bool IsMissed(QORRender& render, QOR3DCanonicalRep& rep) {
-  QOR3DCanonical::Mesh* found = nullptr;
-  if (FAILED(rep.GetMesh(found))) return false;
-  const QORHolder<QOR3DCanonical::Mesh> mesh(found);
-  const auto& [vertices, normals, strips, stripLengths, edges, edgeLengths] = mesh->GetArrays();
-  // They come in order; each lies between rows of vertices.
-  const int* first = strips.data();
-  const auto getStrip = [&](int i) {
-    const auto [low, high] = std::ranges::minmax(std::span(first, size_t(stripLengths[i])));
-    first += stripLengths[i];
-    return QORNearElements::Element(&vertices[3 * size_t(low)], size_t(high - low) + 1);
-  };
-  constexpr int MoreThanABox = 8;
-  const int count = static_cast<int>(stripLengths.size());
-  const QORNearElements near(render, static_cast<const QORRep*>(&rep), count, getStrip, MoreThanABox);
-  return near.From(0) >= count;
-}
-
 }  // namespace
 
 void Draw3DCanonicalRepDefault(QORRender& render, QOR3DCanonicalRep& rep, const QORRepPath* path,
                                VizPrimitiveCacheBehavior behavior) {
-  if (render.IsAPickingRender() && IsMissed(render, rep)) return;
+  const bool isPick = render.IsAPickingRender();
+  QOR3DCanonicalTopologyIterator shape(rep, isPick ? VizPrimitiveCacheNone : behavior);
+  if (isPick && !shape.KeepNear(render)) return;
   const list<int>* const chosen = path && path->HasSubElement() ? &path->GetSubElementList() : nullptr;
   // A chosen face shows as a whole.
   const QORViewModeScope search(render, QORViewOutlines, !chosen && render.ViewMode(QORViewOutlines));
   const bool outlines = render.ViewMode(QORViewOutlines);
   const bool faces = outlines || chosen || render.ViewMode(QORViewFaces);
   const bool edges = !outlines && (chosen || render.ViewMode(QORViewEdges));
-  if (faces || edges) DrawShape(render, {rep, behavior}, rep.GetRepGAS(), faces, edges, chosen);
+  if (faces || edges) DrawShape(render, shape, rep.GetRepGAS(), faces, edges, chosen);
   if (!render.ViewMode(QORViewHiddenLines)) return;
   QORGraphicAttributeSet attributes = rep.GetRepGAS();
   attributes.SetThickness(2);

@@ -1,12 +1,15 @@
 #include "shapes/QOR3DCanonicalTopologyIterator.h"
 
+#include <algorithm>
 #include <mutex>
 #include <numeric>
+#include <span>
 
 #include "graph/QORRepPath.h"
 #include "mesh/QORViz3DEdge.h"
 #include "mesh/QORViz3DFace.h"
 #include "mesh/QORVizOptimizedVertexBuffer.h"
+#include "picking/QORNearElements.h"
 #include "shapes/QOR3DCanonicalShapes.h"
 
 using Iterator = QOR3DCanonicalTopologyIterator;
@@ -33,6 +36,25 @@ class EdgeWithBuffer : public QORViz3DEdge {
 
  private:
   const QORHolder<QORVizVertexBuffer> _buffer;
+};
+
+// Has the vertices of a mesh where they are.
+class BufferOfMesh : public QORVizOptimizedVertexBuffer {
+ public:
+  explicit BufferOfMesh(QOR3DCanonical::Mesh& mesh) : _mesh(QORHold(&mesh)) {}
+
+  unsigned GetNumberOfVertices() const override { return Count(GetArrays().vertices); }
+  unsigned GetNumberOfNormals() const override { return Count(GetArrays().normals); }
+  const float* GetVerticesReadOnly() const override { return GetArrays().vertices.data(); }
+  const float* GetNormalsReadOnly() const override { return GetArrays().normals.data(); }
+  int HasVertices() const override { return GetNumberOfVertices() != 0; }
+  int HasNormals() const override { return GetNumberOfNormals() != 0; }
+
+ private:
+  static unsigned Count(const std::vector<float>& floats) { return static_cast<unsigned>(floats.size() / 3); }
+  const QOR3DCanonical::Mesh::Arrays& GetArrays() const { return _mesh->GetArrays(); }
+
+  const QORHolder<QOR3DCanonical::Mesh> _mesh;
 };
 
 // Renders on several threads may meet at a rep.
@@ -68,6 +90,7 @@ Iterator::QOR3DCanonicalTopologyIterator(const Iterator& source)
       _cache(source._cache),
       _mesh(QORHold(source._mesh.get())),
       _buffer(QORHold(source._buffer.get())),
+      _isNear(source._isNear),
       _faceCount(source._faceCount),
       _edgeCount(source._edgeCount) {}
 
@@ -75,6 +98,26 @@ Iterator::~QOR3DCanonicalTopologyIterator() {
   if (!(_behavior & VizPrimitiveCacheRemove)) return;
   const std::lock_guard lock(GetCacheMutex(_rep));
   RemoveVizPrimitiveCacheFromRep(&_rep);
+}
+
+bool Iterator::KeepNear(QORRender& pick) {
+  if (!_mesh) return false;
+  const auto& [vertices, normals, strips, stripLengths, edges, edgeLengths] = _mesh->GetArrays();
+  // They come in order; each lies between rows of vertices.
+  const int* first = strips.data();
+  const auto getStrip = [&](int i) {
+    const auto [low, high] = std::ranges::minmax(std::span(first, size_t(stripLengths[i])));
+    first += stripLengths[i];
+    return QORNearElements::Element(&vertices[3 * size_t(low)], size_t(high - low) + 1);
+  };
+  constexpr int MoreThanABox = 8;
+  const int count = static_cast<int>(stripLengths.size());
+  const QORNearElements near(pick, static_cast<const QORRep*>(&_rep), count, getStrip, MoreThanABox);
+  if (near.From(0) >= count) return false;
+  _isNear.assign(size_t(count), false);
+  for (int i = near.From(0); i < count; i = near.From(i + 1)) _isNear[size_t(i)] = true;
+  _buffer.reset(new BufferOfMesh(*_mesh));
+  return true;
 }
 
 bool Iterator::HasCaps() const {
@@ -180,6 +223,18 @@ QORViz3DFace* Iterator::MakeFace(const int* strips, int stripCount, const int* s
   const std::vector<float>& normals = _mesh->GetArrays().normals;
   const float* const normal =
       isPlanar && size_t(strips[0]) < normals.size() / 3 ? &normals[3 * strips[0]] : nullptr;
+  std::vector<int> nearStrips, nearLengths;
+  if (!_isNear.empty()) {
+    nearLengths.assign(stripLengths, stripLengths + stripCount);
+    auto isNear = _isNear.begin() + (stripLengths - _mesh->GetArrays().stripLengths.data());
+    for (int& length : nearLengths)
+      if (!*isNear++) length = 0;
+    nearStrips.reserve(size_t(std::reduce(nearLengths.begin(), nearLengths.end())));
+    for (int i = 0; i < stripCount; strips += stripLengths[i++])
+      nearStrips.insert(nearStrips.end(), strips, strips + nearLengths[size_t(i)]);
+    if (nearStrips.empty()) return nullptr;
+    strips = nearStrips.data(), stripLengths = nearLengths.data();
+  }
   return new QORViz3DFace(nullptr, 0, strips, stripCount, reinterpret_cast<const unsigned*>(stripLengths),
                           nullptr, 0, nullptr, WideIndices, normal, VertexNumbers, 1,
                           QORHolder<QORVizVertexBuffer>(GetVertexBuffer()).get());

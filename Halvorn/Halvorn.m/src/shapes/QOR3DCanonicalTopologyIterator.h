@@ -7,6 +7,7 @@
 #include "render/VizPrimitiveCacheBehavior.h"
 #include "shapes/QOR3DCanonicalRep.h"
 
+class QORRender;
 class QORViz3DEdge;
 class QORViz3DFace;
 
@@ -19,6 +20,11 @@ class QOR_EXPORT QOR3DCanonicalTopologyIterator {
   QOR3DCanonicalTopologyIterator(QOR3DCanonicalRep& rep, VizPrimitiveCacheBehavior behavior);
   QOR3DCanonicalTopologyIterator(const QOR3DCanonicalTopologyIterator& source);
   ~QOR3DCanonicalTopologyIterator();
+
+  // For a pick, which looks at primitives and keeps none: from now on vertices stay in the mesh, and faces
+  // have only those of their strips that may be hit. The others are empty, so that numbers stay. False when
+  // none may.
+  bool KeepNear(QORRender& pick);
 
   int GetNbFaces() const { return _faceCount; }
   int GetNbEdges() const { return _edgeCount; }
@@ -58,6 +64,7 @@ class QOR_EXPORT QOR3DCanonicalTopologyIterator {
   QORCompositeTPtr<QORCompVizPrimitiveCache> _cache;
   QORHolder<QOR3DCanonical::Mesh> _mesh;
   mutable QORHolder<QORVizVertexBuffer> _buffer;  // made when it is first needed
+  std::vector<bool> _isNear;                      // for each strip; empty when all are
   int _faceCount = 0;
   int _edgeCount = 0;
 };
