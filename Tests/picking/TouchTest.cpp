@@ -268,6 +268,20 @@ TEST(Touch, ATubeIsFeltAllRound) {
   }
 }
 
+TEST(Touch, SmallThingsBesideAWallDontHideIt) {
+  Stage stage;
+  const Held<QOR3DBagRep> all(MakeBag(QOR4x4Matrix(), MakeSquare(0.1f, 0, 0.05f, 0.001f, 0xFF)));
+  for (int i = 0; i < 40; ++i) all->AddChild(*MakeSquare(0.1f, 0, 0.05f, 0.001f, 0xFF));
+  all->AddChild(*MakeSquare(0, 0, 0, 2, 0xFF));
+  QORCollisionRender probe(stage.GetSupport());
+  probe.SetPositionDevice(QOR4x4Matrix(QORMathVectorf(0, 0, 0.1f)));
+  probe.SetRangeGainDevice(0.3f, 1);
+  all->Draw(probe, 0);
+  QORMathVectorf force;
+  EXPECT_EQ(probe.GetResultRendering(1, force), QORCollisionRender::MaxContacts);
+  EXPECT_NEAR(force.z, 0.2, 0.001);
+}
+
 TEST(Touch, TheForceInACornerPointsAwayFromBothWalls) {
   Stage stage;
   QOR3DBagRep* const walls = MakeBag(QOR4x4Matrix(), MakeSquare(0, 0, 0, 2, 0xFF));

@@ -70,16 +70,14 @@ int QORCollisionRender::GetResultRendering(float divisor, QORMathVectorf& force)
 // What is in reach.
 
 bool QORCollisionRender::IsInReach(const QORMathPoint& center, double radius) const {
-  return _contacts.size() < MaxContacts &&
-         (_matrix * center).DistanceTo(_position) <= radius * _matrix.GetScaling() + _range;
+  return (_matrix * center).DistanceTo(_position) <= radius * _matrix.GetScaling() + _range;
 }
 
 int QORCollisionRender::IsDrawable(const QORGraphicAttributeSet&, const QOR3DBoundingSphere& sphere,
                                    const QORRep&, QORGraphicMaterial*) {
   if (sphere.IsEmpty()) return 0;
   // What has a fixed size on the screen has none here.
-  if (sphere.IsInfinite() || sphere.IsContain() || sphere.GetRadiusMM() > 0)
-    return _contacts.size() < MaxContacts;
+  if (sphere.IsInfinite() || sphere.IsContain() || sphere.GetRadiusMM() > 0) return 1;
   return IsInReach(sphere.GetCenter(), sphere.GetRadius());
 }
 
@@ -164,7 +162,6 @@ void QORCollisionRender::CalculateFFB(const QORViz3DFace* face, const QORVizVert
 }
 
 void QORCollisionRender::EvaluateIntersection(const float* a, const float* b, const float* c) {
-  if (_contacts.size() >= MaxContacts) return;
   const QORMathPoint corners[] = {_matrix * QORMathPoint(a), _matrix * QORMathPoint(b),
                                   _matrix * QORMathPoint(c)};
   QORMathVector normal = (corners[1] - corners[0]) ^ (corners[2] - corners[0]);
@@ -187,5 +184,8 @@ void QORCollisionRender::EvaluateIntersection(const float* a, const float* b, co
   for (int i = 0; i < 3; ++i) area += GetSector(flatten(i), flatten(i + 1), radius);
   constexpr double Rounding = 1e-12;  // what the sectors of a triangle beside the disc may leave
   if (!(area > Rounding * radius * radius)) return;
-  _contacts.push_back({(height < 0 ? -normal : normal) * (_range - std::abs(height)), area});
+  const Contact contact{(height < 0 ? -normal : normal) * (_range - std::abs(height)), area};
+  if (_contacts.size() < MaxContacts) return _contacts.push_back(contact);
+  Contact& lightest = *std::ranges::min_element(_contacts, {}, &Contact::weight);
+  if (lightest.weight < area) lightest = contact;
 }

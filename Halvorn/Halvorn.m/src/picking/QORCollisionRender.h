@@ -8,7 +8,7 @@
 class QORMeasuredSurface;
 
 // Feels the faces of a scene with a ball, for devices that push back: each triangle that the ball passes
-// through is a contact, which counts by how much of it lies in the ball.
+// through is a contact, which counts by how much of it lies in the ball. Of very many the heaviest count.
 //   QORCollisionRender probe(support);
 //   probe.SetPositionDevice(device);
 //   probe.SetRangeGainDevice(radius, 1);
