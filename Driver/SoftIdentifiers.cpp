@@ -141,17 +141,20 @@ bool SoftIdentifiers::_GetOutputData(QOR3DViewpoint& viewpoint, Identifiers& ide
   const auto [left, right] = clip((hasPort ? portLeft : 0) + x, halfWidth, width);
   const auto [top, bottom] = clip((hasPort ? height - portBottom - portHeight : 0) + y, halfHeight, height);
 
-  // The next pick is mostly beside this one.
+  // The next pick is mostly beside this one. Who goes on from there gets the whole picture: it takes less
+  // than a few more tiles.
   constexpr int Tile = 64;
   const auto down = [](int at) { return at / Tile * Tile; };
   const auto up = [](int at, int size) { return std::min((at + Tile - 1) / Tile * Tile, size); };
   Picture& picture = _pictures[&viewpoint];
-  const SoftRaster::Rectangle area{down(left), down(top), up(right, width), up(bottom, height)},
-      &known = picture.area;
+  const SoftRaster::Rectangle& known = picture.area;
   const bool isKnown =
       known.left <= left && known.top <= top && known.right >= right && known.bottom >= bottom;
-  if (picture.number != engine->CatchUp() || !isKnown ||
-      !picture.camera.IsThatOf(engine->GetSupport(), viewpoint)) {
+  const bool isOfNow =
+      picture.number == engine->CatchUp() && picture.camera.IsThatOf(engine->GetSupport(), viewpoint);
+  if (!isOfNow || !isKnown) {
+    const SoftRaster::Rectangle tile{down(left), down(top), up(right, width), up(bottom, height)},
+        area = isOfNow ? SoftRaster::Rectangle{0, 0, width, height} : tile;
     picture.camera = Camera(engine->GetSupport(), viewpoint);
     picture.pixels = Draw(*engine, viewpoint, width, height, area);
     picture.area = area;
