@@ -331,6 +331,21 @@ bool ClickLineOnFace() {
   return hit[hit.Size() - 1] == line;
 }
 
+bool ClickBesidePart() {
+  Model model;
+  Window window(model.Root());
+  const auto isHit = [&](float x, float halfSize) {
+    QORPickPathList hits;
+    QORPickingRender pick(*window.support, x, window.height / 2.f, halfSize, halfSize, hits);
+    pick.UsePickingWindowSizeForFaces(1);
+    pick.Draw(window.support->GetListOfViewpoint(), 0, 0);
+    return hits.GetPathCount() != 0;
+  };
+  float rim = 0;
+  while (rim < window.width && !isHit(rim, 0)) ++rim;
+  return isHit(rim - 4, 5);
+}
+
 bool HighlightIt() {
   Model model;
   Window window(model.Root());
@@ -579,6 +594,7 @@ int main() {
       {"keep the alpha of clear parts", KeepAlpha},
       {"name what was clicked", NameWhatWasClicked},
       {"click a line on a face", ClickLineOnFace},
+      {"click beside a part", ClickBesidePart},
       {"highlight it", HighlightIt},
       {"colour one place of a shared part", ColourOnePlace},
       {"make a part transparent", MakeTransparent},

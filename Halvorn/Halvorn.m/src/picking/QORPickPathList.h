@@ -6,8 +6,10 @@
 // What comes first among hits that depth sorts.
 enum QORPickPriority : int {
   QORPickNearest = 0,
-  QORPickThinnest = 1,         // points before lines before faces, also those that faces hide
-  QORPickClosest = 2,          // the same, then by the distance from the middle of the window
+  QORPickThinnest = 1,  // points before lines before faces, also those that faces hide
+  // The same, then by the distance from the middle of the window. What another point hides, as a
+  // neighbourhood tells, comes behind all other points and lines.
+  QORPickClosest = 2,
   QORPickClosestPriority = 3,  // the same, then by priority rather than depth
 };
 
