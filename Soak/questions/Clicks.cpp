@@ -30,6 +30,22 @@ bool FindsAll(const Pick& pick, const PickBy<VisitingRender>& thorough) {
   });
 }
 
+// Whether a ray at a corner or an edge of a mesh passes through the part, though those around it don't.
+bool PassesThrough(const Scene& scene, QORSupport& support, const QORPickPath& hit) {
+  if (!hit.GetViewpoint() || !hit.GetViewpoint()->Is3D()) return false;
+  auto& viewpoint = *static_cast<QOR3DViewpoint*>(hit.GetViewpoint());
+  QORMathPoint2D pixel;
+  viewpoint.ComputePixelFromModel(hit.GetGlobalIntersectionPoint(), pixel, Stage::Width, Stage::Height,
+                                  support.GetMMInSupportUnit(), support.GetRatioWH());
+  const auto finds = [&](double right, double down) {
+    const Pick pick(support, static_cast<float>(pixel.x + right), static_cast<float>(pixel.y + down), 0);
+    return std::ranges::any_of(
+        pick.All(), [&](const QORPickPath* found) { return scene.FindPart(*found) == scene.FindPart(hit); });
+  };
+  constexpr double Beside = 0.02;
+  return !finds(0, 0) && finds(Beside, 0) && finds(-Beside, 0) && finds(0, Beside) && finds(0, -Beside);
+}
+
 const Question clicks("clicks", [](const Calls& calls) {
   Scene scene(calls);
   scene.ColorParts();
@@ -39,8 +55,13 @@ const Question clicks("clicks", [](const Calls& calls) {
     for (int x = 2; x < Stage::Width - 2; x += 6) {
       if ((x + y) % 4 == 0) {
         const float column = static_cast<float>(x) + 0.5f, row = static_cast<float>(y) + 0.5f;
-        if (!FindsAll({support, column, row, 1}, {support, column, row, 1}))
+        const Pick pick(support, column, row, 1);
+        if (!FindsAll(pick, {support, column, row, 1}))
           return Answer{"a click at " + std::to_string(x) + ", " + std::to_string(y) + " passes over a part",
+                        {}};
+        if (pick.Best() && PassesThrough(scene, support, *pick.Best()))
+          return Answer{"an exact ray near " + std::to_string(x) + ", " + std::to_string(y) +
+                            " passes through part " + std::to_string(scene.FindPart(*pick.Best())),
                         {}};
       }
       const uint32_t shown = GetPlainColor(scene.stage, x, y);

@@ -20,6 +20,16 @@ std::set<uint32_t> LookAround(const Scene& scene, int x, int y) {
   return colors;
 }
 
+// Only another point hides a point.
+bool IsWronglyHidden(const QORPickPath& hit, const list<QORPickPath>& hits) {
+  constexpr float Near = 1.5f;
+  QORVizPickPathHiddenMode mode;
+  return hit.IsHidden(mode) && std::ranges::none_of(hits, [&](const QORPickPath* other) {
+           return other != &hit && other->GetDimension() < 0.5f &&
+                  std::abs(other->GetDistance() - hit.GetDistance()) < Near;
+         });
+}
+
 // Where rounding may decide which of two is seen.
 bool IsAlmostAt(const QORPickPath& a, const QORPickPath& b) {
   return a.GetGlobalIntersectionPoint().DistanceTo(b.GetGlobalIntersectionPoint()) < 0.05;
@@ -65,12 +75,18 @@ const Question near("near", [](const Calls& calls) {
     }
   for (int y = 12; y < Stage::Height - 12; y += 16)
     for (int x = 12; x < Stage::Width - 12; x += 16) {
-      std::set<uint32_t> colors = LookAround(scene, x, y);
-      if (colors.empty()) continue;
       QORPickPathList hits;
       QORPickingNeighbourhoodRender(support, static_cast<float>(x) + 0.5f, static_cast<float>(y) + 0.5f, 8,
                                     hits)
           .Draw(support.GetListOfViewpoint(), 0, 0);
+      if (std::ranges::any_of(hits.GetPickPathList(), [&](const QORPickPath* hit) {
+            return IsWronglyHidden(*hit, hits.GetPickPathList());
+          }))
+        return Answer{"a point near " + std::to_string(x) + ", " + std::to_string(y) +
+                          " is told as hidden, but not by a point",
+                      {{"picture", scene.stage.GetPixels()}}};
+      std::set<uint32_t> colors = LookAround(scene, x, y);
+      if (colors.empty()) continue;
       for (const QORPickPath* const hit : hits.GetPickPathList())
         colors.erase(Scene::GetColorOf(scene.FindPart(*hit)));
       if (colors.empty()) continue;
