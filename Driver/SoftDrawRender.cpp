@@ -289,7 +289,7 @@ void SoftDrawRender::CloseSolids() {
   const list<QORPooledDisplayList>& displayLists = _frameViewpoint->GetFilledDisplayList();
   const bool areScattered = std::ranges::any_of(
       displayLists, [](const QORPooledDisplayList* lists) { return lists->HasScatteredSolids(); });
-  if (areScattered && !GetSupport()->GetInterruptDraw()) {
+  if (areScattered && !GetSupport()->IsReplayInterrupted(QORVizVolumes)) {
     const struct Completion {
       explicit Completion(SoftDrawRender& render) : render(render) { Set(true); }
       Completion(const Completion&) = delete;
@@ -389,7 +389,7 @@ bool SoftDrawRender::TakesParts() {
   const bool hasLines = SoftPartLook::IsOfLines(_elementType);
   if (!SoftRecords::IsPlain(GetImposedLook()) || (!hasLines && (_caps.HasWalls() || _caps.IsGathering())) ||
       _primitives.HasInstances() || !_queue.TakesParts() || _geometrySuppressed ||
-      GetSupport()->GetInterruptDraw())
+      GetSupport()->IsReplayInterrupted(static_cast<QORVizElementType>(_elementType)))
     return false;
   Prepare();
   return !_look.isHighlighted && _shading.HasPlainMaterial() && !_shading.HasShaders() &&

@@ -11,6 +11,7 @@
 #include "support/QORColorMap.h"
 #include "support/QORFallbackSupport.h"
 #include "support/QORSupport.h"
+#include "support/Stage.h"
 #include "support/VisSubSupportData.h"
 #include "support/l_QORSupport.h"
 #include "viewpoint/QOR3DViewpoint.h"
@@ -74,6 +75,29 @@ TEST(QORSupport, AFrameDrawsClonesAndLeavesNothingBehind) {
   EXPECT_EQ(rep->GetRefCount(), references);
   EXPECT_EQ(first->GetBag()->GetRefCount(), bagReferences);
   support->Release();
+}
+
+TEST(QORSupport, AFrameThatIsCutShortShowsWhatWasVisited) {
+  // Asks for it once it is visited, as a timer may.
+  struct Impatient : QOR3DCustomRep {
+    explicit Impatient(QORSupport& shown) : support(shown) { SetBoundingElement({{}, 1}); }
+    void DrawShading(QORRender&, int) override { support.SetInterruptDraw(1); }
+    QORSupport& support;
+  };
+  constexpr uint32_t Red = 0xFF0000FF, Black = 0x000000FF;
+  Stage stage;
+  QORSupport& support = stage.GetSupport();
+  support.DisableLighting(1);
+  support.UseTimer(1);
+  stage.GetViewpoint().SetMain3DViewpoint(1);
+  stage.Add(MakeSquare(-1, 0, 0, 0.5f, Red));
+  stage.Add(new Impatient(support));
+  stage.Add(MakeSquare(1, 0, 0, 0.5f, Red));
+  stage.Draw();
+  EXPECT_EQ(stage.At(50, 75), Red);
+  EXPECT_EQ(stage.At(150, 75), Black);
+  stage.Draw();
+  EXPECT_EQ(stage.At(50, 75), Black) << "until the timer is stopped";
 }
 
 TEST(QORSupport, AFrameClosesTheCacheOfDestroyedObjects) {

@@ -213,7 +213,7 @@ bool QORDisplayListReplay::IsOfOtherWalk() {
 
 int QORDisplayListReplay::GetCircumstances() const {
   return _skipping | (_render._geometrySuppressed ? Suppressed : 0) |
-         (_isTimed && _render._support->GetInterruptDraw() ? Interrupted : 0);
+         (_isTimed && _render._support->IsReplayInterrupted(_type) ? Interrupted : 0);
 }
 
 void QORDisplayListReplay::MoveTo(int index) {

@@ -163,7 +163,8 @@ void QORDrawRender::Replay(QORViewpoint& viewpoint, int first, int last, bool in
   for (int i = first; i <= last; ++i) {
     const QORVizElementType type = static_cast<QORVizElementType>(i);
     BeginDrawDL(type);
-    if (!interruptible || !_support->GetInterruptDraw()) DrawDLL(viewpoint.GetFilledDisplayList(), type);
+    if (!interruptible || !_support->IsReplayInterrupted(type))
+      DrawDLL(viewpoint.GetFilledDisplayList(), type);
     EndDrawDL(type);
   }
 }

@@ -21,6 +21,7 @@
 #include "filters/QORVis2DModeFilter.h"
 #include "filters/QORVisContextFilter.h"
 #include "graph/QORGraphRevision.h"
+#include "graph/QORVizElementType.h"
 #include "materials/QORGraphicMaterial.h"
 #include "primitives/QORCharacterFont.h"
 #include "settings/QORVisualizationSettings.h"
@@ -222,10 +223,18 @@ void QORSupport::_PerformDraw(QORViewpoint*, short, short forceSprites) {
       if (clone) clones.AppendItem(clone);
   }
   QORHLRFrame hiddenLines(*this);
+  const bool isInTime = !_interruptDraw;
   if (!ViewMode(QORViewHiddenLines) || !hiddenLines.Cull(clones)) CullClones(clones);
+  _shownWhenInterrupted = !isInTime ? Shown::Nothing : _interruptDraw ? Shown::Everything : Shown::Volumes;
   DrawClones(clones);
+  _shownWhenInterrupted = Shown::Nothing;
   ResetDL(clones);
   VisResourceManager::GetInstance()->Clean();
+}
+
+bool QORSupport::ShowsInterrupted(QORVizElementType type) const {
+  return _shownWhenInterrupted == Shown::Everything ||
+         (_shownWhenInterrupted == Shown::Volumes && type == QORVizVolumes);
 }
 
 void QORSupport::CullClones(list<QORViewpoint>& clones) {

@@ -40,6 +40,7 @@ class QORVisuTexture;
 class QORVizDisplayContext;
 class l_QORSupport;
 struct QORVisDynamicRenderingQualityData;
+enum QORVizElementType : int;
 struct VisAntialiasingInfo;
 struct vDirectStats;
 struct vGPUMemoryStat;
@@ -317,6 +318,8 @@ class QOR_EXPORT QORSupport : public QORCallbackManager {
   void UseTimer(int use);
   void SetInterruptDraw(int interrupt) { _interruptDraw = interrupt; }
   int GetInterruptDraw() const { return _interruptDraw; }
+  // For the drawing pass: the frame still shows what was recorded when he asked, or at least its volumes.
+  bool IsReplayInterrupted(QORVizElementType type) const { return _interruptDraw && !ShowsInterrupted(type); }
   void StopTimer() { _interruptDraw = 0; }
 
   // Values that host and driver leave for one another; the library only keeps them.
@@ -526,6 +529,7 @@ class QOR_EXPORT QORSupport : public QORCallbackManager {
   void ComputePointToPixelScale();
   void DrawFrame(QORViewpoint* viewpoint, short flag, short forceSprites);
   void CullClones(list<QORViewpoint>& clones);
+  bool ShowsInterrupted(QORVizElementType type) const;
   void DrawClones(list<QORViewpoint>& clones);
 
   template <class Change>
@@ -575,6 +579,7 @@ class QOR_EXPORT QORSupport : public QORCallbackManager {
   short _updatePassAlgoLock = 0;
   int _useTimer = 0;
   std::atomic<int> _interruptDraw{0};
+  enum class Shown : char { Nothing, Volumes, Everything } _shownWhenInterrupted{};
   int _drawBuffer = 0;
   unsigned _oglRenderDrawMode = 0x43E;
   void* _shaderCompileAction = nullptr;
