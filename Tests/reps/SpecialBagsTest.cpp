@@ -57,6 +57,22 @@ TEST(LodReps, ChangeLevelWhereTheirSagsSay) {
   }
 }
 
+TEST(LodReps, SagsGrowWithTheMatrixOfTheirBag) {
+  for (const bool isScaledItself : {false, true}) {
+    constexpr float Scale = 100;
+    const QOR4x4Matrix larger(QORMathVectorf(Scale, 0, 0), QORMathVectorf(0, Scale, 0),
+                              QORMathVectorf(0, 0, Scale), QORMathVectorf());
+    QOR3DLodBagRep* const bag = QOR3DLodBagRep::CreateRep();
+    bag->AddChild(MakeSquare(0, 0, 0, 1 / Scale, Red));
+    bag->AddLodRep(MakeSquare(0, 0, 0, 1 / Scale, Green), 0.1f / Scale);  // five pixels beside it
+    if (isScaledItself) bag->SetMatrix(larger);
+    Stage stage;
+    stage.Add(isScaledItself ? bag : MakeBag(larger, bag));
+    stage.Draw();
+    EXPECT_EQ(stage.At(100, 75), Red) << isScaledItself;
+  }
+}
+
 TEST(LodReps, TheHiddenSpaceFramesLevelsOfABagWithoutChildren) {
   QOR3DLodBagRep* const bag = QOR3DLodBagRep::CreateRep();
   QOR3DRep* const level = MakeSquare(5, 0, 0, 1, Red);

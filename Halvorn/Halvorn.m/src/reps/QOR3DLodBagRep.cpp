@@ -1,6 +1,7 @@
 #include "reps/QOR3DLodBagRep.h"
 
 #include <algorithm>
+#include <vector>
 
 #include "System/QORFatalError.h"
 #include "base/QORSizeInBytes.h"
@@ -83,10 +84,14 @@ bool QOR3DLodBagRep::AddContent(QORContent content, QORSphereAroundAll& all) {
   return hasHidden;
 }
 
+// Errors of the levels grow with the matrix, which the render doesn't have yet.
 unsigned QOR3DLodBagRep::ChooseLevel(QORRender& render) {
-  return static_cast<unsigned>(std::max(
-      render.Get3DLODNumber(GetBoundsFor(render), static_cast<int>(GetLodRepCount() + 1), _levels.GetSags()),
-      0));
+  const float* const own = _levels.GetSags();
+  std::vector<float> sags(own, own + GetLodRepCount() + 1);
+  if (_matrix)
+    for (float& sag : sags) sag *= static_cast<float>(_matrix->GetScaling());
+  return static_cast<unsigned>(
+      std::max(render.Get3DLODNumber(GetBoundsFor(render), static_cast<int>(sags.size()), sags.data()), 0));
 }
 
 void QOR3DLodBagRep::DrawMoved(QORRender& render, auto draw) {

@@ -4,8 +4,9 @@
 #include "reps/QORLodLevels.h"
 
 // A bag whose children are the finest level of an object. Further reps, which its matrix places too, stand in
-// for them from their sags on. To hide or colour what was picked, take this bag: what is set for a child
-// holds only near by. It is observable only without such reps. A wrong argument is fatal.
+// for them from their sags on, which are lengths of their own. To hide or colour what was picked, take this
+// bag: what is set for a child holds only near by. It is observable only without such reps. A wrong argument
+// is fatal.
 class QOR_EXPORT QOR3DLodBagRep : public QOR3DBagRep {
   QORDeclareClass;
 
