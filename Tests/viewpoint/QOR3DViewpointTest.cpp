@@ -272,6 +272,35 @@ TEST_F(ViewpointTest, TheLensShowsWhatAFrustumDid) {
   }
 }
 
+// As each eye behind glasses has it.
+TEST_F(ViewpointTest, AViewThatLiesAsideTurnsWithTheCamera) {
+  const QORMathPoint eye(5, 6, 7);
+  const QORMathDirectionf up(0, 0, 1), aside(0.6f, 0.8f, 0);
+  const std::function<void()> turns[] = {[&] { viewpoint->Set(eye, aside, up); },
+                                         [&] { viewpoint->SetSightDirectionAs(aside); },
+                                         [&] {
+                                           viewpoint->Rotate({0.1f, -1, 0.2f}, eye);
+                                         },
+                                         [&] {
+                                           viewpoint->SetUpDirection({0, 1, 1});
+                                         }};
+  const auto findAhead = [&] {
+    QORMathPoint2D pixel;
+    viewpoint->ComputePixelFromModel(eye + QORMathVector(viewpoint->GetSightDirection()), pixel, Width,
+                                     Height, PixelsPerMM, 1);
+    return pixel;
+  };
+  for (const auto& turn : turns) {
+    viewpoint->Set(eye, {1, 0, 0}, up);
+    viewpoint->SetFrustum(-1, 1.5f, -0.9f, 1, 1, 100);
+    viewpoint->Modify();
+    const QORMathPoint2D before = findAhead();
+    EXPECT_LT(before.x, Width / 2 - 10);
+    turn();
+    EXPECT_LT(findAhead().DistanceTo(before), 0.01);
+  }
+}
+
 // As the user has it who looks from above with the vertical of a front view.
 TEST_F(ViewpointTest, AnUpDirectionAlongTheSightKeepsThePicture) {
   const QORMathDirectionf x(1, 0, 0), y(0, 1, 0), z(0, 0, 1);
@@ -557,6 +586,8 @@ TEST_F(ViewpointTest, CopiesKeepTheirOwnReps) {
   copy->GetStereoViewpoint(left, right);
   EXPECT_EQ(left, nullptr);
   EXPECT_EQ(copy->GetOrigin(), QORMathPointf(0, 0, 0));
+  other->Rotate({0.1f, 0.2f, 0.3f}, {});
+  *copy = *other;
   EXPECT_EQ(copy->GetMatrix().IsEqualTo(other->GetMatrix()), 1);
 }
 

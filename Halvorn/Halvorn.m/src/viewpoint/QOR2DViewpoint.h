@@ -12,6 +12,9 @@ class QORVisRepTypeFilter;
 // The camera of a flat view, such as a drawing sheet. The origin is the point of the sheet that stands at the
 // anchor: in the middle of the drawing, at one of its sides or corners. The zoom type tells what a unit of
 // the model measures: millimetres times the zoom, or the same share of the drawing at every size of it.
+//
+// In a part of the drawing (SetGLViewport) the view shows the middle of what it would show in all of it, as
+// high as that part: in half the height a millimetre is half as long.
 class QOR_EXPORT QOR2DViewpoint : public QORViewpoint {
   QORDeclareClass;
 
@@ -143,8 +146,8 @@ class QOR_EXPORT QOR2DViewpoint : public QORViewpoint {
     QORMathPoint2Df origin;
   };
 
-  // A view in a part of the drawing shows the middle of what it would show in all of it. This leads from
-  // pixels there to those of a view of the whole size: (pixel - corner) * scale, and the margin on the left.
+  // From pixels in a part of the drawing to those of a view of the whole size: (pixel - corner) * scale, and
+  // the margin on the left.
   struct Window {
     double left = 0, top = 0;
     double scale = 1, margin = 0;

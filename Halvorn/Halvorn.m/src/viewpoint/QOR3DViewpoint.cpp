@@ -156,7 +156,9 @@ void QOR3DViewpoint::CopyCamera(const QOR3DViewpoint& source) {
   _camera = source._camera;
   _gravityLock = 0;
   _rollAngle = 0;
-  UpdateMatrices();
+  // Made anew from directions, they would be rounded otherwise.
+  _matrix = source._matrix;
+  _inverseMatrix = source._inverseMatrix;
 }
 
 QOR3DViewpoint& QOR3DViewpoint::operator=(const QOR3DViewpoint& source) {

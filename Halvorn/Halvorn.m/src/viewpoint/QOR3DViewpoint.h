@@ -71,6 +71,8 @@ class QOR_EXPORT QOR3DViewpoint : public QORViewpoint {
   virtual void SetOrigin(const QORMathPointf& origin);
   virtual void SetEyePosition(const QORMathPoint& eye);
   virtual const QORMathDirectionf& GetSightDirection() const;
+  // Where a projection direction is set, as by SetFrustum, it only changes that one; SetSightDirectionAs
+  // turns the camera.
   virtual void SetSightDirection(const QORMathDirectionf& sight);
   virtual const QORMathDirectionf& GetUpDirection() const;
   virtual void SetUpDirection(const QORMathDirectionf& up);
@@ -150,6 +152,8 @@ class QOR_EXPORT QOR3DViewpoint : public QORViewpoint {
   void SetProjectionType(QORProjectionType type);
   void LockProjectionType(int lock) { _camera.projectionTypeLock = lock; }
   int IsProjectionTypeLocked() const { return _camera.projectionTypeLock; }
+  // The direction from the eye to the middle of the picture, where that isn't the sight. It turns with the
+  // camera. The first form takes the former sight for it, and turns the camera.
   void SetProjectionDirection(const QORMathDirectionf& direction);
   void SetProjectionDirectionAs(const QORMathDirectionf& direction);
   void ResetProjectionDirection();
@@ -179,6 +183,10 @@ class QOR_EXPORT QOR3DViewpoint : public QORViewpoint {
   void GetClippingValue(float& nearPlane, float& farPlane) const;
   void SetClippingValue(float nearPlane, float farPlane);
 
+  // Shows this part of the near plane, in eye coordinates, such as one that lies aside for an eye behind
+  // glasses. Once the camera changes, the lens shows what is as high and lies as far aside, as wide as the
+  // window is: set the bounds before each frame. Mode 2 also cuts at these planes, and -1 only sets the lens.
+  // ResetProjectionDirection brings the view back to the middle.
   void SetFrustum(float left, float right, float bottom, float top, float nearPlane, float farPlane,
                   int mode = 0);
   void GetFrustum(float width, float height, float pixelsPerMM, float ratio, float* left, float* right,
@@ -255,6 +263,7 @@ class QOR_EXPORT QOR3DViewpoint : public QORViewpoint {
     int projectionTypeLock = 0;
     int isProjectionDirection = 0;
     QORMathDirectionf projectionDirection{-1, -1, -1};
+    QORMathDirectionf projectionInView;     // the same in eye coordinates, in which it stays
     QORMathVectorf perspectiveTranslation;  // of the middle of the view at a depth of 1, in eye coordinates
 
     float angle = 15;
@@ -299,7 +308,7 @@ class QOR_EXPORT QOR3DViewpoint : public QORViewpoint {
   void MoveEye(const QORMathPoint& eye);
   void RotateAbout(const QORMathVectorf& rotation, const QORMathPoint& center);
   void SetTangent(float tangent, float degrees);
-  void UpdateMatrices();
+  void FollowMatrix();
 
   bool IsPerspective() const { return _camera.projectionType != QORProjectionParallel; }
   bool ShowsFrustum() const;

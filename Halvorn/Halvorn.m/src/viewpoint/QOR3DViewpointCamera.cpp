@@ -57,12 +57,13 @@ void QOR3DViewpoint::Orthogonalize() {
   _camera.up = QORMathDirectionf(_camera.right ^ _camera.sight);
   _camera.sight.Normalize();
   if (_camera.indirectAxisMode) _camera.right = -_camera.right;
-  UpdateMatrices();
+  _matrix.SetComponents(_camera.right, _camera.up, -_camera.sight, _camera.eyePosition);
+  FollowMatrix();
 }
 
-void QOR3DViewpoint::UpdateMatrices() {
-  _matrix.SetComponents(_camera.right, _camera.up, -_camera.sight, _camera.eyePosition);
+void QOR3DViewpoint::FollowMatrix() {
   _matrix.GetInvertedMatrix(_inverseMatrix);
+  if (_camera.isProjectionDirection) _camera.projectionDirection = _matrix * _camera.projectionInView;
 }
 
 void QOR3DViewpoint::MoveEye(const QORMathPoint& eye) {
@@ -107,12 +108,7 @@ const QORMathDirectionf& QOR3DViewpoint::GetSightDirection() const {
 }
 
 void QOR3DViewpoint::SetSightDirection(const QORMathDirectionf& sight) {
-  if (_camera.isProjectionDirection) {
-    _camera.projectionDirection = sight;
-    Modify();
-  } else {
-    SetSightDirectionAs(sight);
-  }
+  _camera.isProjectionDirection ? SetProjectionDirectionAs(sight) : SetSightDirectionAs(sight);
 }
 
 void QOR3DViewpoint::SetSightDirectionAs(const QORMathDirectionf& sight) {
@@ -271,13 +267,15 @@ const QORMathDirectionf& QOR3DViewpoint::GetProjectionDirection() const {
 }
 
 void QOR3DViewpoint::SetProjectionDirection(const QORMathDirectionf& direction) {
-  _camera.projectionDirection = _camera.sight;
-  _camera.isProjectionDirection = 1;
-  SetSightDirectionAs(direction);
+  const QORMathDirectionf former = _camera.sight;
+  _camera.sight = direction;
+  Orthogonalize();
+  SetProjectionDirectionAs(former);
 }
 
 void QOR3DViewpoint::SetProjectionDirectionAs(const QORMathDirectionf& direction) {
   _camera.projectionDirection = direction;
+  _camera.projectionInView = _inverseMatrix * direction;
   _camera.isProjectionDirection = 1;
   Modify();
 }
@@ -369,13 +367,11 @@ void QOR3DViewpoint::ApplyGravity() {
     twist += std::clamp((aim - twist) * strength, -step, step);
   }
 
-  const QORMathDirectionf eyeDirection = _inverseMatrix * _camera.projectionDirection;
   const QORMathDirectionf side(_camera.sight ^ gravity);
   const QORMathDirectionf upright(side ^ _camera.sight);
   _camera.up = QORMathDirectionf(upright * static_cast<float>(std::cos(twist)) -
                                  side * static_cast<float>(std::sin(twist)));
   Orthogonalize();
-  if (_camera.isProjectionDirection) _camera.projectionDirection = _matrix * eyeDirection;
   Modify();
 }
 
@@ -386,9 +382,8 @@ QOR3DViewpoint& QOR3DViewpoint::operator*=(const QOR4x4Matrix& matrix) {
   _camera.up = matrix * _camera.up;
   _camera.right = matrix * _camera.right;
   MoveEye(matrix * _camera.eyePosition);
-  if (_camera.isProjectionDirection) _camera.projectionDirection = matrix * _camera.projectionDirection;
   _matrix *= matrix;
-  _matrix.GetInvertedMatrix(_inverseMatrix);
+  FollowMatrix();
   return *this;
 }
 

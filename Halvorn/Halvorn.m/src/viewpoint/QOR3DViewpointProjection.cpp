@@ -201,7 +201,8 @@ void QOR3DViewpoint::SetFrustum(float left, float right, float bottom, float top
     _camera.angle = static_cast<float>(std::atan(double{_camera.angleTangent}) * QORRadianToDegree);
     const QORMathVectorf middle((left + right) / 2, (bottom + top) / 2, 0);
     _camera.perspectiveTranslation = middle / depth;
-    _camera.projectionDirection = _matrix * QORMathDirectionf(middle.x, middle.y, -depth);
+    _camera.projectionInView = QORMathDirectionf(middle.x, middle.y, -depth);
+    _camera.projectionDirection = _matrix * _camera.projectionInView;
     _camera.isProjectionDirection = 1;
   }
   _camera.frustumMode = mode == -1 ? 0 : mode == 2 ? 2 : 1;
