@@ -6,6 +6,7 @@
 #include "materials/QORGraphicMaterial.h"
 #include "materials/VisMaterialApplication.h"
 #include "reps/QOR3DBagRep.h"
+#include "reps/QOR3DLightSourceRep.h"
 #include "reps/QOR3DLodRep.h"
 #include "settings/QORVisualizationSettings.h"
 #include "support/Held.h"
@@ -170,12 +171,17 @@ TEST(UpdateWatcher, HearsOfChangesInTheMainViewpoints) {
   QOR3DLodRep* const lod = QOR3DLodRep::CreateRep();
   lod->AddLod(MakeSquare(0, 0, 0, 1, Red), 0);
   main->AddRep(lod);
+  QOR3DLightSourceRep* const lamp = QOR3DLightSourceRep::CreateRep();
+  main->AddRep(lamp);
+  const Held<QORGraphicMaterial> paint(new QORGraphicMaterial);
 
   EXPECT_EQ(spoils([&] { support->AddViewpoint(main, 0); }), std::pair(true, true));
   EXPECT_EQ(spoils([&] { support->AddViewpoint(other, 0); }), std::pair(false, false));
   EXPECT_EQ(spoils([&] { support->Draw(); }), std::pair(false, false));
   EXPECT_EQ(spoils([&] { bag->SetMatrix(QOR4x4Matrix(QORMathVectorf(1, 0, 0))); }), std::pair(true, false));
   EXPECT_EQ(spoils([&] { lod->GetLod(0)->SetColor(3); }), std::pair(true, false));
+  EXPECT_EQ(spoils([&] { lamp->SetActive(0); }), std::pair(true, false));
+  EXPECT_EQ(spoils([&] { paint->SetColor(QORDiffuseColor, 1, 0, 0); }), std::pair(true, false));
   EXPECT_EQ(spoils([&] { main->AddRepForHighlight(MakeSquare(0, 0, 0, 1, Red)); }), std::pair(false, true));
   EXPECT_EQ(spoils([&] { other->AddRep(MakeSquare(0, 0, 0, 1, Red)); }), std::pair(false, false));
   EXPECT_EQ(spoils([&] { support->RemoveViewpoint(main), main->Release(); }), std::pair(false, false));

@@ -91,5 +91,5 @@ class QOR_EXPORT QORVisRayTracer : public QORVizBaseIUnknown {
   QORVisRayTracingProperties _properties;
   EMode _mode = NoMode;
   QORVisSupportRayTracer* _served = nullptr;  // whose scene and views it has
-  unsigned _materialEdits = 0;                // that it knows of
+  uint64_t _materials = 0;                    // that it knows of
 };

@@ -1,7 +1,6 @@
 #include "environment/QORVisSupportRayTracer.h"
 
 #include <algorithm>
-#include <atomic>
 #include <cmath>
 #include <cstring>
 #include <tuple>
@@ -16,7 +15,7 @@
 #include "environment/QORIVisAddOns.h"
 #include "environment/QORVisAmbianceTranslator.h"
 #include "environment/QORVisRayTracer.h"
-#include "materials/VisMaterialNotifDispatcher.h"
+#include "graph/QORGraphRevision.h"
 #include "support/QORSupport.h"
 #include "support/l_QORSupport.h"
 #include "textures/IVisTexture.h"
@@ -46,21 +45,6 @@ class FixedPictureRayTracer final : public QORVisRayTracer {
 
  private:
   IVisTexturePtr _picture;
-};
-
-// Of all scenes: a material doesn't know who shows it.
-class MaterialEdits final : public VisMaterialNotifDispatcher::Subscriber {
- public:
-  static unsigned Count() {
-    static auto& edits = *new MaterialEdits;
-    return edits._count;
-  }
-
- private:
-  MaterialEdits() { SubscribeForAllMaterialUpdates(); }
-  void OnMaterialUpdated(QORGraphicMaterial*, const QORNotification*) override { ++_count; }
-
-  std::atomic<unsigned> _count{0};
 };
 
 // Ambiances compare equal while they have the same textures, whatever was painted on those.
@@ -330,8 +314,8 @@ void QORVisSupportRayTracer::StartPicture(bool deferred, const Quality& quality,
     _ambiance = nullptr;
     _effects = nullptr;
   }
-  const unsigned materialEdits = MaterialEdits::Count();
-  _geometryInvalid |= std::exchange(_rayTracer->_materialEdits, materialEdits) != materialEdits;
+  const uint64_t materials = QORGraphRevision::Materials.Get();
+  _geometryInvalid |= std::exchange(_rayTracer->_materials, materials) != materials;
   _rayTracer->SetProperties(_properties);
   _RefreshQuality(support);
   _RefreshAmbiance(support);

@@ -5,3 +5,4 @@ constinit QORGraphRevision QORGraphRevision::WeakReferences;
 constinit QORGraphRevision QORGraphRevision::Successions;
 constinit QORGraphRevision QORGraphRevision::MappedVertices;
 constinit QORGraphRevision QORGraphRevision::FilterPaths;
+constinit QORGraphRevision QORGraphRevision::Materials;

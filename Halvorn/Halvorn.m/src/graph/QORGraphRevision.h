@@ -19,6 +19,8 @@ class QOR_EXPORT QORGraphRevision {
   static QORGraphRevision MappedVertices;
   // Where the paths of annotations and context filters lead, as the host's strategies say.
   static QORGraphRevision FilterPaths;
+  // Values and textures of materials, which don't know who shows them.
+  static QORGraphRevision Materials;
 
   // Never 0, and the same as before only when nothing has changed.
   uint64_t Get() {

@@ -1,5 +1,7 @@
 #include "materials/VisMaterialNotifDispatcher.h"
 
+#include "graph/QORGraphRevision.h"
+
 using Dispatcher = VisMaterialNotifDispatcher;
 
 Dispatcher& Dispatcher::GetInstance() {
@@ -30,6 +32,7 @@ void Dispatcher::MaterialCreated(QORGraphicMaterial* material) {
 }
 
 void Dispatcher::MaterialUpdated(QORGraphicMaterial* material, const QORNotification* notification) {
+  QORGraphRevision::Materials.Change();
   Tell(&Interests::materials, material,
        [&](Subscriber& to) { to.OnMaterialUpdated(material, notification); });
 }

@@ -152,9 +152,14 @@ void QOR3DLightSourceRep::SetMode(QORLightSourceMode mode) {
   if (std::exchange(_light.mode, mode) != mode) Rebuild();
 }
 
+void QOR3DLightSourceRep::SetActive(int on) {
+  if (std::exchange(_isActive, on) != on) QORTellChange(*this, QORChange::Size);
+}
+
 void QOR3DLightSourceRep::SetApplicativeMode(unsigned mode) {
-  _applicativeMode = mode;
+  if (std::exchange(_applicativeMode, mode) == mode) return;
   _gp->SetApplicativeMode(mode);
+  QORTellChange(*this, QORChange::Size);
 }
 
 void QOR3DLightSourceRep::SetLocationParameters(const QORMathPointf& position,

@@ -33,7 +33,7 @@ class QOR_EXPORT QOR3DLightSourceRep : public QOR3DRep {
   void GetType(QORLightSourceType& type) const { type = _light.type; }
   void SetMode(QORLightSourceMode mode);
   void GetMode(QORLightSourceMode& mode) const { mode = _light.mode; }
-  void SetActive(int on) { _isActive = on; }
+  void SetActive(int on);
   int IsActive() const { return _isActive; }
   // 1 makes it one of the viewer's default lights, which go out while an environment brings its own; others
   // shine on.

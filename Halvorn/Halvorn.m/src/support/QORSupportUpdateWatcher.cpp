@@ -8,6 +8,7 @@
 
 #include "graph/QORBagChildren.h"
 #include "graph/QOREditWatch.h"
+#include "graph/QORGraphRevision.h"
 #include "materials/QORMaterialApplication.h"
 #include "materials/VisMaterialApplication.h"
 #include "reps/QOR3DFinalBagRep.h"
@@ -18,6 +19,10 @@ namespace {
 uint32_t BitOf(int product) {
   return product >= 0 && product < 32 ? 1u << product : 0;
 }
+
+// What shows more of the scene than its bounds.
+constexpr uint32_t ShowsLooks =
+    1u << QORSupportUpdateWatcher::Sprites | 1u << QORSupportUpdateWatcher::RayTracingGeometry;
 
 }  // namespace
 
@@ -57,8 +62,7 @@ class QORSupportUpdateWatcher::WatchBag final : public QOR3DFinalBagRep, public 
   bool IsUpToDate(int product) const { return !(_outOfDate & BitOf(product)); }
 
  private:
-  // What shows more of the scene than its bounds. While that is out of date already, edits are no news.
-  static constexpr uint32_t ShowsLooks = 1u << Sprites | 1u << RayTracingGeometry;
+  // While what shows looks is out of date already, edits are no news.
   void SetOutOfDate(uint32_t products) {
     const bool listened = ~_outOfDate.exchange(products) & _watched & ShowsLooks,
                listens = ~products & _watched & ShowsLooks;
@@ -101,10 +105,12 @@ void QORSupportUpdateWatcher::SetDefaultMaterial(QORGraphicMaterial* material) {
 
 void QORSupportUpdateWatcher::SetUpToDate(int product, bool upToDate) {
   for (WatchBag* const bag : _bags) bag->SetUpToDate(product, upToDate);
+  if (upToDate && BitOf(product) & ShowsLooks) _materials[product] = QORGraphRevision::Materials.Get();
 }
 
 bool QORSupportUpdateWatcher::IsUpToDate(int product) const {
-  return std::ranges::all_of(_bags, [product](const WatchBag* bag) { return bag->IsUpToDate(product); });
+  return std::ranges::all_of(_bags, [product](const WatchBag* bag) { return bag->IsUpToDate(product); }) &&
+         (!(BitOf(product) & ShowsLooks) || _materials[product] == QORGraphRevision::Materials.Get());
 }
 
 void QORSupportUpdateWatcher::Lock() {

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <array>
+#include <cstdint>
 
 #include "System/QORExport.h"
 
@@ -10,7 +11,8 @@ template <class T>
 class list;
 
 // Tells whether what was derived from a support's scene is still up to date. It hangs bags of its own above
-// the root bags of the main 3D viewpoints, where they hear of every edit below.
+// the root bags of the main 3D viewpoints, where they hear of every edit below. What shows the looks of the
+// scene is also out of date once any material of the process has changed.
 class QOR_EXPORT QORSupportUpdateWatcher {
  public:
   // What is derived. Drivers use further numbers up to 10; 7 and 10 follow the highlighted reps.
@@ -42,5 +44,6 @@ class QOR_EXPORT QORSupportUpdateWatcher {
   enum Kind { Main, Highlight, Dialog, KindCount };
 
   std::array<WatchBag*, KindCount> _bags;
+  std::array<uint64_t, RayTracingGeometry + 1> _materials{};  // as they were when a product was made
   unsigned _locks = 0;
 };
