@@ -15,11 +15,9 @@
 #include "SoftTextureFactory.h"
 #include "SoftTextureSupport.h"
 #include "System/QORSysTypes.h"
-#include "drawinfo/vIVertexAssembly.h"
 #include "materialmodels/QORSGPhysicalMaterial.h"
 #include "materials/VisMaterial.h"
 #include "materials/VisMaterialValues.h"
-#include "mesh/QORVizVertexBufferRep.h"
 #include "support/l_QORSupport.h"
 #include "textures/QORVisuContextManager.h"
 
@@ -115,7 +113,7 @@ DRIVER_ENTRY HRESULT Driver_InitializeRenderEngine() {
 }
 
 DRIVER_ENTRY long long Driver_DrawMenb(int feature) {
-  return feature == QORDriverDrawsRanges || feature == QORDriverDrawsGroups;
+  return SoftSupport::DrawsFeature(QORDrawFeature{feature});
 }
 
 DRIVER_ENTRY unsigned Driver_IsClippingSectionsSupported() {

@@ -95,21 +95,11 @@ class SoftDrawRender : public QORDrawRender {
 
   void Draw3DFace(QOR3DFaceGP& gp) override;
   void Draw3DPlanarFace(QOR3DPlanarFaceGP& gp) override;
-  void Draw3DBufferedFace(QOR3DFaceGP& gp, int index) override;
-  void Draw3DBufferedFace1DTexture(QOR3DFaceGP& gp, int index) override;
-  void Draw3DBufferedFace2DTexture(QOR3DFaceGP& gp, int index) override;
   void Draw3DCylinder(QOR3DCylinderGP& gp, int facing) override;
-  void Draw3DCylinder1DTexture(QOR3DCylinderGP& gp, int facing) override { Draw3DCylinder(gp, facing); }
-  void Draw3DCylinder2DTexture(QOR3DCylinderGP& gp, int facing) override { Draw3DCylinder(gp, facing); }
   void Draw3DCurvedPipe(QOR3DCurvedPipeGP& gp) override;
-  void Draw3DCurvedPipe1DTexture(QOR3DCurvedPipeGP& gp) override { Draw3DCurvedPipe(gp); }
-  void Draw3DCurvedPipe2DTexture(QOR3DCurvedPipeGP& gp) override { Draw3DCurvedPipe(gp); }
   void Draw3DEdge(QOR3DEdgeGP& gp) override;
   void Draw3DIndexedLine(QOR3DIndexedLineGP& gp) override;
-  void Draw3DBufferedIndexedLine(QOR3DIndexedLineGPVBO& gp) override;
   void DrawQORViz3DFace(QORViz3DFace* face) override;
-  void DrawQORViz3DFace1DTexture(QORViz3DFace* face) override;
-  void DrawQORViz3DFace2DTexture(QORViz3DFace* face) override;
   void DrawQORViz3DEdge(QORViz3DEdge* edge) override;
   void DrawQORViz3DLine(QORViz3DLine* line) override;
   using QORDrawRender::DrawPrimitiveSet;

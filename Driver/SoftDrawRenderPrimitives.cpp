@@ -72,25 +72,10 @@ void SoftDrawRender::Draw3DFace(QOR3DFaceGP& gp) {
 void SoftDrawRender::Draw3DPlanarFace(QOR3DPlanarFaceGP& gp) {
   DrawBoundingGP(gp);
 }
-void SoftDrawRender::Draw3DBufferedFace(QOR3DFaceGP& gp, int) {
-  DrawBoundingGP(gp);
-}
-void SoftDrawRender::Draw3DBufferedFace1DTexture(QOR3DFaceGP& gp, int) {
-  DrawBoundingGP(gp);
-}
-void SoftDrawRender::Draw3DBufferedFace2DTexture(QOR3DFaceGP& gp, int) {
-  DrawBoundingGP(gp);
-}
 
 void SoftDrawRender::DrawQORViz3DFace(QORViz3DFace* face) {
   const QORVizVertexBuffer* const own = face->HasVertexBuffer() ? face->GetVertexBuffer() : nullptr;
   DrawFace(face, own ? own : GetCurrentVertexBuffer(), [face] { return face; });
-}
-void SoftDrawRender::DrawQORViz3DFace1DTexture(QORViz3DFace* face) {
-  DrawQORViz3DFace(face);
-}
-void SoftDrawRender::DrawQORViz3DFace2DTexture(QORViz3DFace* face) {
-  DrawQORViz3DFace(face);
 }
 
 void SoftDrawRender::Draw3DCylinder(QOR3DCylinderGP& gp, int) {
@@ -184,10 +169,6 @@ void SoftDrawRender::Draw3DIndexedLine(QOR3DIndexedLineGP& gp) {
   gp.GetVertices(points, pointCount);
   Prepare();
   AddLine(SoftEdgeIndices(gp), gp.GetLineType(), points, pointCount);
-}
-
-void SoftDrawRender::Draw3DBufferedIndexedLine(QOR3DIndexedLineGPVBO& gp) {
-  Draw3DIndexedLine(gp);
 }
 
 void SoftDrawRender::DrawQORViz3DLine(QORViz3DLine* line) {

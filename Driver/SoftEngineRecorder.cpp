@@ -116,7 +116,7 @@ static bool ServesAnyThread(const QORRep& rep) {
 
 // Those that will be drawn would each compute their draw information then, one after the other.
 void SoftEngineRecorder::PrepareBodies(Nodes units) const {
-  if (!_showSpace || !vImplDrawableUtils::DriverDrawsRanges()) return;
+  if (!_showSpace) return;
   const auto isHidden = [](const VisSGOccurrenceNode* node) {
     while (node && node->GetSGNode() && !node->GetSGNode()->GetRepGAS().GetShowMode())
       node = node->GetFather();

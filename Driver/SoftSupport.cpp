@@ -156,6 +156,10 @@ void SoftSupport::FitRaster(int margin) {
   _raster.Resize(pixelWidth, pixelHeight, margin);
 }
 
+bool SoftSupport::DrawsFeature(QORDrawFeature feature) {
+  return feature == QORDrawsRanges || feature == QORDrawsGroups;
+}
+
 void SoftSupport::DrawWithDefaultRender(list<QORViewpoint>& viewpoints) {
   // The display lists hold all that is to be drawn.
   std::unique_ptr<SoftEngine> engine = std::move(_engine);

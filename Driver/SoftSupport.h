@@ -40,12 +40,12 @@ class SoftSupport : public QORSupport {
   // there is nothing.
   bool ComposeTracedPicture(const SoftRaster::Rectangle& area) { return _traced.ComposeNext(area); }
 
-  bool HasAdvancedHighlights() const override { return false; }
+  static bool DrawsFeature(QORDrawFeature feature);
+  bool HasDrawFeature(QORDrawFeature feature) const override { return DrawsFeature(feature); }
   bool MakesLineDrawings() const override { return true; }
   QORRender* CreateCullingRender() override;
   QORDrawRender* CreateDrawingRender() override;
-  // Each element in its own colour, to the bit: without light, blending, materials or environment. The
-  // viewpoints bring their filled display lists, unless the letter has its culling enabled.
+  bool DrawsExactColors() const override { return true; }
   void DrawWithDefaultRender(list<QORViewpoint>& viewpoints) override;
   // The rectangle counts from the lower left corner. Without an image it makes one, which the caller owns.
   QORPixelImage* GrabPixelImage(int x, int y, int width, int height, QORPixelImage* image,

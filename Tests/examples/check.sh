@@ -16,6 +16,7 @@ trap 'cat reports.txt >&3' EXIT
 "$bin/assembly" . --open
 "$bin/howto"
 "$bin/stl" assembly.qmv assembly.stl
+"$bin/vectors" assembly.qmv assembly.svg
 "$bin/environments" --list >environments.tsv
 "$bin/materials" --list >materials.tsv
 "$bin/streaming" 2 streaming.png

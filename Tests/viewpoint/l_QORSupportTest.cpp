@@ -141,7 +141,11 @@ TEST(Highlight, OnlyADriverWithAdvancedTechniquesTakesItAwayFromTheCulling) {
   constexpr auto Plain = QORVisAdvancedHighlightData::PlainAllowed;
   constexpr auto Advanced = QORVisAdvancedHighlightData::AdvancedAllowed;
   EXPECT_TRUE(isDrawn(1, Advanced));
-  const Held<QORSupport> advanced(new QORSupport(10, 10, nullptr));
+  struct AdvancedSupport : QORSupport {
+    AdvancedSupport() : QORSupport(10, 10, nullptr) {}
+    bool HasAdvancedHighlights() const override { return true; }
+  };
+  const Held<QORSupport> advanced(new AdvancedSupport);
   advanced->GetLetter().SetHighlightRendering(0, stage.GetSupport().GetHighlightRenderingData());
   EXPECT_FALSE(advanced->IsHighlightPlain(false));
   EXPECT_TRUE(advanced->IsHighlightPlain(true));

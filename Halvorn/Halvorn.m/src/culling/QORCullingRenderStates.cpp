@@ -5,13 +5,13 @@
 
 #include "culling/QORCullingRender.h"
 #include "culling/QORDisplayList.h"
-#include "drawing/QORGraphicsDriver.h"
 #include "geometry/QOR3x3Matrix.h"
 #include "geometry/QORViewport.h"
 #include "graph/QORRep.h"
 #include "graph/QORShownOnPath.h"
 #include "reps/QOR3DProjectionBagRep.h"
 #include "reps/QORPlainReps.h"
+#include "support/QORSupport.h"
 #include "viewpoint/QORViewpoint.h"
 
 namespace {
@@ -158,9 +158,7 @@ void QORCullingRender::SetPolygonMode(int mode) {
 }
 
 void QORCullingRender::SetInside(int inside) {
-  if (inside == _inside || !_displayList) return;
-  static const bool driverNeedsNone = DrawMenb(0) > 0;
-  if (driverNeedsNone) return;
+  if (inside == _inside || !_displayList || _support->HasDrawFeature(QORFindsInside)) return;
   _inside = inside;
   _displayList->SetSharedState(QORDisplayList::Inside, QORDLValue::From(inside));
 }

@@ -24,9 +24,6 @@ enum vShaderOption : unsigned {
   vShader_Label = 11
 };
 
-// The feature of DrawMenb by which a driver says that it draws ranges of assemblies.
-inline constexpr int QORDriverDrawsRanges = 200;
-
 // The streams that are bound for a draw: vertices, perhaps indices, and further vertex streams by name, such
 // as sets of texture coordinates. A buffer factory derives its own kind.
 class QOR_EXPORT vIVertexAssembly {

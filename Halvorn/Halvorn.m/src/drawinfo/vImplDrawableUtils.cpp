@@ -15,7 +15,6 @@
 #include "drawinfo/vDrawInformation.h"
 #include "drawinfo/vIDrawable.h"
 #include "drawinfo/vIVertexAssembly.h"
-#include "drawing/QORGraphicsDriver.h"
 #include "graph/QORRep.h"
 #include "graph/QORRepDrawInfoServices.h"
 #include "graph/QORSupportTypes.h"
@@ -249,9 +248,8 @@ QORCullingRender* vImplDrawableUtils::AsRecorder(QORRender& render) {
   return culling && culling->IsVDrawInfoEnabled() ? culling : nullptr;
 }
 
-bool vImplDrawableUtils::DriverDrawsRanges() {
-  static const bool draws = DrawMenb(QORDriverDrawsRanges) == 1;
-  return draws;
+bool vImplDrawableUtils::DriverDrawsRanges(const QORRender& render) {
+  return render.GetSupport() && render.GetSupport()->HasDrawFeature(QORDrawsRanges);
 }
 
 bool vImplDrawableUtils::IsCompiledPathForced(const QORRender& render) {

@@ -44,7 +44,7 @@ class QOR_EXPORT vImplDrawableUtils {
 
   // Null unless the render culls and may record draw information.
   static QORCullingRender* AsRecorder(QORRender& render);
-  static bool DriverDrawsRanges();
+  static bool DriverDrawsRanges(const QORRender& render);
   // By the quality of the render's support.
   static bool IsCompiledPathForced(const QORRender& render);
   // By the environment, for custom reps.

@@ -201,7 +201,8 @@ class QOR_EXPORT QORDrawRender : public QORRender, protected QORDrawRenderState 
   static bool IsClippingPlanesAllowed(QORVizElementType type, const VisClipPlaneDescWithID* planes,
                                       bool furtive);
 
-  // Hooks for clipping. A scissor rectangle counts from the lower left corner.
+  // Hooks for clipping. A scissor rectangle counts from the lower left corner. Planes come as a
+  // VisClipPlaneDesc, which lies in the frame of the current matrix.
   virtual void SetScissor(QORScissorStruct& scissor);
   virtual void UnsetScissor();
   virtual void DrawClippingPlanes(float* planes);

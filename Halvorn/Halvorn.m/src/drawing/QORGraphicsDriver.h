@@ -30,10 +30,13 @@ class TypeDesc;
 }
 
 // The library reaches the graphics driver through these functions. The driver is a library of its own that is
-// loaded at the first call: "VisREBase", or one that draws nothing where there is no display. A host can be
-// its own driver: entries that it has given to QORRegisterEntryPoint("VisREBase", ...) before come first.
-// Each function calls its entry Driver_<Name>, such as Driver_CreateSupport; without it, or without a driver,
-// it answers null, 0, or what is said here.
+// loaded at the first call: "VisREBase", or one that draws nothing where there is no display. Each function
+// calls its entry Driver_<Name>, such as Driver_CreateSupport; without it, or without a driver, it answers
+// null, 0, or what is said here.
+//
+// A host can be its own driver, see Examples/vectors: it gives its entries to
+// QORRegisterEntryPoint("VisREBase", ...) at its very start, as what was once looked up stays for the whole
+// process. Entries that it doesn't give come from the library "VisREBase", where that is installed.
 //
 // A driver needs the first entry to draw. The next groups each stand for a feature, which is missing without
 // them. Behind these stands what only hosts ask for, and what needs no driver.
@@ -84,10 +87,7 @@ QOR_EXPORT QORIPhysicalMaterial* CreatePhysicalMaterial(QORPhysicalMaterialHolde
 // Picks by a picture of identifiers.
 QOR_EXPORT VisGPUIDManager* CreateGPUIDManager();
 
-// Draw information. Above 0 the driver has the feature: QORDriverDrawsRanges or QORDriverDrawsGroups, for
-// which the recording leaves geometry to its storage. Without them reps are drawn primitive by primitive.
-QOR_EXPORT long long DrawMenb(int feature);
-// The labels in it.
+// Labels in draw information, for supports that draw it (QORSupport::HasDrawFeature).
 QOR_EXPORT vICharacterFont* GetGlobalCharacterFont();
 // What a driver's QORVisGPUStorageManager has given up.
 QOR_EXPORT void DeleteRenderData(void* data);
@@ -140,6 +140,7 @@ QOR_EXPORT unsigned GetPBufferSupport();
 QOR_EXPORT unsigned IsClippingSectionsSupported();
 QOR_EXPORT bool IsAlgoSupported(const char* name);
 QOR_EXPORT bool IsFeatureSupported(const char* name);
+QOR_EXPORT long long DrawMenb(int feature);  // reps ask their support, see QORSupport::HasDrawFeature
 QOR_EXPORT int IsDepthPeelingPossible();
 QOR_EXPORT unsigned short IsInitWithOSMesa();
 QOR_EXPORT unsigned short IsOSMesaMode();

@@ -8,6 +8,13 @@ inline constexpr QORVisShadowVersion QORVisEnvironmentShadowVersion{5};
 // Which axis of the model points upwards; environments follow it.
 enum QORVisWorldOrientation : int { QORVisZUp = 0, QORVisYUp = 1 };
 
+// What a driver may draw beside primitives. Without these, reps are recorded primitive by primitive.
+enum QORDrawFeature : int {
+  QORFindsInside = 0,    // finds out by itself what lies wholly in view, and isn't told by SetInside
+  QORDrawsGroups = 110,  // the merged primitives of sets, for renders that have a storage manager
+  QORDrawsRanges = 200   // ranges of vertex assemblies
+};
+
 // In 2D mode a 3D scene is seen through one plane. The mode tells what becomes of the reps off the plane.
 enum QORVis2DModeType : int {
   QORVis2DModeOff = 0,

@@ -12,7 +12,7 @@ using Look = vImplDrawableUtils::Look;
 using Utils = vImplDrawableUtils;
 
 bool QORBodyReplay::IsWanted(QORRender& render) {
-  return render.GetGPUStorageManager() && Utils::AsRecorder(render) && Utils::DriverDrawsRanges();
+  return render.GetGPUStorageManager() && Utils::AsRecorder(render) && Utils::DriverDrawsRanges(render);
 }
 
 // What a batch got from above shows as it is.

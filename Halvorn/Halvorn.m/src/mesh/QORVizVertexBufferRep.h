@@ -18,10 +18,6 @@ namespace QORBodyLook {
 struct EdgeLook;
 }
 
-// The feature of DrawMenb by which a driver says that it draws the merged primitives of sets, for renders
-// that have a storage manager.
-inline constexpr int QORDriverDrawsGroups = 110;
-
 // Takes the pieces of a rep that is read while it is drawn, for the rep to get them at once later. The arrays
 // come from malloc; they and what they hold belong to the owner of this record.
 struct _TemporarySwitchData {

@@ -4,7 +4,6 @@
 #include "System/QORGetEnv.h"
 #include "System/QORMutex.h"
 #include "drawinfo/QORVisGPUStorageManager.h"
-#include "drawing/QORGraphicsDriver.h"
 #include "graph/QORSupportTypes.h"
 #include "materials/QORGraphicMaterial.h"
 #include "materials/QORMaterialApplication.h"
@@ -12,6 +11,7 @@
 #include "materials/VisMaterialApplication.h"
 #include "mesh/QORVizVertexBufferRep.h"
 #include "render/QORRender.h"
+#include "support/QORSupport.h"
 #include "surfacic/QORVizUVShapePrimitives.h"
 #include "surfacic/QORVizVBOGroupBuilder.h"
 
@@ -78,7 +78,7 @@ void Rep::DropGroups() const {
 
 bool Rep::MayDrawGroups(QORRender& render) const {
   return _isVBODrawable && render.GetGPUStorageManager() && render.IsACullingRender() &&
-         DrawMenb(QORDriverDrawsGroups) > 0;
+         render.GetSupport()->HasDrawFeature(QORDrawsGroups);
 }
 
 bool Rep::PrepareGroups(QORRender& render, QORVizPrimitiveSet& set) const {

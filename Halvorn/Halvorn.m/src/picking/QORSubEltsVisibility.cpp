@@ -1,16 +1,21 @@
 #include "picking/QORSubEltsVisibility.h"
 
 #include <algorithm>
+#include <atomic>
 #include <cmath>
+#include <map>
 #include <unordered_set>
 
 #include "Image/QORPixelImage.h"
 #include "System/QORHolder.h"
 #include "base/QORVisualizationScheduler.h"
 #include "drawing/QORGraphicsDriver.h"
+#include "picking/QORPickPathList.h"
+#include "picking/QORPickingRender.h"
 #include "picking/QORSubEltsColorCullingRender.h"
 #include "support/QORSupport.h"
 #include "support/l_QORSupport.h"
+#include "threading/QORParallelFor.h"
 #include "viewpoint/QORViewpoint.h"
 
 namespace {
@@ -71,18 +76,25 @@ void DrawPickPaths(QORSupport& support, const list<QORViewpoint>& viewpoints,
   for (QORViewpoint* const clone : clones) clone->Release();
 }
 
-std::unordered_set<uint32_t> GetDrawnColors(QORSupport& support, const QORPixelWindow& window) {
+// Those whose middles lie in the window, and one at least, from the lower left corner.
+struct Pixels {
+  Pixels(const QORSupport& support, const QORPixelWindow& window) {
+    support.GetWidthAndHeight(width, height);
+    const auto clip = [](float low, float high, float size, int& first, int& count) {
+      const float begin = Clip(std::ceil(low - 0.5f), 0, size - 1),
+                  end = Clip(std::floor(high - 0.5f), begin, size - 1);
+      first = static_cast<int>(begin), count = static_cast<int>(end - begin) + 1;
+    };
+    clip(window.left, window.right, width, x, columns);
+    clip(height - window.bottom, height - window.top, height, y, rows);
+  }
+
   float width, height;
-  support.GetWidthAndHeight(width, height);
-  // The pixels whose middles lie in the window, and one at least.
-  const auto clip = [](float low, float high, float size, int& first, int& count) {
-    const float begin = Clip(std::ceil(low - 0.5f), 0, size - 1),
-                end = Clip(std::floor(high - 0.5f), begin, size - 1);
-    first = static_cast<int>(begin), count = static_cast<int>(end - begin) + 1;
-  };
   int x, y, columns, rows;
-  clip(window.left, window.right, width, x, columns);
-  clip(height - window.bottom, height - window.top, height, y, rows);
+};
+
+std::unordered_set<uint32_t> GetDrawnColors(QORSupport& support, const QORPixelWindow& window) {
+  const auto [width, height, x, y, columns, rows] = Pixels(support, window);
   std::unordered_set<uint32_t> colors;
   const QORHolder<QORPixelImage> image(support.GrabPixelImage(x, y, columns, rows, nullptr, 1));
   const unsigned char* const bytes = image ? image->GetPixelsToRead() : nullptr;
@@ -93,12 +105,78 @@ std::unordered_set<uint32_t> GetDrawnColors(QORSupport& support, const QORPixelW
   return colors;
 }
 
+// Without a picture, rays through the pixels tell what is in front.
+class RaysThroughPixels {
+ public:
+  explicit RaysThroughPixels(std::span<QORPickPath* const> paths) : _isSeen(paths.size()) {
+    for (size_t i = 0; i < paths.size(); ++i)
+      _paths.emplace(MakeWay(*paths[i], paths[i]->Size(), paths[i]->GetCurrentSubElement()), i);
+  }
+
+  std::vector<bool> Look(const QORSupport& support, const list<QORViewpoint>& viewpoints,
+                         const QORPixelWindow& window) {
+    const Pixels pixels(support, window);
+    constexpr double MostRays = 1 << 16;
+    const int step =
+        std::max(1, static_cast<int>(std::ceil(std::sqrt(double(pixels.columns) * pixels.rows / MostRays))));
+    QORParallelFor(size_t((pixels.rows + step - 1) / step), [&](size_t row) {
+      const float y = pixels.height - static_cast<float>(pixels.y + int(row) * step) - 0.5f;
+      list<QORViewpoint> views(viewpoints);
+      for (int column = 0; column < pixels.columns; column += step)
+        LookThrough(support, views, static_cast<float>(pixels.x + column) + 0.5f, y);
+    });
+    return {_isSeen.begin(), _isSeen.end()};
+  }
+
+ private:
+  using Way = std::pair<std::vector<const QORRep*>, int>;  // and the number of the sub-element
+
+  static Way MakeWay(const QORRepPath& path, int length, int subElement) {
+    Way way{{}, subElement};
+    for (int i = 0; i < length; ++i) way.first.push_back(path[i]);
+    return way;
+  }
+
+  void LookThrough(const QORSupport& support, list<QORViewpoint>& views, float x, float y) {
+    constexpr float HalfPixel = 0.5f, Rounding = 1e-5f;
+    QORPickPathList hits;
+    QORPickingRender render(support, x, y, HalfPixel, HalfPixel, hits);
+    render.SetIgnoreNoPickFlag(1);
+    render.Draw(views, 0, 0);
+    hits.SortGraphicAttributeSet(QORPickNearest);
+    const QORPickPath* front = nullptr;  // the first face, on which lines are seen, too
+    for (const QORPickPath* const hit : hits.GetPickPathList()) {
+      const bool isFace = hit->GetDimension() >= 2;
+      if (!hit->GetZBuffer() || (front && isFace)) continue;
+      if (front &&
+          (hit->GetViewpoint() != front->GetViewpoint() || hit->GetDeep() > front->GetDeep() + Rounding))
+        break;
+      Mark(*hit);
+      if (isFace) front = hit;
+    }
+  }
+
+  // A rep may have been selected as a whole.
+  void Mark(const QORPickPath& hit) {
+    const auto mark = [this](const Way& way) {
+      const auto [first, end] = _paths.equal_range(way);
+      for (auto found = first; found != end; ++found) _isSeen[found->second] = true;
+    };
+    if (hit.HasSubElement()) mark(MakeWay(hit, hit.Size(), hit.GetCurrentSubElement()));
+    for (int length = hit.Size(); length > 0; --length) mark(MakeWay(hit, length, -1));
+  }
+
+  std::multimap<Way, size_t> _paths;
+  std::vector<std::atomic<bool>> _isSeen;
+};
+
 }  // namespace
 
 std::vector<bool> QORFindSeenPaths(const QORSupport& source, const list<QORViewpoint>& viewpoints,
                                    std::span<QORPickPath* const> paths, const QORPixelWindow& window) {
   const Support support = CreateSupport(source);
   if (!support) return {};
+  if (!support->DrawsExactColors()) return RaysThroughPixels(paths).Look(source, viewpoints, window);
   std::vector<uint32_t> colors = MakeColors(paths.size());
   DrawPickPaths(*support, viewpoints, paths, colors, window);
   const std::unordered_set<uint32_t> drawn = GetDrawnColors(*support, window);

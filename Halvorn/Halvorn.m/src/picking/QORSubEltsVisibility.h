@@ -14,6 +14,6 @@ struct QORPixelWindow {
 };
 
 // Whether an ordinary frame shows some pixel of each path in the window: a frame is drawn where the path is
-// the colour. Empty when nothing can be drawn.
+// the colour, or else rays look through its pixels. Empty without a graphics driver.
 std::vector<bool> QORFindSeenPaths(const QORSupport& support, const list<QORViewpoint>& viewpoints,
                                    std::span<QORPickPath* const> paths, const QORPixelWindow& window);

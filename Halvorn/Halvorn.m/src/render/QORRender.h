@@ -372,16 +372,22 @@ class QOR_EXPORT QORRender : protected QORRenderState {
   virtual void SetUVTransform(const float* transform);
   // Setting a vertex buffer answers the previous one.
   virtual QORVizVertexBuffer* SetCurrentVertexBuffer(QORVizVertexBuffer* buffer);
-  // Drawing states.
+  // Drawing states. As which QORVizElementType a recording keeps what follows.
   virtual void InheritElementType(int type, int mode);
+  // 1: what follows lies wholly in the view.
   virtual void SetInside(int inside);
+  // Its two lowest bits tell how many steps faces lie deeper than they are.
   virtual void SetPolygonOffset(int offset);
-  virtual void SetColorMask(int mask);
+  // 1: of faces only the sides of their triangles are drawn.
   virtual void SetPolygonMode(int mode);
+  // 0: nothing cuts what follows, such as the ground; 1 ends that.
   virtual void SetClippingMode(int mode);
+  // Bits of QORViewModeBit, which hold below a node group.
+  virtual void SetRenderingMode(unsigned mode);
+  // Only reps of a host set these three. 1 leaves out faces that turn their back.
   virtual void SetBackFaceCullingMode(unsigned mode);
   virtual void SetTwoSidedLightingMode(unsigned mode);
-  virtual void SetRenderingMode(unsigned mode);
+  virtual void SetColorMask(int mask);
   virtual void SetDialogFlag(int on);
   virtual void SetFurtive(int furtive);
   virtual void SetAllElementInZMode(int on);
@@ -399,7 +405,8 @@ class QOR_EXPORT QORRender : protected QORRenderState {
   virtual void BeginDrawSurfacicRep();
   virtual void EndDrawSurfacicRep();
 
-  // To override in renders that replay display lists: nobody else calls the forms for textures and buffers.
+  // To override in renders that replay display lists, if they treat textures and buffers apart: nobody else
+  // calls these forms. They become the plain call.
   virtual void Draw3DFace1DTexture(QOR3DFaceGP& gp);
   virtual void Draw3DFace2DTexture(QOR3DFaceGP& gp);
   virtual void Draw3DFaceMultiTexture(QOR3DFaceGP& gp);
@@ -465,7 +472,7 @@ class QOR_EXPORT QORRender : protected QORRenderState {
   QORGraphicMaterial* GetCurrentMaterial() const { return _currentMaterial; }
   virtual VisMaterial* GetCurrentVisMaterial() const;
 
-  // Drawing states.
+  // Drawing states. The mode in which each view begins; SetPolygonMode leaves it as it is.
   int GetPolygonMode() const { return _polygonMode; }
   virtual void SetClippingPlanes(int count, float* points, float* normals, int flag);
   virtual void AddCurveClipping(float* curve);

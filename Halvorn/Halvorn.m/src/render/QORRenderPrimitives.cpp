@@ -8,6 +8,7 @@
 #include "mesh/QORVizPrimitiveSet.h"
 #include "mesh/QORVizUV3DPrimitives.h"
 #include "primitives/QOR3DFaceGP.h"
+#include "primitives/QOR3DIndexedLineGP.h"
 #include "primitives/QOR3DLineGP.h"
 #include "primitives/QOR3DMarkerGP.h"
 #include "primitives/QOR3DMirrorGP.h"
@@ -91,7 +92,9 @@ void QORRender::Draw2DArcEllipse(QOR2DArcEllipseGP& gp) {
 }
 
 void QORRender::Draw3DIndexedLine(QOR3DIndexedLineGP&) {}
-void QORRender::Draw3DBufferedIndexedLine(QOR3DIndexedLineGPVBO&) {}
+void QORRender::Draw3DBufferedIndexedLine(QOR3DIndexedLineGPVBO& gp) {
+  Draw3DIndexedLine(gp);
+}
 void QORRender::Draw3DEdge(QOR3DEdgeGP&) {}
 void QORRender::Draw3DBufferedEdge(QOR3DEdgeGP& gp) {
   Draw3DEdge(gp);
@@ -131,9 +134,15 @@ void QORRender::Draw3DFaces2DTexture(QOR3DFaceGP** gps, int count, int* indices)
 void QORRender::Draw3DFacesMultiTexture(QOR3DFaceGP** gps, int count, int* indices) {
   Draw3DFaces(gps, count, indices);
 }
-void QORRender::Draw3DBufferedFace(QOR3DFaceGP&, int) {}
-void QORRender::Draw3DBufferedFace1DTexture(QOR3DFaceGP&, int) {}
-void QORRender::Draw3DBufferedFace2DTexture(QOR3DFaceGP&, int) {}
+void QORRender::Draw3DBufferedFace(QOR3DFaceGP& gp, int) {
+  Draw3DFace(gp);
+}
+void QORRender::Draw3DBufferedFace1DTexture(QOR3DFaceGP& gp, int index) {
+  Draw3DBufferedFace(gp, index);
+}
+void QORRender::Draw3DBufferedFace2DTexture(QOR3DFaceGP& gp, int index) {
+  Draw3DBufferedFace(gp, index);
+}
 void QORRender::Draw3DBufferedFaceMultiTexture(QOR3DFaceGP& gp, int) {
   Draw3DFace(gp);
 }
@@ -150,13 +159,25 @@ void QORRender::Draw3DPlanarFaceMultiTexture(QOR3DPlanarFaceGP& gp) {
 }
 
 void QORRender::Draw3DCylinder(QOR3DCylinderGP&, int) {}
-void QORRender::Draw3DCylinder1DTexture(QOR3DCylinderGP&, int) {}
-void QORRender::Draw3DCylinder2DTexture(QOR3DCylinderGP&, int) {}
-void QORRender::Draw3DCylinderMultiTexture(QOR3DCylinderGP&, int) {}
+void QORRender::Draw3DCylinder1DTexture(QOR3DCylinderGP& gp, int facing) {
+  Draw3DCylinder(gp, facing);
+}
+void QORRender::Draw3DCylinder2DTexture(QOR3DCylinderGP& gp, int facing) {
+  Draw3DCylinder(gp, facing);
+}
+void QORRender::Draw3DCylinderMultiTexture(QOR3DCylinderGP& gp, int facing) {
+  Draw3DCylinder(gp, facing);
+}
 void QORRender::Draw3DCurvedPipe(QOR3DCurvedPipeGP&) {}
-void QORRender::Draw3DCurvedPipe1DTexture(QOR3DCurvedPipeGP&) {}
-void QORRender::Draw3DCurvedPipe2DTexture(QOR3DCurvedPipeGP&) {}
-void QORRender::Draw3DCurvedPipeMultiTexture(QOR3DCurvedPipeGP&) {}
+void QORRender::Draw3DCurvedPipe1DTexture(QOR3DCurvedPipeGP& gp) {
+  Draw3DCurvedPipe(gp);
+}
+void QORRender::Draw3DCurvedPipe2DTexture(QOR3DCurvedPipeGP& gp) {
+  Draw3DCurvedPipe(gp);
+}
+void QORRender::Draw3DCurvedPipeMultiTexture(QOR3DCurvedPipeGP& gp) {
+  Draw3DCurvedPipe(gp);
+}
 void QORRender::DrawDynamicGP(QORDynamicGP&) {}
 void QORRender::DrawOOCPointCloudGP(QOR3DOOCPointCloudGP&) {}
 
@@ -167,8 +188,12 @@ QORVizVertexBuffer* QORRender::SetCurrentVertexBuffer(QORVizVertexBuffer* buffer
 }
 
 void QORRender::DrawQORViz3DFace(QORViz3DFace*) {}
-void QORRender::DrawQORViz3DFace1DTexture(QORViz3DFace*) {}
-void QORRender::DrawQORViz3DFace2DTexture(QORViz3DFace*) {}
+void QORRender::DrawQORViz3DFace1DTexture(QORViz3DFace* face) {
+  DrawQORViz3DFace(face);
+}
+void QORRender::DrawQORViz3DFace2DTexture(QORViz3DFace* face) {
+  DrawQORViz3DFace(face);
+}
 void QORRender::DrawQORViz3DFaceMultiTexture(QORViz3DFace* face) {
   DrawQORViz3DFace(face);
 }

@@ -159,8 +159,8 @@ class QOR3DCustomRep::Road {
     if (!recorder || (data && !data->IsCompilable())) return;
     if (!_render.ViewMode(QORViewFaces | QORViewEdges)) return;  // it has draws for these only
     const bool isWanted = (data && data->IsCompilationForcedMode()) || Utils::IsDrawInformationForced() ||
-                          (Utils::IsCompiledPathForced(_render) && Utils::DriverDrawsRanges());
-    if (isWanted && (_info = rep.GetDrawInformation()))
+                          Utils::IsCompiledPathForced(_render);
+    if (isWanted && Utils::DriverDrawsRanges(_render) && (_info = rep.GetDrawInformation()))
       (_delegate = recorder->GetVDrawInfoRender())->SetDrawInformation(_info);
   }
   bool HasItems() const { return _info && _render.GetGPUStorageManager(); }

@@ -84,7 +84,8 @@ QOR3DTubeRep::Painter::Painter(QOR3DTubeRep& rep, QORRender& render)
                      ? static_cast<QORRepRender*>(&render)
                      : nullptr),
       _look(QORBodyLook::WithoutHighlights(rep.GetRepGAS())) {
-  const QORCullingRender* const culling = UsesRenderEngine() ? Utils::AsRecorder(render) : nullptr;
+  const bool drawsRanges = UsesRenderEngine() && Utils::DriverDrawsRanges(render);
+  const QORCullingRender* const culling = drawsRanges ? Utils::AsRecorder(render) : nullptr;
   if (!culling) return;
   _info = rep.GetDrawInformation();
   _delegate = _info ? culling->GetVDrawInfoRender() : nullptr;

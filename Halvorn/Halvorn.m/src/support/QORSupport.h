@@ -82,12 +82,13 @@ class QOR_EXPORT QORSupport : public QORCallbackManager {
   void DrawSceneDirectly(QORViewpoint* viewpoint, short flag, short forceSprites);
   void ResetDL(list<QORViewpoint>& viewpoints);
 
-  // Steps of a frame that a driver may replace.
+  // Steps of a frame that a driver may replace, like _PerformDraw, the whole of it.
   virtual QORRender* CreateCullingRender();
   virtual QORDrawRender* CreateDrawingRender();
+  virtual void DrawWithRender(QORRender* render, list<QORViewpoint>& viewpoints);
+  // Kept for older callers; frames don't call them.
   virtual list<QORViewpoint> Culling(list<QORViewpoint>& viewpoints);
   virtual void Drawing(list<QORViewpoint>& viewpoints);
-  virtual void DrawWithRender(QORRender* render, list<QORViewpoint>& viewpoints);
   // Gives the render the filters that follow from the view mode and the 2D mode.
   void FillRenderWithFilter(QORRepRender& render) const;
   void CleanCullingRender(QORRender* render);
@@ -391,8 +392,18 @@ class QOR_EXPORT QORSupport : public QORCallbackManager {
   virtual void GrabIVisTexture(IVisTexturePtr&) {}
   virtual void GrabIVisTexture(int /*x*/, int /*y*/, int /*width*/, int /*height*/, IVisTexturePtr&) {}
 
-  // Other ways to draw.
+  // Whether the driver can draw a picture by whose colours the library knows what is where. Without it, what
+  // is in sight is found by rays, more slowly. It takes two operations:
+  // - DrawWithDefaultRender clears the picture to the background and replays the display lists of these
+  //   viewpoints, as the drawing render's Draw does for one after the other, with each colour to the bit:
+  //   without light, materials, blending, smooth edges and environment. The lists are filled, unless the
+  //   letter answers true to IsCullingRenderEnabled. It resets them (ResetDL), unless GetViewpointPersistence
+  //   answers Kept.
+  // - GrabPixelImage answers that picture as RGBA.
+  virtual bool DrawsExactColors() const { return false; }
   virtual void DrawWithDefaultRender(list<QORViewpoint>&) {}
+
+  // Other ways to draw.
   virtual void RendertoPixelBuffer(QORPixelImage*) {}
   virtual void DrawMapToWindow(QORVisuTexture*) {}
   virtual void DrawMapToWindow(const IVisTexturePtr&) {}
@@ -407,7 +418,8 @@ class QOR_EXPORT QORSupport : public QORCallbackManager {
   virtual void OnAmbianceModified() {}
   virtual bool IsNewVisu() const { return false; }
   // Whether the driver itself draws the highlights that aren't plain.
-  virtual bool HasAdvancedHighlights() const { return true; }
+  virtual bool HasAdvancedHighlights() const { return false; }
+  virtual bool HasDrawFeature(QORDrawFeature) const { return false; }
   // Whether the driver removes hidden lines by itself, from the faces, edges and outlines of an ordinary
   // frame. QORViewpoint::IsLineDrawing tells where.
   virtual bool MakesLineDrawings() const { return false; }

@@ -22,7 +22,7 @@ enum class QORContent;
 // Subscribers learn of changes through events; a support draws a clone of it in every frame.
 //
 // Operations that map between model and pixels take the drawing's width and height in pixels, the pixels per
-// millimetre and the pixel ratio, always in this order.
+// millimetre and the pixel ratio, always in this order. Pixels count from its upper left corner.
 class QOR_EXPORT QORViewpoint : public QOREventSubscriber {
   QORDeclareClass;
 

@@ -1,0 +1,144 @@
+// A graphics driver of a host's own that has nothing but the first entry gets all that belongs to the
+// library: the scenes of the demo show each part through it, are clicked and selected as with the delivered
+// driver, and their files open.
+
+#include <set>
+
+#include "Image/QORPixelImage.h"
+#include "System/QORGetEntryPoint.h"
+#include "System/QORHolder.h"
+#include "System/QORThrLibraryManager.h"
+#include "demo/Cuts.h"
+#include "demo/Gallery.h"
+#include "demo/Materials.h"
+#include "demo/Pipes.h"
+#include "demo/Scenes.h"
+#include "demo/Selections.h"
+#include "demo/Shapes.h"
+#include "drawing/QORGraphicsDriver.h"
+#include "iterators/QORVizIteratorVisitor.h"
+#include "picking/QORPickPathList.h"
+#include "picking/QORPickingRender.h"
+#include "picking/QORPickingSubEltsNoOutsideRender.h"
+#include "reps/QOR3DBagRep.h"
+#include "support/OwnProcess.h"
+#include "support/TemporaryDirectory.h"
+#include "vectors/SvgDriver.h"
+#include "viewpoint/QOR3DViewpoint.h"
+
+namespace {
+
+using CreateSupport = QORSupport*(QORSupport*, QORPixelImage*, void*, int);
+CreateSupport* createDelivered;
+bool takesDelivered = false;
+
+struct TriangleCounter : QORVizIteratorVisitor {
+  TriangleCounter() { VisitTriangles(1); }
+  void VisitTriangle(QORVizMeshIterator::QORVizMeshItem&) override { ++count; }
+  int count = 0;
+};
+
+size_t CountTriangles(const SvgSupport& support) {
+  return static_cast<size_t>(std::ranges::count(support.GetShapes(), 0, &SvgSupport::Shape::width));
+}
+
+void CollectLeaves(QORRep& rep, std::set<QOR3DRep*>& leaves) {
+  if (rep.IsHidden() || !rep.IsA3DRep()) return;
+  if (const list<QORRep>* const children = rep.GetChildren())
+    for (QORRep* const child : *children) CollectLeaves(*child, leaves);
+  else
+    leaves.insert(static_cast<QOR3DRep*>(&rep));
+}
+
+// Looks at each scene that the demo draws.
+class CheckingSupport : public SvgSupport {
+ public:
+  using SvgSupport::SvgSupport;
+
+  QORPixelImage* GrabPixelImage(int, int, int width, int height, QORPixelImage*, int) override {
+    return new QORPixelImage(width, height, RGBA);
+  }
+
+ protected:
+  void _PerformDraw(QORViewpoint* viewpoint, short flag, short forceSprites) override {
+    SvgSupport::_PerformDraw(viewpoint, flag, forceSprites);
+    std::set<QOR3DRep*> leaves;
+    for (QORViewpoint* const view : GetListOfViewpoint())
+      if (view->Is3D()) CollectLeaves(*static_cast<QOR3DViewpoint*>(view)->GetBag(), leaves);
+    for (QOR3DRep* const leaf : leaves) ExpectShown(*leaf);
+    ExpectSameSelections();
+  }
+
+ private:
+  static void ExpectShown(QOR3DRep& leaf) {
+    TriangleCounter counter;
+    counter.Visit(leaf);
+    const QORHolder<QORSupport> description(new QORSupport(200, 200, nullptr));
+    const QORHolder<SvgSupport> support(new SvgSupport(*description));
+    auto* const view = new QOR3DViewpoint;
+    leaf.AddRef();
+    view->AddRep(&leaf);
+    view->Reframe(200, 200, support->GetMMInSupportUnit(), support->GetRatioWH());
+    support->AddViewpoint(view, AfterEquals);
+    support->Draw();
+    EXPECT_EQ(CountTriangles(*support) > 0, counter.count > 0) << leaf.IsA();
+  }
+
+  // The reps and elements that the render finds, in any order.
+  template <class Render, class... Mode>
+  static std::set<std::vector<const void*>> Find(const QORSupport& support, float x, float y, float half,
+                                                 Mode... mode) {
+    QORPickPathList hits;
+    Render(support, x, y, half, half, hits, mode...).Draw(support.GetListOfViewpoint(), 0, 0);
+    std::set<std::vector<const void*>> found;
+    for (const QORPickPath* const hit : hits.GetPickPathList()) {
+      std::vector<const void*> path{reinterpret_cast<const void*>(intptr_t{hit->GetCurrentSubElement()})};
+      for (int i = 0; i < hit->Size(); ++i) path.push_back((*hit)[i]);
+      found.insert(path);
+    }
+    return found;
+  }
+
+  // Rays find what the delivered driver's picture shows, and lines that lie below others there.
+  void ExpectSameSelections() {
+    takesDelivered = true;
+    const QORHolder<QORSupport> delivered(createSupport(this, nullptr, nullptr));
+    takesDelivered = false;
+    float width, height;
+    GetWidthAndHeight(width, height);
+    const float y = height / 2;
+    for (float x = width / 8; x < width; x += width / 4) {
+      EXPECT_EQ(Find<QORPickingRender>(*this, x, y, 2), Find<QORPickingRender>(*delivered, x, y, 2));
+      const auto findInSight = [&](const QORSupport& support) {
+        return Find<QORPickingSubEltsNoOutsideRender>(support, x, y, 20, QORSubEltsNoOutsideVisible);
+      };
+      const auto found = findInSight(*this);
+      takesDelivered = true;
+      const auto expected = findInSight(*delivered);
+      takesDelivered = false;
+      EXPECT_TRUE(std::ranges::includes(found, expected));
+      EXPECT_LE(found.size(), expected.size() + 3);
+    }
+  }
+};
+
+QORSupport* Create(QORSupport* source, QORPixelImage* image, void* context, int flag) {
+  return takesDelivered ? createDelivered(source, image, context, flag) : new CheckingSupport(*source);
+}
+
+}  // namespace
+
+TEST(HostDriver, GetsAllThatBelongsToTheLibrary) {
+  // Then no other entries are found.
+  ExpectNoFailureWith("QORDLGBOUCHON", "yes", [] {
+    createDelivered = reinterpret_cast<CreateSupport*>(
+        QORThrLibraryManager::GetFunctionAddress("VisREBase", "Driver_CreateSupport"));
+    QORRegisterEntryPoint("QORVisNoGraphicalAPI", "Driver_CreateSupport", reinterpret_cast<void*>(&Create));
+    const TemporaryDirectory folder;
+    const std::string path = folder.Path();
+    EXPECT_TRUE(DrawScenes(path) && DrawFile(path + "/gears.qmv", path + "/file.png"));
+    EXPECT_TRUE(DrawMaterials(path) && DrawMaterialsFile(path + "/materials.qmv", path + "/file.png"));
+    EXPECT_TRUE(DrawCuts(path) && DrawGallery(path) && DrawPipes(path) && DrawSelections(path) &&
+                DrawShapes(path));
+  });
+}
