@@ -64,7 +64,8 @@ class QOR_EXPORT QORRep : public QORBaseUnknown {
   // Always 1: parents hold real references.
   int GetRefNbr() const { return 1; }
 
-  // Leaves every parent, tells observers and managers, and gives back the reference of the creation.
+  // Leaves every parent, tells observers and managers, and gives back the reference of the creation, unless
+  // that was done before. Bags only take a rep out: whoever deletes it calls this.
   virtual void Destroy();
   // Whether that is still there, and the graph's. Where links hold no references: whether the last bag ends
   // the rep.

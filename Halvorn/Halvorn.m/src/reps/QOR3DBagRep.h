@@ -8,7 +8,8 @@ class QORUuid;
 class QORVisuController;
 
 // Groups 3D reps, in drawing order, and may place them with a matrix. A child belongs to the graph once it
-// was added: it goes with its last bag, and whoever wants to keep it longer holds a reference of his own.
+// was added: it ends with its last bag, or by its Destroy, and whoever wants to keep it longer holds a
+// reference of his own.
 //
 // The list of children has one cursor: two walks of one bag must not interleave.
 class QOR_EXPORT QOR3DBagRep : public QOR3DRep {
@@ -30,7 +31,7 @@ class QOR_EXPORT QOR3DBagRep : public QOR3DRep {
   void Stream(QORStreamer& streamer, int writeTag) override;
   void UnStream(QORStreamer& streamer) override;
 
-  // Children: 3D reps, each at most once, and no ancestor.
+  // Children: 3D reps, each at most once, and no ancestor. What is only taken out lives on without a parent.
   HRESULT AddChild(QORRep& child) override;
   HRESULT AddChild(QORRep* child) override;
   void RemoveChild(QORRep& child) override;

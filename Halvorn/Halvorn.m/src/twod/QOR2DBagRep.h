@@ -23,7 +23,7 @@ class QOR_EXPORT QOR2DBagRep : public QOR2DRep {
   void Destroy() override;
   unsigned GetSizeInBytes(int mode) override;
 
-  // Children: 2D reps, each at most once, and no ancestor.
+  // Children: 2D reps, each at most once, and no ancestor. What is only taken out lives on without a parent.
   HRESULT AddChild(QORRep& child) override;
   HRESULT AddChild(QORRep* child) override;
   void RemoveChild(QORRep& child) override;

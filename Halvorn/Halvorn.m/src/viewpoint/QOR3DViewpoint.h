@@ -101,6 +101,7 @@ class QOR_EXPORT QOR3DViewpoint : public QORViewpoint {
   virtual QOR3DBagRep* GetBagOnTop() const;
   virtual QOR3DBagRep* GetBagPrehighlight() const;
   virtual QOR3DBagRep* GetBagDialog() const;
+  // Shows its root. One that it is attached to is what AddRep adds to, and RemoveAll empties.
   virtual QORSceneGraph* GetBagSG() const;
 
   virtual const QORMathDirectionf& GetProjectionDirection() const;
