@@ -258,8 +258,8 @@ class QOR_EXPORT QORCullingRender : public QORRepRender, protected QORCullingRen
   // it, none. Then these come around each part in a view with outlines, and in place of its primitives where
   // hidden lines are removed.
   virtual bool TakesPlainParts() const;
-  virtual void BeginPlainPart(QORRep&) {}
-  virtual void EndPlainPart() {}
+  virtual void BeginRep(QORRep&) {}
+  virtual void EndRep() {}
   virtual void AddPlainPart(QORRep&) {}
   // Whether the view mode shows faces or edges, and nothing that parts look at by themselves.
   bool HasPlainViewMode() const;

@@ -176,7 +176,7 @@ bool QORCullingRender::DrawPlain(QORRep& rep, int inside) {
     EnterMatrices();
     _cutSide = FindCutSide(sphere);
   }
-  if (hasOutlines) BeginPlainPart(rep);
+  if (hasOutlines) BeginRep(rep);
   const bool isShaded = (_viewMode & (QORViewFaces | QORViewOutlines)) == QORViewFaces;
   if (isBag) {
     const int isWhole = side == QORBallSide::Inside;
@@ -201,7 +201,7 @@ bool QORCullingRender::DrawPlain(QORRep& rep, int inside) {
   } else {
     DrawPlainPart(static_cast<QOR3DCustomRep&>(part));
   }
-  if (hasOutlines) EndPlainPart();
+  if (hasOutlines) EndRep();
   _cutSide = outerCutSide;
   SetCurrentRep(nullptr);
   if (_ignoreCompiledRep) EndFilterRepresentation(rep);

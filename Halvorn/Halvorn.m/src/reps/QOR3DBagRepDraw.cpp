@@ -98,7 +98,9 @@ void QOR3DBagRep::DrawChildren(QORRender& render, int outerInside, int inside) {
         if (QORRep* const child = _children[i]) child->Draw(target, inside);
       return;
     }
-    if (target.IsACullingRender() && !shuffle.IsOn()) {
+    // A host's own render may cull without being one of ours.
+    if (target.IsACullingRender() && target.GetMetaObject()->IsAKindOf(QORCullingRender::MetaObject()) &&
+        !shuffle.IsOn()) {
       QORCullingRender& recorder = static_cast<QORCullingRender&>(target);
       if (recorder.TakesPlainReps()) return recorder.DrawPlainReps(_children, inside);
     }

@@ -96,14 +96,14 @@ void QOROutlineCullingRender::DrawDialog(list<QORViewpoint>& viewpoints, int ste
 
 int QOROutlineCullingRender::DrawRepresentation(QORRep& rep, int mode, void*& data) {
   if (ShowsOutlines()) {
-    BeginPlainPart(rep);
+    BeginRep(rep);
     if (IsUnobservedFilterBag(rep)) ++_nesting;
   }
   return QORCullingRender::DrawRepresentation(rep, mode, data);
 }
 
 int QOROutlineCullingRender::EndDrawRepresentation(QORRep& rep, void*& data) {
-  if (ShowsOutlines()) EndPlainPart();
+  if (ShowsOutlines()) EndRep();
   const int result = QORCullingRender::EndDrawRepresentation(rep, data);
   if (ShowsOutlines() && IsUnobservedFilterBag(rep)) --_nesting;
   return result;
@@ -234,7 +234,7 @@ bool QOROutlineCullingRender::TakesPlainParts() const {
          (!ShowsOutlines() || !_forcesRepOutlines);
 }
 
-void QOROutlineCullingRender::EndPlainPart() {
+void QOROutlineCullingRender::EndRep() {
   if (_isBuilderReady && !static_cast<QOR3DRep*>(_outlineRep)->GetOutlineBuilder() &&
       FindBuilder()->HasFaces()) {
     const bool isMark = _elementTypeMode != 0;  // on a path, whose lines faces hide as well

@@ -33,11 +33,11 @@ class QOR_EXPORT QOROutlineCullingRender : public QORCullingRender {
   bool IsAOutlineCullingRender() const override { return true; }
   bool TakesPlainParts() const override;
   // The outlines are those of this rep from now on.
-  void BeginPlainPart(QORRep& rep) override {
+  void BeginRep(QORRep& rep) override {
     _outlineRep = &rep;
     _isBuilderReady = _hasOutlines = false;
   }
-  void EndPlainPart() override;
+  void EndRep() override;
 
   // In one colour, transparent faces are left out unless they are drawn opaque.
   using QORCullingRender::IsDrawable;
