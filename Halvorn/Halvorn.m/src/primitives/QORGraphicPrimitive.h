@@ -19,8 +19,8 @@ enum class QORHostTextures : int;
 // Destroy; during a traversal it calls Draw, which calls back the render's operation for this kind. A
 // primitive that a rep holds is changed through its edit helper only.
 //
-// An application's own class holds primitives of the library and draws those; then it is picked and measured
-// as well. One whose shape depends on the view is a QORDynamicGP.
+// An application's own class holds primitives of the library and draws those; then it is picked, measured,
+// read and sent as well. Readers look without a view: one whose shape depends on it is a QORDynamicGP.
 //
 // Primitives are the most numerous objects of a scene. Their scene-graph interface lies right before them in
 // the same block, hence the own operator new; no member may need an alignment of 16.
