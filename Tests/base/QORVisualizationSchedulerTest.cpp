@@ -1,3 +1,4 @@
+#include <atomic>
 #include <cstdlib>
 #include <gtest/gtest.h>
 #include <string>
@@ -169,11 +170,18 @@ TEST_F(SchedulerTest, ThreadsHandOverWhileFramesCome) {
       }
     });
   }
-  for (int frame = 0; frame < 200; ++frame) {
-    Scheduler::LockCachedDestructions();
-    Scheduler::UnlockCachedDestructions();
+  std::atomic<int> unprotected = 0;
+  for (int i = 0; i < 4; ++i) {
+    owners.emplace_back([&] {
+      for (int frame = 0; frame < 100000; ++frame) {
+        Scheduler::LockCachedDestructions();
+        unprotected += !Scheduler::GetCacheOfDestroyedElements();
+        Scheduler::UnlockCachedDestructions();
+      }
+    });
   }
   for (std::thread& owner : owners) owner.join();
+  EXPECT_EQ(unprotected, 0);
   EXPECT_EQ(Scheduler::GetCacheOfDestroyedElements(), nullptr);
 }
 

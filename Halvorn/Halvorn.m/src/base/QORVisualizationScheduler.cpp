@@ -82,13 +82,31 @@ QORVisualizationScheduler::QORVisualizationScheduler() : _multithread(ReadMultit
   HostTool::CreateQORFrameManager(_frameManager);
 }
 
-QORVisualizationScheduler::~QORVisualizationScheduler() {
-  if (_frameManager) HostTool::DeleteQORFrameManager(_frameManager);
+// The caches are taken in the same lock, as a frame that begins meanwhile must not rely on one that goes.
+// They end without it: destructors of a host may wait for threads that let go of something, too. What they
+// lead to goes with the current cache, if a frame has begun.
+template <class End>
+void QORVisualizationScheduler::EndFrames(End end) {
+  Cache *former = nullptr, *current = nullptr;
   {
     const Lock lock(_s_mutex);
-    GetFrames().clear();
+    std::vector<Frame>& frames = GetFrames();
+    if (!end(frames)) return;
+    const bool isInUse = std::ranges::count(frames, _s_pFormerCache, &Frame::cache) != 0;
+    if (_s_pFormerCache && !isInUse && (frames.empty() || !_s_pFormerCache->ChangesDrawings()))
+      former = std::exchange(_s_pFormerCache, nullptr);
+    if (frames.empty()) current = _s_pCurrentCache.exchange(nullptr);
   }
-  EndCaches();
+  __ReleaseCacheOfDestroyedElements(former);
+  __ReleaseCacheOfDestroyedElements(current);
+}
+
+QORVisualizationScheduler::~QORVisualizationScheduler() {
+  if (_frameManager) HostTool::DeleteQORFrameManager(_frameManager);
+  EndFrames([](std::vector<Frame>& frames) {
+    frames.clear();
+    return true;
+  });
   _pInstance = nullptr;
   HostTool::DeleteInstance_QORVisuIdleListener();
 }
@@ -176,32 +194,14 @@ void QORVisualizationScheduler::LockCachedDestructions() {
 
 void QORVisualizationScheduler::UnlockCachedDestructions() {
   if (!GetInstance()) return;
-  {
-    const Lock lock(_s_mutex);
-    std::vector<Frame>& frames = GetFrames();
-    if (frames.empty()) return;
+  EndFrames([](std::vector<Frame>& frames) {
+    if (frames.empty()) return false;
     const auto own =
         std::ranges::find(frames.rbegin(), frames.rend(), std::this_thread::get_id(), &Frame::thread);
     // Of those of other threads, the last one to begin has the least to lose.
     frames.erase(own == frames.rend() ? std::prev(frames.end()) : std::next(own).base());
-  }
-  EndCaches();
-}
-
-// Without the lock: destructors of a host may wait for threads that let go of something, too. What they lead
-// to goes with the current cache, if a frame has begun.
-void QORVisualizationScheduler::EndCaches() {
-  Cache *former = nullptr, *current = nullptr;
-  {
-    const Lock lock(_s_mutex);
-    const std::vector<Frame>& frames = GetFrames();
-    const bool isInUse = std::ranges::count(frames, _s_pFormerCache, &Frame::cache) != 0;
-    if (_s_pFormerCache && !isInUse && (frames.empty() || !_s_pFormerCache->ChangesDrawings()))
-      former = std::exchange(_s_pFormerCache, nullptr);
-    if (frames.empty()) current = _s_pCurrentCache.exchange(nullptr);
-  }
-  __ReleaseCacheOfDestroyedElements(former);
-  __ReleaseCacheOfDestroyedElements(current);
+    return true;
+  });
 }
 
 Cache* QORVisualizationScheduler::RenewCacheOfDestroyedElements() {

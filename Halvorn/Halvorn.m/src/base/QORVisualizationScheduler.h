@@ -138,8 +138,9 @@ class QOR_EXPORT QORVisualizationScheduler {
   // These take no lock, and don't ask whether the current cache is locked.
   static void __SetCacheOfDestroyedElements(QORCacheOfDestroyedElements* cache);
   static uint32_t __ReleaseCacheOfDestroyedElements(QORCacheOfDestroyedElements* cache);
-  // Those that no frame needs any more.
-  static void EndCaches();
+  // Ends frames, and the caches that no other one needs. False from `end` for none.
+  template <class End>
+  static void EndFrames(End end);
   template <class Object>
   static int HandOver(Object* object, void (QORCacheOfDestroyedElements::*add)(Object*));
 
