@@ -48,10 +48,11 @@ void AddFirst(QOR3DBagRep& bag, QOR3DRep& rep) {
 
 const Question broken("broken", [](const Calls& calls) {
   const std::set<std::string> plain;
-  Dice dice(calls.empty() ? 0 : calls.front().number, plain);
+  const uint32_t number = calls.empty() ? 0 : calls.front().number;
   for (const Road road : {DisplayLists, DrawInformation, Engine}) {
     Scene sound(calls), odd(calls);
-    AddFirst(sound.ChooseBag(dice), *QOR3DBagRep::CreateRep());
+    Dice same(number, plain), dice(number, plain);  // both choose one bag
+    AddFirst(sound.ChooseBag(same), *QOR3DBagRep::CreateRep());
     AddFirst(odd.ChooseBag(dice), *MakeBroken(dice));
     for (Scene* const scene : {&sound, &odd}) {
       Take(scene->stage, road);
