@@ -27,6 +27,7 @@ write_basic_package_version_file(${CMAKE_BINARY_DIR}/HalvornConfigVersion.cmake 
 install(FILES ${CMAKE_BINARY_DIR}/HalvornConfig.cmake ${CMAKE_BINARY_DIR}/HalvornConfigVersion.cmake
   DESTINATION ${package_folder})
 
-install(FILES ${PROJECT_SOURCE_DIR}/README.md ${PROJECT_SOURCE_DIR}/HOWTO.md ${PROJECT_SOURCE_DIR}/ARCHITECTURE.md
-  DESTINATION ${CMAKE_INSTALL_DOCDIR})
+foreach(page README HOWTO LIMITS ARCHITECTURE)
+  install(FILES ${PROJECT_SOURCE_DIR}/${page}.md DESTINATION ${CMAKE_INSTALL_DOCDIR})
+endforeach()
 install(DIRECTORY ${PROJECT_SOURCE_DIR}/Examples DESTINATION ${CMAKE_INSTALL_DOCDIR})  # which these name
