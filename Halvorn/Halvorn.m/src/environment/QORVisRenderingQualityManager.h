@@ -123,6 +123,7 @@ class QOR_EXPORT QORVisRenderingQualityManager {
   static void UnsetRayTracingFixedResolutionMode(QORSupport&) {}
 };
 
-// Makes the host draw as if the view moved; calls nest.
+// Makes the host draw as if the view moved; calls nest. That takes a HalvornToVisuFConnectTool of the host
+// which also answers Get_QORVisualizationDeferredScheduler with a pointer.
 QOR_EXPORT HRESULT sQORVisForceDynamicMode(QORSupport& support, int on);
 QOR_EXPORT int sQORVisGetDynamicMode(const QORSupport& support);

@@ -16,5 +16,7 @@ QOR_EXPORT void QuaternionToQOR4x4Matrix(const QORMathVectorf& translation, cons
                                          QOR4x4Matrix& matrix);
 QOR_EXPORT void QuaternionToQOR4x4Matrix(const float placement[7], QOR4x4Matrix& matrix);
 
-// Normalises the quaternion in place; the angle is in radians. 0, and no output, for one without length.
+// Normalises the quaternion in place; the angle is in radians, and follows the right-hand rule, unlike the
+// rotations that QOR4x4Matrix is made of: turn the axis round for these. 0, and no output, for one without
+// length.
 QOR_EXPORT unsigned char QuaternionToRotation(float quaternion[4], QORMathVectorf& axis, float& angle);

@@ -69,6 +69,8 @@ class QOR_EXPORT QORMaterialApplicationOperations {
                                  QORMappingOperator* mappingOperator);
   static QORMappingOperator* GetExpliciteMappingInfo(Application* application, UVSlot slot,
                                                      QORUnicodeString& name);
+  // A projection lies in the frame of each part, and is stretched with it. Seen from outside, a cubic one
+  // runs to the right (u) and along z (v) on the sides, along x and y on the top, and along -x and y below.
   static void SetMappingOperator(Application* application, UVSlot slot, VisMaterialEnum::MappingOperator kind,
                                  const QOR4x4Matrix& projection);
   static VisMaterialEnum::MappingOperator GetMappingOperatorInfo(Application* application, UVSlot slot,

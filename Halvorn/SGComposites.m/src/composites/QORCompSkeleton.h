@@ -4,7 +4,8 @@
 
 class VisRawBuffer;
 
-// The bones of a rep that moves: their transformations and their positions.
+// The bones of a rep that moves: their transformations and their positions. Drivers of a host's own may bend
+// the skin by them; the one that comes with the library draws it in its rest pose.
 class QOR_EXPORT QORCompSkeleton : public QORSGComposite {
  public:
   static constexpr QORTraitRawInfo Trait() {
