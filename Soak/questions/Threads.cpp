@@ -142,8 +142,15 @@ Seen ListValues(const Reader& reader) {
   return seen;
 }
 
+// How large it is depends on which bounds were known by then.
 Seen Save(const Reader& reader) {
-  return {std::to_string(SaveToBytes(reader.hall.scene.GetRoot()).size()), {}};
+  const std::string bytes = SaveToBytes(reader.hall.scene.GetRoot());
+  const qmvFileStatus opened = QmvReadMain(QORQMVCompoundStorage, 6, nullptr, bytes.data(),
+                                           static_cast<unsigned>(bytes.size()), nullptr, nullptr, 1, nullptr);
+  if (!opened.root) return {"can't be opened", {}};
+  const std::string triangles = CountTriangles(*opened.root);
+  opened.root->Destroy();
+  return {triangles, {}};
 }
 
 Seen Export(const Reader& reader) {
@@ -210,7 +217,7 @@ const Question threads("threads", [](const Calls& calls) {
         if (!answer.difference.empty()) return answer;
       }
       if (expected.text != seen[i][k].text)
-        return Answer{which + " differs: " + seen[i][k].text + "in place of " + expected.text, {}};
+        return Answer{which + " differs: " + seen[i][k].text + " in place of " + expected.text, {}};
     }
   return Answer();
 });
