@@ -5,16 +5,14 @@
 
 #include "SoftLanes.h"
 
-// Each pixel knows the plane that it shows: beside its depth how the surface
-// recedes from there to the next pixels. So a line is compared with it at a
-// place of its own, and no face has to be pushed back for the lines on it.
+// Each pixel knows the plane that it shows: beside its depth how the surface recedes from there to the next
+// pixels. So a line is compared with it at a place of its own, and no face has to be pushed back for the
+// lines on it (a "depth bias").
 namespace SoftSlope {
 
-// A step is how much a surface recedes from one pixel to the next, and at least
-// this.
+// A step is how much a surface recedes from one pixel to the next, and at least this.
 constexpr double LeastStep = 0x1p-20;
-// By which a line on a surface, or that surface, may be off, as a part of a
-// step.
+// By which a line on a surface, or that surface, may be off, as a part of a step.
 constexpr float Tolerance = 1 / 32.f;
 
 template <class Number>
@@ -26,8 +24,7 @@ Number Max(Number a, Number b) {
   return a < b ? b : a;
 }
 
-// The upper halves of two floats, the last bit of which tells that the surface
-// is uneven.
+// The upper halves of two floats, the last bit of which tells that the surface is uneven.
 inline uint32_t Pack(double x, double y, bool isUneven = false) {
   const auto toHalf = [](double slope) {
     return (std::bit_cast<uint32_t>(static_cast<float>(slope)) + 0x8000) >> 16;
@@ -48,11 +45,10 @@ struct Slopes {
   Number x, y, sizeX, sizeY;
 };
 
-// For a line, or whatever else has a depth at a place that lies so far from the
-// centre of a pixel: its depth there. What lies on the plane stays just before
-// it, and keeps its slopes, so that whatever comes later shows on it as well.
-// The farther away, the less the plane tells. An uneven surface may recede as
-// much again up to its outline, where its triangles are up to a step apart.
+// For a line, or whatever else has a depth at a place that lies so far from the centre of a pixel: its depth
+// there. What lies on the plane stays just before it, and keeps its slopes, so that whatever comes later
+// shows on it as well. The farther away, the less the plane tells. An uneven surface may recede as much again
+// up to its outline, where its triangles are up to a step apart.
 template <class Number, class Bits>
 Number Meet(Number z, Number toX, Number toY, Number depth, Bits there, Bits& slopes) {
   const Slopes<Number, Bits> surface(there), own(slopes);

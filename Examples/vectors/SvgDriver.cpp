@@ -192,5 +192,6 @@ bool SvgSupport::Write(const std::string& path) const {
                  shape.width);
   }
   std::fputs("</svg>\n", file);
-  return std::fclose(file) == 0;
+  const bool isWhole = !std::ferror(file);
+  return std::fclose(file) == 0 && isWhole;
 }

@@ -1,7 +1,6 @@
 // Users who have nothing in common but the process don't notice one another: what is right for a scene while
 // nothing else goes on is also right beside others that do anything else.
 
-#include <atomic>
 #include <random>
 #include <thread>
 

@@ -186,6 +186,18 @@ TEST(Caps, ShowPhysicallyBasedMaterials) {
   }
 }
 
+// A square, cut by a profile in its plane.
+QOR3DFilterBagRep* MakeProfileCut(const std::vector<float>& points) {
+  const Held<QORVisClippingProfile> profile(QORVisClippingProfile::Create({}, {0, 0, 1}, 1));
+  profile->SetPolygon(static_cast<int>(points.size() / 3), points.data());
+  const Held<QORVisClippingSectionsFilter> filter(QORVisClippingSectionsFilter::Create());
+  filter->AddClippingGeom(profile.get());
+  QOR3DFilterBagRep* const bag = QOR3DFilterBagRep::CreateRep();
+  bag->AddFilter(filter.get());
+  bag->AddChild(*MakeSquare(0, 0, 0, 1.4f, Red));
+  return bag;
+}
+
 // The last point of a circle may miss the first one by a rounding.
 TEST(Sections, ProfilesThatNearlyCloseCutAHole) {
   std::vector<float> points;
@@ -196,15 +208,8 @@ TEST(Sections, ProfilesThatNearlyCloseCutAHole) {
   std::vector<uint32_t> whole;
   for (const float gap : {0.f, 1e-5f, -1e-5f}) {
     points[points.size() - 2] = points[1] + gap;
-    const Held<QORVisClippingProfile> profile(QORVisClippingProfile::Create({}, {0, 0, 1}, 1));
-    profile->SetPolygon(static_cast<int>(points.size() / 3), points.data());
-    const Held<QORVisClippingSectionsFilter> filter(QORVisClippingSectionsFilter::Create());
-    filter->AddClippingGeom(profile.get());
-    QOR3DFilterBagRep* const bag = QOR3DFilterBagRep::CreateRep();
-    bag->AddFilter(filter.get());
-    bag->AddChild(*MakeSquare(0, 0, 0, 1.4f, Red));
     Stage stage;
-    stage.Add(bag);
+    stage.Add(MakeProfileCut(points));
     stage.Draw();
     if (whole.empty()) whole = stage.GetPixels();
     EXPECT_GT(std::ranges::count(stage.GetPixels(), Red), 10000);
@@ -220,15 +225,8 @@ TEST(Caps, OfFineProfilesAreTheSameInPerspective) {
     points.insert(points.end(), {x, 0.3f * std::sin(3 * x), 0});
   }
   const auto draw = [&](QORProjectionType projection) {
-    const Held<QORVisClippingProfile> profile(QORVisClippingProfile::Create({}, {0, 0, 1}, 1));
-    profile->SetPolygon(static_cast<int>(points.size() / 3), points.data());
-    const Held<QORVisClippingSectionsFilter> filter(QORVisClippingSectionsFilter::Create());
-    filter->AddClippingGeom(profile.get());
-    QOR3DFilterBagRep* const bag = QOR3DFilterBagRep::CreateRep();
-    bag->AddFilter(filter.get());
-    bag->AddChild(*MakeSquare(0, 0, 0, 1.4f, Red));
     Stage stage(projection);
-    stage.Add(bag);
+    stage.Add(MakeProfileCut(points));
     stage.Draw();
     EXPECT_LT(std::ranges::count(stage.GetPixels(), Black), Stage::Width * Stage::Height);
     return stage.GetPixels();
