@@ -1,7 +1,7 @@
 #include "Question.h"
 
 #include <algorithm>
-#include <sstream>
+#include <string_view>
 
 #include "Known.h"
 #include "geometry/QOR4x4Matrix.h"
@@ -43,9 +43,39 @@ int CountStrangeIn(const Picture& a, const Picture& b, int width) {
 
 using Words = std::vector<Scene::Word>;
 
-const Scene::Word* Find(const Words& words, std::string_view wanted) {
+std::vector<std::string_view> Split(std::string_view text, char separator) {
+  std::vector<std::string_view> parts;
+  for (size_t begin = 0; begin <= text.size(); begin += parts.back().size() + 1)
+    parts.push_back(text.substr(begin, text.find(separator, begin) - begin));
+  return parts;
+}
+
+// A known difference, taken apart once.
+struct Rule {
+  explicit Rule(const KnownDifference& known) : question(known.question) {
+    for (const std::string_view word : Split(known.words, ' ')) {
+      const bool isMissing = word.starts_with('!');
+      words.push_back({isMissing, Split(word.substr(isMissing), '|')});
+    }
+  }
+  struct Wanted {
+    bool isMissing;
+    std::vector<std::string_view> anyOf;
+  };
+  std::string_view question;
+  std::vector<Wanted> words;
+};
+
+const std::vector<Rule>& GetRules() {
+  static const std::vector<Rule> rules(knownDifferences.begin(), knownDifferences.end());
+  return rules;
+}
+
+const Scene::Word* Find(const Words& words, const std::vector<std::string_view>& anyOf) {
   const auto isWanted = [&](std::string_view text) {
-    return text == wanted || (text.starts_with(wanted) && text[wanted.size()] == '=');
+    return std::ranges::any_of(anyOf, [&](std::string_view wanted) {
+      return text.starts_with(wanted) && (text.size() == wanted.size() || text[wanted.size()] == '=');
+    });
   };
   const auto found = std::ranges::find_if(words, [&](const Scene::Word& word) {
     const std::string_view text = word.text;
@@ -54,14 +84,12 @@ const Scene::Word* Find(const Words& words, std::string_view wanted) {
   return found == words.end() ? nullptr : &*found;
 }
 
-// What a known difference switches off, or null.
-const Scene::Word* Find(const Words& words, const KnownDifference& known) {
+// What a rule switches off, or null.
+const Scene::Word* Find(const Words& words, const Rule& rule) {
   const Scene::Word* first = nullptr;
-  std::istringstream all(known.words);
-  for (std::string wanted; all >> wanted;) {
-    const bool isMissing = wanted[0] == '!';
-    const Scene::Word* const found = Find(words, std::string_view(wanted).substr(isMissing));
-    if ((found == nullptr) != isMissing) return nullptr;
+  for (const Rule::Wanted& wanted : rule.words) {
+    const Scene::Word* const found = Find(words, wanted.anyOf);
+    if ((found == nullptr) != wanted.isMissing) return nullptr;
     if (!first) first = found;
   }
   return first;
@@ -125,9 +153,9 @@ Calls LeaveOutKnown(const std::string& question, Calls calls) {
   for (bool isLeft = true; isLeft;) {
     isLeft = false;
     const Scene scene(calls);
-    for (const KnownDifference& known : knownDifferences) {
-      if (known.question != question && known.question != std::string("*")) continue;
-      const Scene::Word* const word = Find(scene.GetWords(), known);
+    for (const Rule& rule : GetRules()) {
+      if (rule.question != question && rule.question != "*") continue;
+      const Scene::Word* const word = Find(scene.GetWords(), rule);
       if (!word) continue;
       const auto call = std::ranges::find(calls, word->place, &Call::place);
       if (word->choice.empty())
@@ -142,10 +170,11 @@ Calls LeaveOutKnown(const std::string& question, Calls calls) {
 }
 
 bool IsLeftOut(const std::string& question, const Scene& scene, const std::vector<std::string>& words) {
-  Words all = scene.GetWords();
+  Words all;
   for (const std::string& word : words) all.push_back({-1, "", word});
-  return std::ranges::any_of(knownDifferences, [&](const KnownDifference& known) {
-    const Scene::Word* const first = known.question == question ? Find(all, known) : nullptr;
+  std::ranges::copy(scene.GetWords(), std::back_inserter(all));
+  return std::ranges::any_of(GetRules(), [&](const Rule& rule) {
+    const Scene::Word* const first = rule.question == question ? Find(all, rule) : nullptr;
     return first && first->place < 0;
   });
 }
