@@ -1,4 +1,5 @@
 // The answers of HOWTO.md, each tried on a model of three boxes:   howto
+#include <algorithm>
 #include <chrono>
 #include <cmath>
 #include <cstdio>
@@ -10,8 +11,10 @@
 #include "System/QORFiles.h"
 #include "System/QORHolder.h"
 #include "System/QORUnicodeString.h"
+#include "ambiance/QORVisInfiniteEnvironment.h"
 #include "builders/VisSolids.h"
 #include "drawing/QORGraphicsDriver.h"
+#include "environment/QORVisInfiniteEnvironmentFactory.h"
 #include "environment/QORVisRenderingQualityManager.h"
 #include "filters/QORVisClippingFilter.h"
 #include "filters/QORVisPolygonOffsetFilter.h"
@@ -29,15 +32,20 @@
 #include "primitives/QOR3DAnnotationTextGP.h"
 #include "primitives/QOR3DFaceGP.h"
 #include "primitives/QOR3DLineGP.h"
+#include "primitives/QORFreeTypeTextGP.h"
 #include "reps/QOR3DAxisRep.h"
 #include "reps/QOR3DCustomRep.h"
 #include "reps/QOR3DFilterBagRep.h"
 #include "reps/QORVizBasePathElementRep.h"
+#include "reps/Vis3DBillboardRep.h"
+#include "reps/Vis3DFixedSizeNodeGroupRep.h"
 #include "scenegraph/QORSGReadWriteTransaction.h"
 #include "scenegraph/QORSceneGraph.h"
 #include "scenegraph/QORSceneGraphIndex.h"
 #include "scenegraph/QORSceneGraphMetaDataManager.h"
 #include "support/QORSupport.h"
+#include "texturefonts/QORFreeTypeFontManager.h"
+#include "texturefonts/QORFreeTypeTextFormat.h"
 #include "textures/VisTextureFactory.h"
 #include "twod/QOR2DAnnotationTextGP.h"
 #include "twod/QOR2DCustomRep.h"
@@ -242,16 +250,65 @@ bool SmoothEdges() {
 }
 
 // In the upper left corner.
-bool LayTitleOver() {
-  Model model;
-  Window window(model.Root());
-  const int before = window.Count(Blue);
+QOR2DViewpoint& AddTitle(Window& window) {
   auto* const title = new QOR2DViewpoint;
   title->SetAnchor(static_cast<QOR2DViewpoint::Anchor>(QOR2DViewpoint::Left | QOR2DViewpoint::Top));
   title->AddRep(QOR2DCustomRep::CreateRep(new QOR2DAnnotationTextGP({5, -5}, "Motor", TOPLEFT, 0, 0),
                                           QORGraphicAttributeSet::FromRGBA(Blue, QORTypeOverlay)));
   window.support->AddViewpoint(title, QORSupport::AfterEquals);
+  return *title;
+}
+
+bool LayTitleOver() {
+  Model model;
+  Window window(model.Root());
+  const int before = window.Count(Blue);
+  AddTitle(window);
   return window.Count(Blue) > before;
+}
+
+// Each tile shows its part of the page, to the pixel.
+bool PrintInTiles() {
+  Model model;
+  Window page(model.Root()), tile(model.Root(), page.width / 2, page.height / 2);
+  *tile.viewpoint = *page.viewpoint;
+  AddTitle(page);
+  QOR2DViewpoint& title = AddTitle(tile);
+  const float unit = tile.support->GetMMInSupportUnit();
+  const auto whole = page.Draw();
+  const QORHolder<QORPixelImage> printed(new QORPixelImage(page.width, page.height, RGBA));
+  for (int y = 0; y < page.height; y += tile.height)
+    for (int x = 0; x < page.width; x += tile.width) {
+      tile.viewpoint->SetGLViewport(-x, -y, page.width, page.height);
+      title.SetOrigin({x / unit, (y + tile.height - page.height) / unit});
+      printed->InsertPixelImage(x, y, tile.Draw().get());
+    }
+  return std::equal(whole->GetPixelsToRead(), whole->GetPixelsToRead() + 4 * page.width * page.height,
+                    printed->GetPixelsToRead());
+}
+
+// A note of 6 mm on the screen and on a page of three times as many dots.
+bool PrintNote() {
+  QORFreeTypeTextFormat* format = nullptr;
+  QORFreeTypeFontManager::Get().GetTextFormat("DejaVu Sans", 64, QORFreeType::FontWeightNormal,
+                                              QORFreeType::FontStyleUpright, QORFreeType::FormatHint3D,
+                                              &format);
+  auto* const text = QOR3DCustomRep::CreateRep(new QORFreeTypeTextGP({0, 0, 0}, "Ø 8", format),
+                                               QORGraphicAttributeSet::FromRGBA(Blue, QORTypeOverlay));
+  format->Release();
+  auto* const board = Vis3DBillboardRep::CreateRep(Vis3DBillboardType_Spherical);
+  board->AddChild(text);
+  auto* const note = Vis3DFixedSizeNodeGroupRep::CreateRep();
+  note->SetInvariantPoint(QORMathPointf(0, 0, 0));
+  note->SetScaleFactor(6.f / 64);
+  note->AddChild(board);
+
+  Model model;
+  model.Root().AddChild(note);
+  Window screen(model.Root()), page(model.Root(), 3 * screen.width, 3 * screen.height);
+  page.support->SetMMInSupportUnit(3 * screen.support->GetMMInSupportUnit());
+  const int small = screen.Count(Blue), large = page.Count(Blue);
+  return small > 0 && large > 7 * small && large < 11 * small;
 }
 
 bool LeaveOutBackground() {
@@ -264,17 +321,34 @@ bool LeaveOutBackground() {
   return depth[0] == 1 && depth[window.width * window.height / 2 + window.width / 2] < 1;
 }
 
+void SetBackground(QORSupport& support, bool isWhite) {
+  const float light = isWhite ? 1 : 0;
+  support.SetBackgroundColor(light, light, light);
+}
+// An environment keeps its light, without its ground.
+void SetBackgroundOfEnvironment(QORSupport& support, bool isWhite) {
+  const QORHolder<QORVisInfiniteEnvironment> environment(
+      QORVisInfiniteEnvironmentFactory::Create("WhiteReview"));
+  environment->RemoveAllBackgrounds();
+  environment->RemovePlane();
+  QORVisBackgroundEnvData plain;
+  const unsigned char light = isWhite ? 255 : 0;
+  plain._color = plain._secondColor = {light, light, light, 255};
+  environment->AddBasicBackground(plain);
+  support.SetInfiniteEnvironment(environment.get());
+}
+
 // What the background shines through differs by that much before black and before white.
-bool KeepAlpha() {
+bool KeepAlpha(void (*setBackground)(QORSupport&, bool)) {
   Model model;
   Window window(model.Root());
   QOR3DBagRep& place = *model.places[1];
   place.SetColorRGBA(0x20, 0x40, 0xCC, 80);
   place.SetTransparentMode(1);
   place.SetInheritanceMode(QORInheritColor + QORInheritAlpha);
-  window.support->SetBackgroundColor(1, 1, 1);
+  setBackground(*window.support, true);
   const auto white = window.Draw();
-  window.support->SetBackgroundColor(0, 0, 0);
+  setBackground(*window.support, false);
   const auto picture = window.Draw();
   const auto getAlpha = [&](int x, int y) {
     const int at = 4 * (y * window.width + x);
@@ -589,9 +663,12 @@ int main() {
       {"look from above", LookFromAbove},
       {"follow the window", FollowWindow},
       {"smooth edges", SmoothEdges},
+      {"print in tiles", PrintInTiles},
+      {"print a note", PrintNote},
       {"lay a title over the view", LayTitleOver},
       {"leave out the background", LeaveOutBackground},
-      {"keep the alpha of clear parts", KeepAlpha},
+      {"keep the alpha of clear parts", [] { return KeepAlpha(SetBackground); }},
+      {"keep it in an environment", [] { return KeepAlpha(SetBackgroundOfEnvironment); }},
       {"name what was clicked", NameWhatWasClicked},
       {"click a line on a face", ClickLineOnFace},
       {"click beside a part", ClickBesidePart},
