@@ -464,6 +464,7 @@ int SoftDrawRender::FxUpdatePass(bool, int& index, int*& opcodes, void**& values
 void SoftDrawRender::EndDrawDL(QORVizElementType type) {
   _cuts.EndElements();
   if (!_completesSolids) _state.EndElements();
+  _rims.Draw(GetWholeArea(*_frameViewpoint));
   if (type == QORVizVolumes) CloseSolids();
 }
 
@@ -481,8 +482,10 @@ void SoftDrawRender::SetShownOnPath(QORShownOnPath how) {
 
 void SoftDrawRender::SetMarkStep(QORMarkStep step) {
   _watchesMark = step == QORMarkByEdges;
-  if (_watchesMark) _markSight = {};
+  if (_watchesMark) _markSight = {}, _rims.BeginPart();
   _geometrySuppressed = step == QORMarkIfUnseen && _markSight.ShowsMark();
+  _lacksMark = step == QORMarkIfUnseen && !_geometrySuppressed;
+  _lookChanged = true;
 }
 
 void SoftDrawRender::SetPolygonOffset(int offset) {
@@ -491,7 +494,7 @@ void SoftDrawRender::SetPolygonOffset(int offset) {
 
 void SoftDrawRender::SetPolygonMode(int mode) {
   _geometry.SetOutlined(mode == 1);
-  if (_caps.HasWalls()) _lookChanged = true;
+  _lookChanged = true;
 }
 
 void SoftDrawRender::SetBackFaceCullingMode(unsigned mode) {
@@ -663,10 +666,9 @@ void SoftDrawRender::CompleteLook() {
   _look.isHighlighted = attributes.Has(QORGraphicAttributeSet::Highlighted) || HighlightInheritance() != 0 ||
                         _shownOnPath == QOROnPathInOwnColor;
   _look.isOnPath = _shownOnPath != QORNotOnPath;
-  // Drawings show caps, but leave the sides of parts blank.
-  _look.outlinesCaps =
-      _look.isOnPath && ViewMode(QORViewFaces | QORViewHiddenLines) && !ViewMode(QORViewPolygons);
-  _look.fillsPicture = _look.outlinesCaps && ViewMode(QORViewFaces);
+  _look.leavesRims = _look.isOnPath && (_geometry.IsOutlined() || _lacksMark) &&
+                     ViewMode(QORViewFaces | QORViewHiddenLines) && !ViewMode(QORViewPolygons);
+  _look.rimsFollowView = ViewMode(QORViewFaces);  // drawings leave the sides of parts blank
   // A lowlight leaves what is clear as it is: one may want to see what lies behind.
   constexpr int OverOwnColors = QORImposedLook::Colors | QORInherit2DMode;
   const bool isLowlighted = _toldAttribute.Has(QORGraphicAttributeSet::Lowlighted);
@@ -697,5 +699,6 @@ void SoftDrawRender::Prepare() {
   _lookChanged = false;
   CompleteLook();
   _state.SetLook(_look);
+  _shading.SetRims(_look.leavesRims ? &_rims : nullptr, _look.rimsFollowView);
   if (_caps.HasWalls()) PrepareCaps();
 }

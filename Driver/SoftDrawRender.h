@@ -11,6 +11,7 @@
 #include "SoftPlaneSigns.h"
 #include "SoftPrimitives.h"
 #include "SoftRecords.h"
+#include "SoftRims.h"
 #include "SoftSprites.h"
 #include "SoftState.h"
 #include "SoftStreams.h"
@@ -296,6 +297,8 @@ class SoftDrawRender : public QORDrawRender {
   };
   Sight _markSight;
   bool _watchesMark = false;
+  bool _lacksMark = false;  // so that what comes leaves its rim
+  SoftRims _rims{_raster};
 
   QORViewpoint* _frameViewpoint = nullptr;
   SoftMovedView _movedView;  // to where immediate primitives stand

@@ -19,8 +19,8 @@ struct SoftLook {
   const VisMaterial* visMaterial = nullptr;  // in its place
   bool isHighlighted = false;
   bool isOnPath = false;        // shows once more
-  bool outlinesCaps = false;    // where only sides of triangles would show
-  bool fillsPicture = false;    // there, by a triangle that has all sides beside it
+  bool leavesRims = false;      // where it would only show sides of triangles, or nothing
+  bool rimsFollowView = false;  // where it reaches beyond that
   bool showsMaterials = false;  // and decals and light maps; else the material only tells how clear it is
   bool showsOwnColors = false;  // that vertices, instances and effects bring along
   float alphaFactor = 1;        // for the material; the colour has it already

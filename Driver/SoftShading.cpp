@@ -7,6 +7,7 @@
 #include "SoftGeometry.h"
 #include "SoftLineDrawing.h"
 #include "SoftLook.h"
+#include "SoftRims.h"
 #include "materials/QORDecalProjector.h"
 #include "materials/VisMaterialApplication.h"
 #include "materials/VisMaterialMapping.h"
@@ -343,6 +344,11 @@ class SoftShading::Coat final : public SoftShader {
 };
 
 SoftShading::Shader SoftShading::MakeShader(const Vertices& vertices) const {
+  if (_rims) {
+    const SoftGeometry::Look& look = _geometry.GetLook();
+    return _rims->MakeShader(
+        {look.lineColor | SoftColor::Opaque, std::max<int>(look.lineStyle.width, 1), _rimsFollowView});
+  }
   auto coat = std::make_shared<Coat>(*this, vertices);
   return coat->IsNeeded() ? coat : nullptr;
 }

@@ -13,6 +13,7 @@ class IVisTexture;
 class QORDecalProjector;
 class QORVizVertexBuffer;
 class SoftGeometry;
+class SoftRims;
 class VisMaterialApplication;
 struct SoftLook;
 
@@ -57,12 +58,18 @@ class SoftShading {
                  const QOR4x4Matrix& frame, const float* uvTransform);
   void PopDecal();
 
+  // While they are set, faces leave only notes for them.
+  void SetRims(SoftRims* rims, bool followsView) {
+    _rims = rims;
+    _rimsFollowView = followsView;
+  }
+
   // Whether faces may need one.
-  bool HasShaders() const { return _isByPixel; }
+  bool HasShaders() const { return _isByPixel || _rims; }
   // For the faces over a buffer, or those that have no coordinates. Null when they need none. It never
   // changes, and lasts until the view ends.
   Shader GetShader(const QORVizVertexBuffer* buffer) const {
-    return _isByPixel ? MakeShader({buffer, {}}) : nullptr;
+    return HasShaders() ? MakeShader({buffer, {}}) : nullptr;
   }
   // For what is seen where a solid is cut: its material, without what lies on its faces.
   Shader GetInnerShader() const { return _isByPixel ? MakeShader({nullptr, {}, true}) : nullptr; }
@@ -70,7 +77,7 @@ class SoftShading {
   bool HasLayer() const { return _material->physical || _material->legacy.sampler; }
   // For vertices that lie in no buffer.
   Shader GetShader(const SoftCoordinates& coordinates) const {
-    return _isByPixel ? MakeShader({nullptr, coordinates}) : nullptr;
+    return HasShaders() ? MakeShader({nullptr, coordinates}) : nullptr;
   }
 
  private:
@@ -105,6 +112,9 @@ class SoftShading {
   std::shared_ptr<const SoftMaterial> _material = _none;
   std::list<Decal> _decals;
   std::optional<std::array<float, 4>> _lights;  // the last ones that were set in this view
+
+  SoftRims* _rims = nullptr;
+  bool _rimsFollowView = false;
 
   // What shaders are made of; none when the surface is all.
   bool _isByPixel = false;

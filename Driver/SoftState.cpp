@@ -82,14 +82,14 @@ void SoftState::SetLook(const SoftLook& look) {
   _geometry.SetBackFacesHidden(
       _shading.HidesBackFaces().value_or(look.hidesBackFaces && _type == QORVizVolumes));
 
-  _geometry.SetOutlinesCaps(look.outlinesCaps);
-  _geometry.SetFillsPicture(look.fillsPicture);
+  _geometry.SetLeavesRims(look.leavesRims);
   SetLineColor(look, _type, _geometry);
   // What shows once more covers what it repeats, however corners were rounded or lines cross there, but not
   // the lines on marked faces. Highlighted faces that show only once lie as deep as those beside them, or
   // they would come before these along their rims.
-  constexpr float MarkedFace = SoftSlope::Tolerance / 4, MarkedLine = 2 * SoftSlope::Tolerance;
-  _geometry.SetFacesNearer(look.isOnPath ? MarkedFace : 0);
+  constexpr float MarkedFace = SoftSlope::Tolerance / 4, MarkedLine = 2 * SoftSlope::Tolerance,
+                  BeforeLines = 2 * MarkedLine;  // which have no rim
+  _geometry.SetFacesNearer(look.leavesRims ? BeforeLines : look.isOnPath ? MarkedFace : 0);
   SoftRaster::LineStyle style = look.lineStyle;
   style.nearer = look.isHighlighted || look.isOnPath ? MarkedLine : 0;
   _geometry.SetLineStyle(style);

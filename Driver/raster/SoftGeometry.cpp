@@ -308,23 +308,28 @@ void SoftGeometry::DrawTriangles(const QORViz3DFaceView& face, const SoftShader*
   const QORVizFaceVertices vertices(face, {_points, 3 * _pointCount}, GetNormals());
   const bool isSmooth = vertices.HasNormals() && !vertices.GetFaceNormal();
   const float* const normal = FindPaint(face.normal, isSmooth);
-  if (!shader || _look.isOutlined) {
-    _lineShader = shader && shader->ColorsLines() ? shader : nullptr;
+  _lineShader = _look.isOutlined && shader && shader->ColorsLines() ? shader : nullptr;
+  if (shader && (!_look.isOutlined || _look.leavesRims)) {
+    ShadedFace shaded(*this, *shader, normal);
+    DrawTriangles(face, shaded);
+  } else {
     face.ForEachTriangle([this](size_t a, size_t b, size_t c) { DrawTriangle(a, b, c); });
-    _lineShader = nullptr;
-    return;
   }
-  ShadedFace shaded(*this, *shader, normal);
+  _lineShader = nullptr;
+}
+
+void SoftGeometry::DrawTriangles(const QORViz3DFaceView& face, ShadedFace& shaded) {
+  const SoftShader& shader = shaded.GetShader();
   const auto draw = [&](uint32_t a, uint32_t b, uint32_t c) {
-    shaded.Begin({{a, b, c}, isSmooth});
+    shaded.Begin({{a, b, c}, _isSmooth});
     DrawTriangle(a, b, c);
   };
   _paint.painter = &shaded;
-  if (shader->IsNeededEverywhere())
+  if (shader.IsNeededEverywhere())
     face.ForEachTriangle(draw);
   else
     face.ForEachTriangle([&](uint32_t a, uint32_t b, uint32_t c) {
-      _paint.painter = a >= _pointCount || shader->IsNeededAt(a) ? &shaded : nullptr;
+      _paint.painter = a >= _pointCount || shader.IsNeededAt(a) ? &shaded : nullptr;
       draw(a, b, c);
     });
   _paint.painter = nullptr;
@@ -387,14 +392,13 @@ inline void SoftGeometry::DrawTriangle(size_t a, size_t b, size_t c) {
   const Vertex& cornerB = GetVertex(b);
   const Vertex& cornerC = GetVertex(c);
   if (cornerA.codes & cornerB.codes & cornerC.codes & SoftProjection::Sides) return;
-  if (_look.isOutlined && !(_look.fillsPicture && CoversPicture(a, b, c))) {
+  const uint32_t codes = cornerA.codes | cornerB.codes | cornerC.codes;
+  // Of what is marked, only a cap may be seen.
+  if (_look.leavesRims && codes & SoftProjection::NeedsCut) DrawRim(a, b, c, codes);
+  if (_look.isOutlined && !(_look.leavesRims && CoversPicture(a, b, c))) {
     DrawSide(a, b);
     DrawSide(b, c);
-    DrawSide(c, a);
-    // Of what is marked, only a cap may be seen.
-    const uint32_t codes = cornerA.codes | cornerB.codes | cornerC.codes;
-    if (_look.outlinesCaps && codes & SoftProjection::NeedsCut) DrawRim(a, b, c, codes);
-    return;
+    return DrawSide(c, a);
   }
   _paint.isRound = _isSmooth && IsRound(a, b, c);
   if (_paintsEachTriangle && !_paint.painter) {
@@ -402,7 +406,6 @@ inline void SoftGeometry::DrawTriangle(size_t a, size_t b, size_t c) {
     GetNormal(a, b, c, normal);
     _paint.color = GetFlatColor(normal);
   }
-  const uint32_t codes = cornerA.codes | cornerB.codes | cornerC.codes;
   if (codes & SoftProjection::NeedsCut)
     DrawCutTriangle(a, b, c, codes);
   else

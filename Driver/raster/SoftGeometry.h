@@ -33,9 +33,8 @@ class SoftGeometry {
     bool isLit = true;
     bool hidesBackFaces = false;
     bool isOutlined = false;
-    bool outlinesCaps = false;  // with outlined triangles, where planes cut these
-    bool fillsPicture = false;  // by an outlined triangle that has all sides beside it
-    bool isOnSheet = false;     // in the plane of the first two axes, as much else is there
+    bool leavesRims = false;  // along planes that cut triangles, and by the shader where these have no sides
+    bool isOnSheet = false;   // in the plane of the first two axes, as much else is there
     uint32_t lineColor = 0xFF000000;
     SoftRaster::LineStyle lineStyle;
     float facesNearer = 0;  // as in a paint
@@ -148,8 +147,7 @@ class SoftGeometry {
   void SetSurface(const SoftSurface& surface) { _look.surface = surface; }
   void SetLit(bool lit) { _look.isLit = lit; }
   void SetOutlined(bool outlined) { _look.isOutlined = outlined; }
-  void SetOutlinesCaps(bool outlines) { _look.outlinesCaps = outlines; }
-  void SetFillsPicture(bool fills) { _look.fillsPicture = fills; }
+  void SetLeavesRims(bool leaves) { _look.leavesRims = leaves; }
   void SetOnSheet(bool isOnSheet) { _look.isOnSheet = isOnSheet; }
   void SetBackFacesHidden(bool hidden) { _look.hidesBackFaces = hidden; }
   void SetFacesNearer(float steps) { _look.facesNearer = steps; }
@@ -264,6 +262,7 @@ class SoftGeometry {
   float GetCosine(const float* normal) const;
 
   void DrawTriangles(const QORViz3DFaceView& face, const SoftShader* shader);
+  void DrawTriangles(const QORViz3DFaceView& face, ShadedFace& shaded);
   const float* FindPaint(const float* ownNormal, bool isSmooth);
   std::span<const float> GetNormals() const { return {_normals, 3 * _normalCount}; }
   void GetNormal(size_t a, size_t b, size_t c, float* normal) const;

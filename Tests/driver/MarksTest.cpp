@@ -200,7 +200,7 @@ TEST(Marks, LeaveTheLinesOnAFace) {
     }
 }
 
-// Polygons only stand in where no edge is in sight.
+// Rims only stand in where no edge is in sight.
 TEST(Marks, AreTheSameEdgesInAllViews) {
   for (const bool isPacked : {false, true}) {
     SCOPED_TRACE(isPacked);
@@ -257,7 +257,9 @@ TEST(Marks, ShowWhereNoEdgeIsInSight) {
         const std::vector<uint32_t> before = stage.GetPixels();
         ASSERT_NE(before[0], Black);
         const Mark mark(stage, {bag, body});
-        EXPECT_GE(CountDifferences(before, stage.GetPixels()), Stage::Height);
+        const int marked = CountDifferences(before, stage.GetPixels());
+        EXPECT_GE(marked, Stage::Height);
+        EXPECT_LE(marked, 2 * (Stage::Width + Stage::Height)) << "more than the rim of what one sees";
       }
       const Mark mark(stage, {bag, body});
       ShowAs(stage, QORViewEdges);

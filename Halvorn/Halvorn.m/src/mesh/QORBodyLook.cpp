@@ -172,7 +172,6 @@ void MarkByEdges::StandIn(const std::function<void()>& drawFaces) {
   if (!_recorder) return;
   _recorder->SetMarkStep(QORMarkIfUnseen, _list);
   const ElementType type(_render, _list);
-  const Polygons polygons(_render, true);
   drawFaces();
 }
 

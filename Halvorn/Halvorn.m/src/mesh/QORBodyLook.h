@@ -139,8 +139,8 @@ struct HighlightedFaces {
   bool areShown, areWires;
 };
 
-// Marks a body by the edges and outlines that are drawn into a list while it lives, and by the sides of its
-// polygons where none of them is in sight.
+// Marks a body by the edges and outlines that are drawn into a list while it lives, and by its rim where none
+// of them is in sight.
 class MarkByEdges {
  public:
   MarkByEdges(QORRender& render, const QOR3DBoundingSphere& bounds, bool isOn,
@@ -149,7 +149,7 @@ class MarkByEdges {
   MarkByEdges& operator=(const MarkByEdges&) = delete;
   ~MarkByEdges();
 
-  // After the edges.
+  // After the edges: by the faces a driver finds the rim.
   void StandIn(const std::function<void()>& drawFaces);
 
  private:

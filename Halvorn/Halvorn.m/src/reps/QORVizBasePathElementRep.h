@@ -17,9 +17,9 @@ struct QORColorPathElement {
 // wherever the path leads. Its bounds tell where that was when they were last updated.
 //
 // Bodies are marked by their edges, as wide as these are, and by the sides of their polygons if they have
-// none, or none is in sight; a polygon that fills the picture is marked as a whole. Analytic shapes, and
-// single elements, are marked by themselves, but for faces of custom reps and of bodies without edges, which
-// show the sides of their polygons. Marks of areas on sheets, and of what is painted over everything, are
+// none. Where none is in sight, the rim of what one sees of them is marked. Analytic shapes, and single
+// elements, are marked by themselves, but for faces of custom reps and of bodies without edges, which show
+// the sides of their polygons. Marks of areas on sheets, and of what is painted over everything, are
 // overlays: filters that spare these don't cut them.
 class QOR_EXPORT QORVizBasePathElementRep : public QOR3DRep {
   QORDeclareClass;
