@@ -215,9 +215,15 @@ TEST(SceneGraph, RootsEndByReleaseOrDestroy) {
          QORHold(&root).reset();
          root.Destroy();
        }},
-      {"Release, and Destroy by somebody who holds it", [](QORRep& root) {
+      {"Release, and Destroy by somebody who holds it",
+       [](QORRep& root) {
          root.Release();
          QORHold(&root)->Destroy();
+       }},
+      {"Release, and Destroy by somebody who held it before", [](QORRep& root) {
+         const auto held = QORHold(&root);
+         root.Release();
+         held->Destroy();
        }}};
   for (const auto& [way, giveBack] : ways) {
     for (const bool isFirst : {false, true}) {

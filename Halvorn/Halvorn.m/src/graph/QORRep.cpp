@@ -118,7 +118,7 @@ uint32_t QORRep::AddRef() {
 }
 
 uint32_t QORRep::Release() {
-  if (!BelongsToGraph()) QORRootReferences::TellRelease(*this);
+  if (!BelongsToGraph() && QORRootReferences::IsOnlyRoot(*this)) return GetRefCount();
   const uint32_t count = QORBaseUnknown::Release();
   if (count != 0) SGLifeTracker::Tell(this, SGLifeTracker::Released);
   return count;

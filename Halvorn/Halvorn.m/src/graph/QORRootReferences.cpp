@@ -12,6 +12,7 @@ namespace {
 struct Root {
   unsigned sceneGraphs = 0;
   bool isCallers = false;
+  bool isDestroyed = false;
 };
 
 constinit std::mutex mutex;
@@ -51,11 +52,17 @@ void QORRootReferences::Leave(QORRep& root) {
   root.Release();
 }
 
-void QORRootReferences::TellRelease(const QORRep& rep) {
+bool QORRootReferences::IsOnlyRoot(const QORRep& rep) {
   const unsigned others = rep.GetRefCount() - rep.GetNbParents();
-  Change(rep, [&](Root& known) { return known.isCallers &= others != known.sceneGraphs + 1; });
+  return Change(rep, [&](Root& known) {
+    known.isCallers &= others != known.sceneGraphs + 1;
+    return known.isDestroyed && others == known.sceneGraphs;
+  });
 }
 
 bool QORRootReferences::TakeFromCaller(const QORRep& rep) {
-  return Change(rep, [](Root& known) { return std::exchange(known.isCallers, false); });
+  return Change(rep, [](Root& known) {
+    known.isDestroyed |= known.isCallers;
+    return std::exchange(known.isCallers, false);
+  });
 }

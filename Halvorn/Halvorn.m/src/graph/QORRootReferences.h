@@ -13,8 +13,10 @@ class QOR_EXPORT QORRootReferences {
   static void Hold(QORRep& root);
   static void Leave(QORRep& root);
 
-  // For reps. Once only bags and scene graphs hold one, its caller has given back all that was his.
-  static void TellRelease(const QORRep& rep);
+  // For reps that are released. Once only bags and scene graphs hold one, its caller has given back all that
+  // was his. Whether it was that before: Destroy can't tell the reference of the creation from that of
+  // somebody else, who may then give back his own as well.
+  static bool IsOnlyRoot(const QORRep& rep);
   // Whether the caller still has it. From now on he hasn't.
   static bool TakeFromCaller(const QORRep& rep);
 };

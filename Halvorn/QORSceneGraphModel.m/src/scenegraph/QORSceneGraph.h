@@ -23,7 +23,8 @@ class QOR_EXPORT QORSceneGraph {
 
   // The root is kept alive while it is attached, whatever windows open and close. The reference of its
   // creation is the caller's from then on, and his to give back, also when a bag takes the root later; that
-  // of a rep that hangs in a bag stays with the bag. Another root replaces this one.
+  // of a rep that hangs in a bag stays with the bag. Another root replaces this one. One that was loaded or
+  // imported ends when it is detached, unless somebody holds it, whose Release then ends it.
   HRESULT AttachTo(QORRep* root);
   HRESULT DetachFrom(QORRep* root);
   HRESULT Clear();
