@@ -51,6 +51,15 @@ TEST(QORPlaneCut, AreasAddUpWhereTrianglesTurnAtRandom) {
   EXPECT_NEAR(QORPlaneCut::GetArea(rings.segments), 2 * std::numbers::pi, 0.1);
 }
 
+// Shells of one mesh may overlap, and a few triangles of each be turned.
+TEST(QORPlaneCut, OverlapsStayFilledWhileMostTrianglesTurnAlike) {
+  Outline outline;
+  for (const double x : {-0.5, 0.5}) AddArc(outline, {x, 0, 0}, 1, 2 * std::numbers::pi, 60);
+  for (size_t i = 0; i < outline.size(); i += 5) Turn(outline[i]);
+  const QORPlaneCut::Rings rings = QORPlaneCut::CloseGaps(outline);
+  for (const double x : {-1, 0, 1}) EXPECT_TRUE(IsInside(rings, x, 0.1)) << x;
+}
+
 // Where each loose end has neighbours as near as its own, few of them may be joined at once.
 TEST(QORPlaneCut, ThousandsOfSheetsSideBySideTakeNoTime) {
   Outline outline;

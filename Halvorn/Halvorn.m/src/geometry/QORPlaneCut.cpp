@@ -132,7 +132,7 @@ class Joiner {
     std::vector<bool> isDone(_outline.size());
     for (End first = 1; first < _next.size(); first += 2)
       if (!isDone[first / 2]) Follow(first, isDone);
-    constexpr double Most = 0.75;  // of whoever cares which way triangles turn
+    constexpr double Most = 0.5;  // of whoever cares which way triangles turn
     _rings.turnAlike = _alike >= Most * _length;
     TurnRings();
     return std::move(_rings);
