@@ -28,3 +28,35 @@ void VKL::MurmurHash3_x86_32(const void* key, int len, uint32_t seed, void* out)
   hash ^= hash >> 16;
   std::memcpy(out, &hash, 4);
 }
+
+uint64_t VKL::SipHash(std::string_view bytes, const std::array<uint64_t, 2>& key) {
+  uint64_t a = key[0] ^ 0x736F6D6570736575, b = key[1] ^ 0x646F72616E646F6D, c = key[0] ^ 0x6C7967656E657261,
+           d = key[1] ^ 0x7465646279746573;
+  const auto mix = [&](int rounds) {
+    for (int i = 0; i < rounds; ++i) {
+      a += b, c += d;
+      b = std::rotl(b, 13) ^ a, d = std::rotl(d, 16) ^ c;
+      a = std::rotl(a, 32) + d, c += b;
+      b = std::rotl(b, 17) ^ c, d = std::rotl(d, 21) ^ a;
+      c = std::rotl(c, 32);
+    }
+  };
+  const auto take = [&](uint64_t word) {
+    d ^= word;
+    mix(2);
+    a ^= word;
+  };
+  uint64_t word;
+  const size_t whole = bytes.size() / 8 * 8;
+  for (size_t i = 0; i < whole; i += 8) {
+    std::memcpy(&word, bytes.data() + i, 8);
+    take(word);
+  }
+  word = uint64_t{bytes.size()} << 56;
+  for (size_t i = whole; i < bytes.size(); ++i)
+    word |= uint64_t{static_cast<uint8_t>(bytes[i])} << 8 * (i - whole);
+  take(word);
+  c ^= 0xFF;
+  mix(4);
+  return a ^ b ^ c ^ d;
+}

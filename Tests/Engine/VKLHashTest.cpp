@@ -22,3 +22,11 @@ TEST(VKLHash, PublishedValues) {
     EXPECT_EQ(result, hash) << text;
   }
 }
+
+TEST(VKLHash, PublishedValuesWithAKey) {
+  const std::string_view bytes("\0\1\2\3\4\5\6\7\x08\x09\x0A\x0B\x0C\x0D\x0E", 15);
+  const std::array<uint64_t, 2> key{0x0706050403020100, 0x0F0E0D0C0B0A0908};
+  EXPECT_EQ(VKL::SipHash({}, key), 0x726FDB47DD0E0E31);
+  EXPECT_EQ(VKL::SipHash(bytes.substr(0, 8), key), 0x93F5F5799A932462);
+  EXPECT_EQ(VKL::SipHash(bytes, key), 0xA129CA6149BE45E5);
+}

@@ -1,12 +1,17 @@
 #include "textures/VisReadTexels.h"
 
+#include <array>
+#include <bit>
 #include <map>
 #include <mutex>
 #include <tuple>
 
+#include "Engine/VKLHash.h"
+#include "System/QORUuid.h"
+
 namespace {
 
-using Key = std::tuple<size_t, size_t, std::string>;  // hash, size, kind
+using Key = std::tuple<uint64_t, size_t, std::string>;  // hash, size, kind
 
 struct Known {
   // Without data when the texels are gone.
@@ -28,6 +33,12 @@ struct Known {
   std::weak_ptr<uint8_t[]> texels;
 };
 
+std::array<uint64_t, 2> MakeRandomKey() {
+  uint8_t bytes[16];
+  QORUuid().get(bytes);
+  return std::bit_cast<std::array<uint64_t, 2>>(bytes);
+}
+
 struct Store {
   // One look at all for as many new ones as there are.
   void DropGone() {
@@ -36,6 +47,8 @@ struct Store {
     most = 2 * files.size() + 64;
   }
 
+  // Files may come from strangers: none of them can be made to pass for another one.
+  const std::array<uint64_t, 2> hashKey = MakeRandomKey();
   std::mutex mutex;
   std::map<Key, Known> files;
   size_t most = 64;
@@ -51,8 +64,8 @@ Store& GetStore() {
 
 VisReadTexels::Content VisReadTexels::Get(std::string_view file, const std::string& kind,
                                           const std::function<Content()>& read) {
-  const Key key(std::hash<std::string_view>()(file), file.size(), kind);
   Store& store = GetStore();
+  const Key key(VKL::SipHash(file, store.hashKey), file.size(), kind);
   const auto find = [&] {
     const auto place = store.files.find(key);
     return place == store.files.end() ? Content() : place->second.Get();
