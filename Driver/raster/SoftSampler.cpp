@@ -83,7 +83,7 @@ SoftSampler::SoftSampler(std::shared_ptr<const SoftTexture> texture, QORTextureF
   if (minification == QORTextureNearest || minification == QORTextureLinear) _levels = Levels::First;
   if (minification == QORTextureNearestMipMapNearest || minification == QORTextureLinearMipMapNearest)
     _levels = Levels::Nearest;
-  const SoftTexture::Level& first = _texture->GetLevels().front();
+  const SoftTexture::Level& first = _texture->GetLevelsSoFar().front();
   // A single row is a texture of one dimension: the second coordinate means nothing.
   const bool isRow = first.height == 1;
   if (isRow) _wrappings[1] = QORTextureRepeat;
@@ -111,7 +111,7 @@ struct SoftSampler::Colors {
 
 inline void SoftSampler::AddLevel(Ints level, Floats s, Floats t, Ints isLinear, Floats share,
                                   Colors& colors) const {
-  const SoftTexture::Level* const all = _texture->GetLevels().data();
+  const SoftTexture::Level* const all = _texture->GetLevelsSoFar().data();
   const SoftTexture::Level* const levels[] = {all + level[0], all + level[1], all + level[2], all + level[3]};
   const Ints widths = {levels[0]->width, levels[1]->width, levels[2]->width, levels[3]->width};
   const Ints heights = {levels[0]->height, levels[1]->height, levels[2]->height, levels[3]->height};
@@ -148,10 +148,11 @@ inline void SoftSampler::SampleFour(const SoftTriangle::Sample* const (&places)[
   const Floats alongX = getSquare(&Sample::perX), alongY = getSquare(&Sample::perY);
   const Floats wanted = Log2(alongX > alongY ? alongX : alongY) * 0.5f;
   const Ints isLinear = wanted > 0 ? Ints{} - _minifiesLinearly : Ints{} - _magnifiesLinearly;
-  const size_t last = _levels == Levels::First ? 0 : _texture->GetLevels().size() - 1;
+  const size_t last = _levels == Levels::First ? 0 : _texture->GetLevelsSoFar().size() - 1;
   const Floats detail = Clamp(wanted, 0, static_cast<float>(last));
   const Ints level = __builtin_convertvector(_levels == Levels::Nearest ? detail + 0.5f : detail, Ints);
   const Floats coarser = _levels == Levels::Mixed ? detail - ToFloats(level) : Floats{};
+  if (IsAny(level == 0)) _texture->MakeFirstLevel();
 
   const Floats s = Wrap(get(&Sample::value, 0), _wrappings[0], _mirrorsOnce[0]),
                t = Wrap(get(&Sample::value, 1), _wrappings[1], _mirrorsOnce[1]);

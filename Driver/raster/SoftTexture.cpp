@@ -110,6 +110,20 @@ uint32_t GetMean(const SoftTexture::Level& level, int left, int right, int botto
   return mean;
 }
 
+void WeighByAlpha(std::span<uint32_t> row) {
+  for (uint32_t& texel : row) {
+    const uint32_t alpha = SoftColor::GetAlpha(texel);
+    const auto weigh = [&](int shift) { return ((texel >> shift & 255) * alpha + 127) / 255 << shift; };
+    texel = SoftColor::WithAlpha(weigh(0) | weigh(8) | weigh(16), alpha);
+  }
+}
+
+decltype(SoftTexture::Level::texels) AllocateTexels(int width, int height) {
+  void* const texels = QORAllocateLargeBlock(sizeof(uint32_t) * width * height);
+  if (!texels) throw std::bad_alloc();
+  return decltype(SoftTexture::Level::texels)(static_cast<uint32_t*>(texels));
+}
+
 // The same of two texels in each of two rows, with two channels in a number.
 uint32_t GetMeanOfFour(const uint32_t* lower, const uint32_t* upper) {
   constexpr uint32_t Even = 0xFF00FF, Half = 0x20002;
@@ -229,7 +243,14 @@ void SoftTexture::AddLevels(const IVisTexture& texture) {
       unsigned width, height;
       VisTexture::GetMipMapDimensions(level, header.width, header.height, width, height, false);
       const auto [offset, size] = VisTexture::GetDataOffsetAndSize(header, level, 0);
-      AddLevel(width, height, format, texels.get() + offset, size);
+      constexpr uint64_t Large = 1 << 20;
+      if (level == 0 && size >= Large && width % 2 == 0 && height % 2 == 0) {
+        _levels.push_back({static_cast<int>(width), static_cast<int>(height), {}});
+        _source = texels, _sourceFormat = format;
+        _hasFirstLevel = false;
+      } else {
+        AddLevel(width, height, format, texels.get() + offset, size);
+      }
     }
     return;
   }
@@ -296,25 +317,41 @@ bool SoftTexture::AddLevel(int width, int height, QORPixelImageFormat format, co
 }
 
 SoftTexture::Level& SoftTexture::NewLevel(int width, int height) {
-  void* const texels = QORAllocateLargeBlock(sizeof(uint32_t) * width * height);
-  if (!texels) throw std::bad_alloc();
-  _levels.push_back({width, height, decltype(Level::texels)(static_cast<uint32_t*>(texels))});
+  _levels.push_back({width, height, AllocateTexels(width, height)});
   return _levels.back();
 }
 
 void SoftTexture::WeighByAlpha() {
   _isWeighed = true;
   for (Level& level : _levels)
-    ForEachRow(level.width, level.height, [&](int y) {
-      for (uint32_t& texel : level.GetRow(y)) {
-        const uint32_t alpha = SoftColor::GetAlpha(texel);
-        const auto weigh = [&](int shift) { return ((texel >> shift & 255) * alpha + 127) / 255 << shift; };
-        texel = SoftColor::WithAlpha(weigh(0) | weigh(8) | weigh(16), alpha);
-      }
+    if (level.texels) ForEachRow(level.width, level.height, [&](int y) { ::WeighByAlpha(level.GetRow(y)); });
+}
+
+void SoftTexture::ReadSource(const unsigned char* source, size_t first, std::span<uint32_t> texels) const {
+  FindConversion(_sourceFormat)(source + first * QORPixelImage::GetByteCount(1, 1, _sourceFormat),
+                                texels.data(), static_cast<int>(texels.size()));
+  if (_isWeighed) ::WeighByAlpha(texels);
+}
+
+void SoftTexture::FillFirstLevel() const {
+  std::call_once(_isFilled, [this] {
+    const Level& first = _levels[0];
+    auto texels = AllocateTexels(first.width, first.height);
+    const VKL::vSharedBytes source = _source.lock();
+    ForEachRow(first.width, first.height, [&](int y) {
+      const size_t start = static_cast<size_t>(y) * first.width;
+      const std::span row(&texels[start], static_cast<size_t>(first.width));
+      if (source) return ReadSource(source.get(), start, row);
+      const std::span<uint32_t> half = _levels[1].GetRow(y / 2);
+      for (int x = 0; x < first.width; ++x) row[x] = half[x / 2];
     });
+    first.texels = std::move(texels);
+    _hasFirstLevel.store(true, std::memory_order_release);
+  });
 }
 
 void SoftTexture::AddHalves() {
+  const VKL::vSharedBytes source = _source.lock();
   while (!_levels.empty() && (_levels.back().width > 1 || _levels.back().height > 1)) {
     _levels.reserve(_levels.size() + 1);
     const Level& whole = _levels.back();
@@ -324,7 +361,10 @@ void SoftTexture::AddHalves() {
     ForEachRow(half.width, half.height, [&](int y) {
       const std::span<uint32_t> row = half.GetRow(y);
       if (isEven) {
-        const uint32_t *lower = whole.GetRow(2 * y).data(), *upper = whole.GetRow(2 * y + 1).data();
+        std::vector<uint32_t> read(whole.texels ? 0 : size_t{2} * whole.width);
+        if (!whole.texels) ReadSource(source.get(), read.size() * y, read);
+        const uint32_t *lower = whole.texels ? whole.GetRow(2 * y).data() : read.data(),
+                       *upper = lower + whole.width;
         for (int x = 0; x < half.width; ++x) row[x] = GetMeanOfFour(lower + 2 * x, upper + 2 * x);
         return;
       }

@@ -1,8 +1,10 @@
 #pragma once
 
+#include <atomic>
 #include <cstdint>
 #include <cstdlib>
 #include <memory>
+#include <mutex>
 #include <span>
 #include <vector>
 
@@ -14,6 +16,9 @@ class QORTexturePixelImage;
 
 // A picture as the driver samples it: colours as the raster has them, the bottom row first, in all levels of
 // detail down to one texel. It never changes.
+//
+// The first level takes most of the memory and of the time, and most pictures are only seen from afar. So
+// that of a large texture waits until somebody needs it.
 class SoftTexture {
  public:
   struct Level {
@@ -26,7 +31,7 @@ class SoftTexture {
     };
 
     int width, height;
-    std::unique_ptr<uint32_t[], Free> texels;
+    mutable std::unique_ptr<uint32_t[], Free> texels;
   };
 
   // For any thread. Null for an image without pixels. Of cube maps and volumes it is the first picture.
@@ -42,7 +47,15 @@ class SoftTexture {
   static void Forget(const IVisTexture* texture);
   static void BeginFrame();
 
-  const std::vector<Level>& GetLevels() const { return _levels; }
+  const std::vector<Level>& GetLevels() const {
+    MakeFirstLevel();
+    return _levels;
+  }
+  // Here the first one may lack its texels until somebody has called the next operation, on any thread.
+  const std::vector<Level>& GetLevelsSoFar() const { return _levels; }
+  void MakeFirstLevel() const {
+    if (!_hasFirstLevel.load(std::memory_order_acquire)) FillFirstLevel();
+  }
   bool HasAlpha() const { return _hasAlpha; }
   // Colours are multiplied by their alpha, so that means of them are right.
   bool IsWeighed() const { return _isWeighed; }
@@ -67,8 +80,15 @@ class SoftTexture {
   Level& NewLevel(int width, int height);
   void AddHalves();  // down to one texel
   void WeighByAlpha();
+  // Of a first level that waits.
+  void ReadSource(const unsigned char* source, size_t first, std::span<uint32_t> texels) const;
+  void FillFirstLevel() const;
 
   std::vector<Level> _levels;
+  std::weak_ptr<uint8_t[]> _source;  // of the first level; once it has changed, frames get another texture
+  QORPixelImageFormat _sourceFormat = BADFORMAT;
+  mutable std::atomic<bool> _hasFirstLevel = true;
+  mutable std::once_flag _isFilled;
   bool _hasAlpha = false;
   bool _isWeighed = false;
   bool _isLinear = false;

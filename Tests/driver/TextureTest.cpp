@@ -624,6 +624,27 @@ TEST(Texture, BlackOfClearTexelsDoesNotShow) {
   }
 }
 
+// The first level of the texture waits until it is needed, that of the image doesn't.
+TEST(Texture, ALargeOneIsTheSameFromNearAndFar) {
+  constexpr int Width = 1024, Height = 512;
+  std::mt19937 random(3);
+  std::vector<uint32_t> colors(size_t{Width} * Height);
+  std::ranges::generate(colors, std::ref(random));
+  const Image image = MakeImage(Width, Height, colors);
+  for (const bool weighsByAlpha : {false, true}) {
+    const IVisTexturePtr texture = VisTextureFactory::CreateTexture(image.get(), true, true);
+    const SoftSampler samplers[] = {{SoftTexture::Get(*texture, weighsByAlpha), VisMaterialTextureSampler()},
+                                    {SoftTexture::Get(*image, weighsByAlpha), VisMaterialTextureSampler()}};
+    for (const float texels : {8.f, 2.f, 1.5f, 0.5f})
+      for (float place = 0.01f; place < 1; place += 0.07f) {
+        const SoftTriangle::Sample sample{{place, 1 - place}, {texels / Width, 0}, {0, texels / Height}};
+        SoftLanes::Floats found[2];
+        for (int i = 0; i < 2; ++i) samplers[i].Sample(&sample, 1, &found[i]);
+        for (int i = 0; i < 4; ++i) EXPECT_EQ(found[0][i], found[1][i]) << texels << ", " << place;
+      }
+  }
+}
+
 TEST(Texture, UsesTheLevelsThatAnImageBrings) {
   const Image image(new QORVizTextureWithMipMap(4, 4, L));
   const Material material = MakeMaterial(image);
