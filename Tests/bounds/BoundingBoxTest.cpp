@@ -402,7 +402,7 @@ TEST_F(BoundingBox, NothingComesOfNothingNorOfDamage) {
   Scene(MakeRep(new QOR3DFaceGP, {}))->Draw(render, 0);
   EXPECT_EQ(render.GetBoundingBox(min, max), E_FAIL);
   EXPECT_EQ(min, QORMathPointf());
-  for (const float damage : {NAN, INFINITY}) {
+  for (const float damage : {NAN, INFINITY, 1e30f}) {
     render.Reset();
     const Points points{{damage, 9, 9}, {1, 0, 0}, {0, 2, 0}, {0, 0, 3}};
     Scene(MakeRep(MakeFace(points, {0, 1, 2, 3, 1000000}), {}))->Draw(render, 0);

@@ -120,6 +120,19 @@ TEST(StrovScene, APartIsWrittenAsFarAsItCanBe) {
 }
 
 // So that cameras frame the scene as before, and its ground is as large.
+TEST(StrovScene, WhatHasNoPlaceIsLeftOut) {
+  const float normal[] = {0, 0, 1};
+  for (const float damage : {NAN, INFINITY}) {
+    const float corners[] = {0, 0, 0, 1, 0, 0, 1, 1, 0, damage, 1, 0};
+    const Scene scene(MakeBag({}, MakeRep(MakeFlatFace(corners, normal), FaceLook(0xFF))));
+    static_cast<QOR3DBagRep&>(*scene).AddChild(*MakeBag(Moved(damage, 0, 0), MakeSquare(0, 0, 0, 1, 0xFF)));
+    Printed printed;
+    const std::string stream = ToStream(scene.get());
+    EXPECT_THAT(printed.Take(), HasSubstr("1 of class QOR3DBagRep"));
+    EXPECT_NEAR(Measure(FromStream(stream)).area, 0.5, 1e-3);
+  }
+}
+
 TEST(StrovScene, APartWithHiddenFacesOnlyStillTakesUpItsPlace) {
   const float corners[] = {-1, -1, 0, 1, -1, 0, 0, 1, 0}, normal[] = {0, 0, 1};
   QORGraphicAttributeSet hidden = FaceLook(0xFF);

@@ -10,9 +10,8 @@ class QOR3DRep;
 class QORMeasuredSurface;
 
 // A box around a rep along the directions in which its vertices spread, or else along those of the rep, where
-// that box is smaller. The rows of `frame` are its axes, the
-// first one that of the least spread; the corners are given in that frame. S_FALSE for no rep or a hidden
-// one, E_FAIL when the vertices have no spread.
+// that box is smaller. The rows of `frame` are its axes, the first one that of the least spread; the corners
+// are given in that frame. S_FALSE for no rep or a hidden one, E_FAIL when the vertices have no spread.
 QOR_EXPORT HRESULT QORVizGetOrientedBoundingBox(QOR3DRep* rep, QORMathPointf& min, QORMathPointf& max,
                                                 QOR4x4Matrix& frame);
 

@@ -4,6 +4,7 @@
 #include <limits>
 
 #include "Math/QORMathPoint.h"
+#include "geometry/QORPlace.h"
 
 // A box along the axes while it is being gathered. It starts inside out, so that its first point makes it;
 // coordinates that are no numbers move nothing.
@@ -23,8 +24,8 @@ struct QORExtent {
     return min.x <= other.min.x && min.y <= other.min.y && min.z <= other.min.z && other.max.x <= max.x &&
            other.max.y <= max.y && other.max.z <= max.z;
   }
-  // False while it is empty.
-  bool IsFinite() const { return std::isfinite(min.x + min.y + min.z + max.x + max.y + max.z); }
+  // False while it is empty, and for what has no place.
+  bool IsFinite() const { return QORIsPlace(&min.x) && QORIsPlace(&max.x); }
   // Bits 2, 1 and 0 choose the upper x, y and z.
   QORMathPoint GetCorner(int i) const {
     return {(i & 4 ? max : min).x, (i & 2 ? max : min).y, (i & 1 ? max : min).z};

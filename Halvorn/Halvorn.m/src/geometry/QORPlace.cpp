@@ -5,13 +5,18 @@
 #include "System/QORCheck.h"
 #include "geometry/QOR4x4Matrix.h"
 
-void QORCheckPlacement(QOR4x4Matrix& matrix) {
+bool QORIsPlacement(const QOR4x4Matrix& matrix) {
   const double* const m = matrix.GetElements();
-  if (!std::all_of(m, m + 16, [](double element) { return std::isfinite(element); })) {
+  return std::all_of(m, m + 16, [](double element) { return std::isfinite(element); });
+}
+
+void QORCheckPlacement(QOR4x4Matrix& matrix) {
+  if (!QORIsPlacement(matrix)) {
     CheckFailure__("The matrix of a bag holds what is infinite or no number", __FILE__, __LINE__);
     return;
   }
   constexpr double Rounding = 1e-9;
+  const double* const m = matrix.GetElements();
   const double perspective =
       std::max({std::fabs(m[3]), std::fabs(m[7]), std::fabs(m[11]), std::fabs(m[15] - 1)});
   if (perspective == 0) return;

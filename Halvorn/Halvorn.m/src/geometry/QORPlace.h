@@ -12,14 +12,18 @@ class QOR4x4Matrix;
 
 // Numbers come from hosts, edits and files. Whether three of them tell where something is: not if one is
 // infinite, no number, or so large that a float can't hold its square.
-inline bool QORIsPlace(const float* point) {
-  constexpr float Farthest = 1e18f;
+template <class Number>
+bool QORIsPlace(const Number* point) {
+  constexpr Number Farthest = 1e18f;
   return std::fabs(point[0]) + std::fabs(point[1]) + std::fabs(point[2]) < Farthest;
 }
 
 // Makes a sphere infinite whose extent tells no place, so that what holds many still knows where the others
 // are. Answers whether it had to.
 QOR_EXPORT bool QORCheckExtent(QOR3DBoundingSphere& sphere);
+
+// Whether a matrix places anything: without elements that are infinite or no number.
+QOR_EXPORT bool QORIsPlacement(const QOR4x4Matrix& matrix);
 
 // For matrices that place something: takes out a perspective, which nobody draws, and reports that, or an
 // element that is infinite or no number.

@@ -16,6 +16,7 @@
 #include "drawinfo/vIVertexAssembly.h"
 #include "drawinfo/vImplDrawableUtils.h"
 #include "exchange/StrovVertexCodes.h"
+#include "geometry/QORPlace.h"
 #include "materials/VisMaterialApplication.h"
 #include "mesh/QORVisTextureCoordinateSet.h"
 #include "primitives/QORMadePrimitives.h"
@@ -86,8 +87,8 @@ void ChooseBox(const Values& positions, size_t count, const QOR3DBoundingSphere&
   Float3 min{INFINITY, INFINITY, INFINITY}, max{-INFINITY, -INFINITY, -INFINITY};
   for (size_t v = 0; v < count; ++v) {
     const Float3 p = positions[v];
-    for (int a = 0; a < 3; ++a)
-      if (std::isfinite(p[a])) min[a] = std::min(min[a], p[a]), max[a] = std::max(max[a], p[a]);
+    if (!QORIsPlace(p.data())) continue;
+    for (int a = 0; a < 3; ++a) min[a] = std::min(min[a], p[a]), max[a] = std::max(max[a], p[a]);
   }
   const Float3 center{sphere.GetCenter().x, sphere.GetCenter().y, sphere.GetCenter().z};
   bool holds = !sphere.IsEmpty() && !sphere.IsInfinite() && !sphere.IsContain();
@@ -98,6 +99,15 @@ void ChooseBox(const Values& positions, size_t count, const QOR3DBoundingSphere&
     holds &= box.m_BoxMin[a] <= min[a] && max[a] <= box.m_BoxMax[a];
   }
   if (!holds) box.m_BoxMin = min, box.m_BoxMax = max;
+}
+
+// Vertices that are infinitely far away or no number, if there are any.
+void NoteLost(const Values& positions, size_t count, std::vector<bool>& isLost) {
+  for (size_t v = 0; v < count; ++v) {
+    if (QORIsPlace(positions[v].data())) continue;
+    isLost.resize(count);
+    isLost[v] = true;
+  }
 }
 
 // -1 for one that documents don't hold. Slot 0 is the main stream.
@@ -139,11 +149,11 @@ void Expand(std::span<const uint32_t> run, vPrimitiveTopology topology, uint32_t
   }
 }
 
-// Triangles or segments, behind the first ones, by their first corners.
+// Triangles or segments, behind the first ones, by their corners.
 void LeaveOut(size_t first, size_t corners, std::vector<uint32_t>& lists, auto isUnwanted) {
   size_t kept = first;
   for (size_t i = first; i < lists.size(); i += corners) {
-    if (isUnwanted(lists[i])) continue;
+    if (isUnwanted(std::span(lists).subspan(i, corners))) continue;
     std::copy_n(&lists[i], corners, &lists[kept]);
     kept += corners;
   }
@@ -378,9 +388,14 @@ void StrovGeometryWriter::WriteAssembly(const Job& job, unsigned index, const st
       next = std::min(job.EndOfPrimitive(draw.range, first), end);
       const auto before = static_cast<uint32_t>(_lists.size());
       Expand(std::span(_indices).subspan(first, next - first), draw.range.primitive, vertexCount, _lists);
+      const size_t corners = drawModes[draw.range.primitive] == Triangles ? 3 : 2;
       if (!vertices.isNowhere.empty())
-        LeaveOut(before, drawModes[draw.range.primitive] == Triangles ? 3 : 2, _lists,
-                 [&](uint32_t vertex) { return vertices.isNowhere[vertex] == withTextures; });
+        LeaveOut(before, corners, _lists,
+                 [&](auto primitive) { return vertices.isNowhere[primitive[0]] == withTextures; });
+      if (!vertices.isLost.empty())
+        LeaveOut(before, corners, _lists, [&](auto primitive) {
+          return std::ranges::any_of(primitive, [&](uint32_t vertex) { return vertices.isLost[vertex]; });
+        });
       if (_lists.size() > before)
         primitives.push_back({0, 0, before, static_cast<uint32_t>(_lists.size() - before)});
     }
@@ -404,12 +419,14 @@ auto StrovGeometryWriter::WriteVertices(const Streams& streams, const QOR3DBound
   Vertices vertices;
   QORStrovGeometryRecord& geometry = vertices.record;
   _isNowhere.clear();
+  _isLost.clear();
   geometry.m_PositionQuantized = _context.GetSettings().positionQuantization;
   geometry.m_NormalsOct24 = _context.GetSettings().normalCompression;
   QORStrovVertexLayout layout;
   for (int slot = 0; slot < std::ssize(streams); ++slot)
     if (streams[slot]) WriteStream(*streams[slot], slot, streams[0]->GetCount(), sphere, geometry, layout);
   geometry.m_VertexLayout = _context.WriteVertexLayout(layout);
+  vertices.isLost = _isLost;
   if (std::ranges::find(_isNowhere, true) == _isNowhere.end()) return vertices;
   vertices.isNowhere = _isNowhere;
   vertices.withoutTextures = geometry;
@@ -436,6 +453,7 @@ void StrovGeometryWriter::WriteStream(Stream& stream, int slot, size_t count,
                                                                                           : Float;
     layout.push_back({{attribute, format}});
     const Values values(declared, _bytes);
+    if (attribute == ePosition) NoteLost(values, count, _isLost);
     char* out = AddBuffer(VertexData, GetFlag(attribute), count * 3 * componentSizes[format],
                           geometry.m_VertexBuffers.emplace_back());
     if (format == UnsignedShort) {

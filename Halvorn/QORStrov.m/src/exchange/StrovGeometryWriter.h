@@ -51,6 +51,7 @@ class StrovGeometryWriter {
   struct Vertices {
     QORStrovGeometryRecord record, withoutTextures;
     std::vector<bool> isNowhere;  // empty where all have the same
+    std::vector<bool> isLost;     // has no place itself; empty where all have one
   };
   using Draws = std::map<unsigned, std::vector<DrawRecord>>;  // by assembly
   using Streams = std::array<vIDrawInfoStream*, 3>;           // vertices, and two sets of texture coordinates
@@ -74,5 +75,5 @@ class StrovGeometryWriter {
   std::vector<char> _bytes;
   QORPermanentVector<uint32_t> _indices;
   std::vector<uint32_t> _lists;
-  std::vector<bool> _isNowhere;
+  std::vector<bool> _isNowhere, _isLost;
 };

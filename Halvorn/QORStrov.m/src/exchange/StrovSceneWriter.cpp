@@ -6,6 +6,7 @@
 #include "ambiance/QORVisAmbiance.h"
 #include "exchange/QORStrovSceneGraphBuilder.h"
 #include "exchange/StrovGeometryWriter.h"
+#include "geometry/QORPlace.h"
 #include "graph/QORBagNesting.h"
 #include "graph/QORImposedLook.h"
 #include "materials/QORMaterialsByLook.h"
@@ -221,7 +222,13 @@ int SceneWriter::ExportNode(QOR3DRep& rep, Inherited inherited) {
   QORStrovNodeRecord node;
   SetSphere(rep.GetBoundingElement(), node);
   const auto* bag = QORSysDynamicCast<QOR3DBagRep>(&rep);
-  if (const QOR4x4Matrix* const placement = rep.GetPlacement()) SetMatrix(*placement, node);
+  if (const QOR4x4Matrix* const placement = rep.GetPlacement()) {
+    if (!QORIsPlacement(*placement)) {
+      _leftOut[rep.GetMetaObject()->GetMetaName()].insert(&rep);
+      return -1;
+    }
+    SetMatrix(*placement, node);
+  }
 
   QORUnicodeString set;
   const VisMaterialApplication* const lit = inherited.lightMap;
