@@ -43,8 +43,9 @@ Points Measure(QOR3DRep& rep, std::string& wrong) {
       if (const auto gp = geometry.GetPrimitive(i)) AddPoints(*gp, points);
   }
   const QOR3DBoundingSphere& bounds = rep.GetBoundsOf(QORContent::Whole);
-  const bool isPoint = bounds.GetRadius() == 0;  // rounding gives it no size
-  if (bounds.IsInfinite() || bounds.IsContain() || isPoint || !wrong.empty()) return points;
+  // Rounding gives a point no size, and so bags that lie far away may just miss it.
+  if (bounds.GetRadius() == 0) return {};
+  if (bounds.IsInfinite() || bounds.IsContain() || !wrong.empty()) return points;
   std::vector<float> floats;
   for (const QORMathPoint& point : points)
     for (const double coordinate : {point.x, point.y, point.z})
