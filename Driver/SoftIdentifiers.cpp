@@ -66,8 +66,9 @@ class IdentifierRender : public SoftDrawRender {
   bool _isShown = true;
 };
 
-std::vector<uint32_t> Draw(SoftEngine& engine, QOR3DViewpoint& viewpoint, int width, int height,
-                           const SoftRaster::Rectangle& area) {
+// Into a picture of this size.
+void Draw(SoftEngine& engine, QOR3DViewpoint& viewpoint, int width, int height,
+          const SoftRaster::Rectangle& area, std::vector<uint32_t>& pixels) {
   const QORHolder<SoftSupport> canvas(new SoftSupport(engine.GetSupport(), width, height));
   canvas->GetRaster().Clear(BackgroundColor);
   const QORFrameScope frame;
@@ -89,11 +90,10 @@ std::vector<uint32_t> Draw(SoftEngine& engine, QOR3DViewpoint& viewpoint, int wi
   clone->ResetFilledDisplayList();
   clone->Release();
 
-  std::vector<uint32_t> pixels;
+  const uint32_t* const colors = canvas->GetRaster().GetColors();
   for (int y = area.top; y < area.bottom; ++y)
-    for (int x = area.left; x < area.right; ++x)
-      pixels.push_back(render.GetIdentifier(canvas->GetRaster().GetColors()[size_t(y) * width + x]));
-  return pixels;
+    for (size_t i = size_t(y) * width + area.left; i < size_t(y) * width + area.right; ++i)
+      pixels[i] = render.GetIdentifier(colors[i]);
 }
 
 }  // namespace
@@ -120,6 +120,31 @@ auto SoftIdentifiers::Camera::Place(const QORSupport& support, QOR3DViewpoint& v
   return places;
 }
 
+SoftIdentifiers::Picture::Picture(int width, int height)
+    : width(width),
+      height(height),
+      pixels(size_t(width) * height),
+      isKnown(size_t(width / Tile + 1) * (height / Tile + 1)) {}
+
+// With the tile and its area.
+void SoftIdentifiers::Picture::ForEachTile(const SoftRaster::Rectangle& area, auto&& visit) const {
+  for (int y = area.top / Tile; y * Tile < area.bottom; ++y)
+    for (int x = area.left / Tile; x * Tile < area.right; ++x)
+      visit(size_t(y) * (width / Tile + 1) + x,
+            SoftRaster::Rectangle{x * Tile, y * Tile, (x + 1) * Tile, (y + 1) * Tile}.Intersect(
+                {0, 0, width, height}));
+}
+
+SoftRaster::Rectangle SoftIdentifiers::Picture::FindMissing(const SoftRaster::Rectangle& window) const {
+  SoftRaster::Rectangle all{width, height, 0, 0};
+  ForEachTile(window, [&](size_t tile, const SoftRaster::Rectangle& area) {
+    if (!isKnown[tile])
+      all = {std::min(all.left, area.left), std::min(all.top, area.top), std::max(all.right, area.right),
+             std::max(all.bottom, area.bottom)};
+  });
+  return all;
+}
+
 bool SoftIdentifiers::_GetOutputData(QOR3DViewpoint& viewpoint, Identifiers& identifiers, int x, int y,
                                      int halfWidth, int halfHeight) {
   SoftEngine* const engine = SoftEngine::Find(viewpoint);
@@ -141,29 +166,19 @@ bool SoftIdentifiers::_GetOutputData(QOR3DViewpoint& viewpoint, Identifiers& ide
   const auto [left, right] = clip((hasPort ? portLeft : 0) + x, halfWidth, width);
   const auto [top, bottom] = clip((hasPort ? height - portBottom - portHeight : 0) + y, halfHeight, height);
 
-  // The next pick is mostly beside this one. Who goes on from there gets the whole picture: it takes less
-  // than a few more tiles.
-  constexpr int Tile = 64;
-  const auto down = [](int at) { return at / Tile * Tile; };
-  const auto up = [](int at, int size) { return std::min((at + Tile - 1) / Tile * Tile, size); };
   Picture& picture = _pictures[&viewpoint];
-  const SoftRaster::Rectangle& known = picture.area;
-  const bool isKnown =
-      known.left <= left && known.top <= top && known.right >= right && known.bottom >= bottom;
-  const bool isOfNow =
-      picture.number == engine->CatchUp() && picture.camera.IsThatOf(engine->GetSupport(), viewpoint);
-  if (!isOfNow || !isKnown) {
-    const SoftRaster::Rectangle tile{down(left), down(top), up(right, width), up(bottom, height)},
-        area = isOfNow ? SoftRaster::Rectangle{0, 0, width, height} : tile;
+  if (picture.width != width || picture.height != height || picture.number != engine->CatchUp() ||
+      !picture.camera.IsThatOf(engine->GetSupport(), viewpoint))
+    picture = Picture(width, height);
+  const SoftRaster::Rectangle missing = picture.FindMissing({left, top, right, bottom});
+  if (missing.left < missing.right) {
     picture.camera = Camera(engine->GetSupport(), viewpoint);
-    picture.pixels = Draw(*engine, viewpoint, width, height, area);
-    picture.area = area;
+    Draw(*engine, viewpoint, width, height, missing, picture.pixels);
+    picture.ForEachTile(missing, [&](size_t tile, const auto&) { picture.isKnown[tile] = true; });
     picture.number = engine->CatchUp();
   }
   for (int row = top; row < bottom; ++row) {
-    const auto pixels = picture.pixels.begin() +
-                        ptrdiff_t{row - picture.area.top} * (picture.area.right - picture.area.left) -
-                        picture.area.left;
+    const auto pixels = picture.pixels.begin() + ptrdiff_t{row} * width;
     identifiers.insert(pixels + left, pixels + right);
   }
   return true;

@@ -41,11 +41,20 @@ class SoftIdentifiers final : public VisGPUIDManager {
     std::array<QORMathPoint, 6> _points;
     Places _places;
   };
+  // Is drawn tile by tile, where somebody picks: a whole one takes longer than a frame.
   struct Picture {
+    static constexpr int Tile = 128;
+
+    explicit Picture(int width = 0, int height = 0);
+    void ForEachTile(const SoftRaster::Rectangle& area, auto&& visit) const;
+    // Around all tiles of a window that aren't known yet, if there are any.
+    SoftRaster::Rectangle FindMissing(const SoftRaster::Rectangle& window) const;
+
     uint64_t number = 0;  // by the engine
     Camera camera;
-    SoftRaster::Rectangle area{};  // that is known
+    int width, height;
     std::vector<uint32_t> pixels;
+    std::vector<bool> isKnown;  // by tile
   };
 
   std::unordered_map<const QOR3DViewpoint*, Picture> _pictures;
