@@ -168,7 +168,9 @@ std::shared_ptr<const SoftTexture> SoftTexture::GetHashed(const void* source, ui
   if (entry.frame != store.frame) {
     const uint64_t former = std::exchange(entry.hash, hash());
     entry.frame = store.frame;
-    if (!entry.texture || entry.hash != former) {
+    // Texels that are read anew often come to lie in the same place.
+    const bool isGone = entry.texels && entry.texels->expired();
+    if (!entry.texture || entry.hash != former || isGone) {
       lock.unlock();  // an image that ends tells the driver
       entry.texture = make();
       lock.lock();
