@@ -22,6 +22,7 @@
 #include "picking/QORPickingSubEltsNoOutsideRender.h"
 #include "reps/QOR3DBagRep.h"
 #include "support/OwnProcess.h"
+#include "support/Stage.h"
 #include "support/TemporaryDirectory.h"
 #include "vectors/SvgDriver.h"
 #include "viewpoint/QOR3DViewpoint.h"
@@ -140,5 +141,28 @@ TEST(HostDriver, GetsAllThatBelongsToTheLibrary) {
     EXPECT_TRUE(DrawMaterials(path) && DrawMaterialsFile(path + "/materials.qmv", path + "/file.png"));
     EXPECT_TRUE(DrawCuts(path) && DrawGallery(path) && DrawPipes(path) && DrawSelections(path) &&
                 DrawShapes(path));
+  });
+}
+
+TEST(HostDriver, FindsTheSmallestPartsInSightOfLargeWindows) {
+  ExpectNoFailureWith("QORDLGBOUCHON", "yes", [] {
+    QORRegisterEntryPoint("QORVisNoGraphicalAPI", "Driver_CreateSupport", reinterpret_cast<void*>(&Create));
+    constexpr float Size = 1000, Place = 450;
+    const QORHolder<QORSupport> description(new QORSupport(Size, Size, nullptr));
+    const QORHolder<SvgSupport> support(new SvgSupport(*description));
+    support->SetCullingPrecisionf(0);
+    auto* const view =
+        new QOR3DViewpoint({0, 0, 50}, {0, 0, -1}, {0, 1, 0}, 0.1f, 100, QORProjectionParallel, 50);
+    for (const float place : {-Place, Place}) view->AddRep(MakeSquare(place, place, 0, 1, 0xFF0000FF));
+    int count = 2;
+    for (float x = 0; x < 60; x += 3)
+      for (float y = 0; y < 60; y += 3, ++count) view->AddRep(MakeSquare(x, y, 0, 1.4f, 0xFF0000FF));
+    view->Reframe(Size, Size, support->GetMMInSupportUnit(), support->GetRatioWH());
+    support->AddViewpoint(view, QORSupport::AfterEquals);
+    QORPickPathList hits;
+    QORPickingSubEltsNoOutsideRender(*support, Size / 2, Size / 2, Size / 2, Size / 2, hits,
+                                     QORSubEltsNoOutsideVisible)
+        .Draw(support->GetListOfViewpoint(), 0, 0);
+    EXPECT_EQ(hits.GetPathCount(), count);
   });
 }

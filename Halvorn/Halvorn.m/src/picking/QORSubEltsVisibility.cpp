@@ -10,9 +10,11 @@
 #include "System/QORHolder.h"
 #include "base/QORVisualizationScheduler.h"
 #include "drawing/QORGraphicsDriver.h"
+#include "geometry/QOR3DBoundingSphere.h"
 #include "picking/QORPickPathList.h"
 #include "picking/QORPickingRender.h"
 #include "picking/QORSubEltsColorCullingRender.h"
+#include "reps/QOR3DRep.h"
 #include "support/QORSupport.h"
 #include "support/l_QORSupport.h"
 #include "threading/QORParallelFor.h"
@@ -108,7 +110,7 @@ std::unordered_set<uint32_t> GetDrawnColors(QORSupport& support, const QORPixelW
 // Without a picture, rays through the pixels tell what is in front.
 class RaysThroughPixels {
  public:
-  explicit RaysThroughPixels(std::span<QORPickPath* const> paths) : _isSeen(paths.size()) {
+  explicit RaysThroughPixels(std::span<QORPickPath* const> paths) : _selected(paths), _isSeen(paths.size()) {
     for (size_t i = 0; i < paths.size(); ++i)
       _paths.emplace(MakeWay(*paths[i], paths[i]->Size(), paths[i]->GetCurrentSubElement()), i);
   }
@@ -125,6 +127,7 @@ class RaysThroughPixels {
       for (int column = 0; column < pixels.columns; column += step)
         LookThrough(support, views, static_cast<float>(pixels.x + column) + 0.5f, y);
     });
+    if (step > 1) LookForSmall(support, viewpoints, window);
     return {_isSeen.begin(), _isSeen.end()};
   }
 
@@ -135,6 +138,27 @@ class RaysThroughPixels {
     Way way{{}, subElement};
     for (int i = 0; i < length; ++i) way.first.push_back(path[i]);
     return way;
+  }
+
+  // What lies between the other rays is known by its middle.
+  void LookForSmall(const QORSupport& support, const list<QORViewpoint>& viewpoints,
+                    const QORPixelWindow& window) {
+    float width, height;
+    support.GetWidthAndHeight(width, height);
+    QORParallelFor(_selected.size(), [&](size_t i) {
+      const QORPickPath& path = *_selected[i];
+      QORRep* const last = path[path.Size() - 1];
+      if (_isSeen[i] || !last->IsA3DRep() || !path.GetViewpoint()) return;
+      const QOR3DBoundingSphere bounds = static_cast<QOR3DRep*>(last)->GetBoundingElement();
+      QORMathPointf middle(path.GetMatrix() * QORMathPoint(bounds.GetCenter()));
+      QORMathPoint2Df pixel;
+      path.GetViewpoint()->ComputePixelFromModel(middle, pixel, width, height, support.GetMMInSupportUnit(),
+                                                 support.GetRatioWH());
+      if (pixel.x < window.left || pixel.x > window.right || pixel.y < window.top || pixel.y > window.bottom)
+        return;
+      list<QORViewpoint> views(viewpoints);
+      LookThrough(support, views, std::floor(pixel.x) + 0.5f, std::floor(pixel.y) + 0.5f);
+    });
   }
 
   void LookThrough(const QORSupport& support, list<QORViewpoint>& views, float x, float y) {
@@ -166,6 +190,7 @@ class RaysThroughPixels {
     for (int length = hit.Size(); length > 0; --length) mark(MakeWay(hit, length, -1));
   }
 
+  const std::span<QORPickPath* const> _selected;
   std::multimap<Way, size_t> _paths;
   std::vector<std::atomic<bool>> _isSeen;
 };
