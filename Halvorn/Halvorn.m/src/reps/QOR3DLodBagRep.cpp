@@ -86,12 +86,15 @@ bool QOR3DLodBagRep::AddContent(QORContent content, QORSphereAroundAll& all) {
 
 // Errors of the levels grow with the matrix, which the render doesn't have yet.
 unsigned QOR3DLodBagRep::ChooseLevel(QORRender& render) {
-  const float* const own = _levels.GetSags();
-  std::vector<float> sags(own, own + GetLodRepCount() + 1);
-  if (_matrix)
-    for (float& sag : sags) sag *= static_cast<float>(_matrix->GetScaling());
+  const size_t count = GetLodRepCount() + 1;
+  const float* sags = _levels.GetSags();
+  std::vector<float> scaled;
+  if (const double scaling = _matrix ? _matrix->GetScaling() : 1; scaling != 1) {
+    for (size_t i = 0; i < count; ++i) scaled.push_back(static_cast<float>(sags[i] * scaling));
+    sags = scaled.data();
+  }
   return static_cast<unsigned>(
-      std::max(render.Get3DLODNumber(GetBoundsFor(render), static_cast<int>(sags.size()), sags.data()), 0));
+      std::max(render.Get3DLODNumber(GetBoundsFor(render), static_cast<int>(count), sags), 0));
 }
 
 void QOR3DLodBagRep::DrawMoved(QORRender& render, auto draw) {
