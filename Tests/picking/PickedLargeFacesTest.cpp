@@ -80,6 +80,13 @@ QOR3DFaceGP* MakeFace(Dice& dice, bool withRuns) {
                          nullptr, nullptr);
 }
 
+bool HasTree(const QOR3DFaceGP& face) {
+  int isOwned;
+  QORViz3DFaceView view;
+  face.GetVizPrimitive(isOwned)->GetView(view);
+  return QORVizFaceTree::Find(view, *face.GetVertexBuffer()) != nullptr;
+}
+
 // All that a list of hits tells, in its order.
 using Hits = std::vector<std::vector<double>>;
 Hits Describe(const QORPickPathList& list) {
@@ -122,12 +129,7 @@ class PickedLargeFaces : public testing::TestWithParam<QORProjectionType> {
     for (const QOR3DFaceGP* const face : faces) QORVizFaceTree::Forget(*face->GetVertexBuffer());
   }
   bool HasTrees() const {
-    return std::ranges::all_of(faces, [](const QOR3DFaceGP* face) {
-      int isOwned;
-      QORViz3DFaceView view;
-      face->GetVizPrimitive(isOwned)->GetView(view);
-      return QORVizFaceTree::Find(view, *face->GetVertexBuffer()) != nullptr;
-    });
+    return std::ranges::all_of(faces, [](const QOR3DFaceGP* face) { return HasTree(*face); });
   }
   // What a pick finds that looks at all triangles, and one that has trees.
   void Compare(auto&& pick) {
@@ -366,12 +368,6 @@ TEST(PickedMeshes, WaitForNoTree) {
   part->SetBoundingElement(QOR3DBoundingSphere(QORMathPointf(), 2));
   Stage stage;
   stage.Add(part);
-  const auto hasTree = [face] {
-    int isOwned;
-    QORViz3DFaceView view;
-    face->GetVizPrimitive(isOwned)->GetView(view);
-    return QORVizFaceTree::Find(view, *face->GetVertexBuffer()) != nullptr;
-  };
   const auto pick = [&stage] {
     QORPickPathList hits;
     QORPickingRender(stage.GetSupport(), 100, 75, 1, 1, hits)
@@ -384,7 +380,7 @@ TEST(PickedMeshes, WaitForNoTree) {
     EXPECT_FALSE(now.empty());
     EXPECT_NE(now, before);
     // Every other edit comes while the tree is being made.
-    for (int i = 0; edit % 2 ? i < 20 : !hasTree(); ++i) EXPECT_EQ(pick(), now);
+    for (int i = 0; edit % 2 ? i < 20 : !HasTree(*face); ++i) EXPECT_EQ(pick(), now);
     EXPECT_EQ(pick(), now);
     before = now;
     QOR3DFaceGPEditHelper helper;
@@ -395,6 +391,21 @@ TEST(PickedMeshes, WaitForNoTree) {
     for (int i = 2; i < count; i += 3) vertices[i] += 0.1f;
     helper.Reset(nullptr, nullptr);
   }
+}
+
+// Nobody waits until thousands of them have theirs.
+TEST(PickedMeshes, GetSomeTreesInEachPick) {
+  Dice dice;
+  std::vector<QORHolder<QOR3DFaceGP>> faces;
+  for (int i = 0; i < 300; ++i) faces.emplace_back(MakeFace(dice, false));
+  size_t before = 0;
+  for (int pick = 0; pick < 20; ++pick) {
+    QORVizFaceTree::BeginPick();
+    const size_t now = std::ranges::count_if(faces, [](const auto& face) { return HasTree(*face); });
+    EXPECT_LE(now, before + 100);
+    before = now;
+  }
+  EXPECT_EQ(before, faces.size());
 }
 
 // Memory that was freed comes back for a buffer of the same size.

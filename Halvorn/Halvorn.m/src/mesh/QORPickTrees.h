@@ -26,7 +26,7 @@ inline unsigned QORGetPicksBeforeTree(unsigned indexCount) {
   return std::clamp(indexCount / IndicesPerPick, 1u, MostPicks);
 }
 
-// Whether the user would notice that he waits for a tree.
+// Whether the user would notice that he waits for trees of so many.
 inline bool QORIsLongWait(unsigned indexCount) {
   constexpr unsigned MostIndices = 3 << 16;
   return indexCount > MostIndices;
@@ -61,7 +61,8 @@ class QORPickTrees {
       Entry& entry = content.entries[owner];
       if (entry.number != 0 || (entry.pickCount != 0 && entry.lastPick == pick)) return entry.tree;
       entry.lastPick = pick;
-      if (++entry.pickCount <= QORGetPicksBeforeTree(indexCount)) return nullptr;
+      if (++entry.pickCount <= QORGetPicksBeforeTree(indexCount) || !content.MayMake(pick, indexCount))
+        return nullptr;
       number = entry.number = ++content.lastNumber;
     }
     Buffers buffers;
@@ -115,6 +116,14 @@ class QORPickTrees {
     Buffers buffers{};
   };
   struct Content {
+    // A pick may meet thousands of small ones, and leaves most of them to the next picks.
+    bool MayMake(unsigned pick, unsigned indexCount) {
+      if (QORIsLongWait(indexCount)) return true;
+      if (std::exchange(lastPick, pick) != pick) indicesInPick = 0;
+      if (QORIsLongWait(indicesInPick)) return false;
+      indicesInPick += indexCount;
+      return true;
+    }
     Entry* Find(const void* owner, unsigned number) {
       const auto entry = entries.find(owner);
       return entry != entries.end() && entry->second.number == number ? &entry->second : nullptr;
@@ -137,7 +146,7 @@ class QORPickTrees {
     std::shared_mutex mutex;
     std::unordered_map<const void*, Entry> entries;
     std::unordered_multimap<const QORVizVertexBuffer*, const void*> owners;
-    unsigned lastNumber = 0;
+    unsigned lastNumber = 0, lastPick = 0, indicesInPick = 0;
   };
 
   // The process may end meanwhile. Without memory, or another thread, there is no tree.
