@@ -5,18 +5,21 @@
 #include <cstddef>
 #include <cstdio>
 #include <limits>
+#include <vector>
 
 #include "Math/QORMathBox.h"
 #include "System/QORCheck.h"
 #include "geometry/QOR3DBoundingSphere.h"
 #include "geometry/QORPlace.h"
 
-static float SquaredDistance(const float* a, const float* b) {
+namespace {
+
+float SquaredDistance(const float* a, const float* b) {
   const float x = a[0] - b[0], y = a[1] - b[1], z = a[2] - b[2];
   return x * x + y * y + z * z;
 }
 
-static double GetReach(const QORMathPoint& centre, const float* coordinates, int count) {
+double GetReach(const QORMathPoint& centre, const float* coordinates, int count) {
   double square = 0;
   for (int i = 0; i + 2 < count; i += 3)
     if (QORIsPlace(coordinates + i))
@@ -24,29 +27,55 @@ static double GetReach(const QORMathPoint& centre, const float* coordinates, int
   return std::sqrt(square);
 }
 
-// Starts with the two most distant ones of the extreme points, then grows over every point that lies outside.
-// Answers a point without a place, which it passes over, or null.
-static const float* MeasureSphere(float centre[3], float& radius, const float* coordinates, int count,
-                                  float scale) {
-  centre[0] = centre[1] = centre[2] = radius = 0;
-  if (count < 3) return nullptr;
-  const float* last = coordinates + (count / 3 - 1) * 3;
-  const float* lost = nullptr;
-  for (; last >= coordinates && !QORIsPlace(last); last -= 3) lost = last;
-  if (last < coordinates) return lost;
+// A small sphere around points, and their box.
+struct Extent {
+  Extent(const float* coordinates, int count, float scale);
+  void GetBox(float boxCentre[3], float half[3]) const {
+    for (int axis = 0; axis < 3; ++axis) {
+      const double low = min[axis], high = max[axis];
+      boxCentre[axis] = static_cast<float>((high + low) * 0.5);
+      half[axis] = QORRoundUp(std::max(high - boxCentre[axis], boxCentre[axis] - low));
+    }
+  }
+  void Report(const float* coordinates, int count) const {
+    if (!lost) return;
+    char which[64];
+    std::snprintf(which, sizeof which, "number %td of %d", (lost - coordinates) / 3, count / 3);
+    CheckFailure__("A vertex is infinitely far away or no number: bounds leave it out", __FILE__, __LINE__,
+                   which);
+  }
 
+  float centre[3] = {}, radius = 0;
+  float min[3] = {}, max[3] = {};
+  const float* lost = nullptr;  // a point without a place, which is passed over
+
+ private:
+  void MeasurePlaces(const float* coordinates, int count, float scale);
+};
+
+// Starts with the two most distant ones of the extreme points, then grows over every point that lies outside.
+Extent::Extent(const float* coordinates, int count, float scale) {
+  if (count < 3) return;
+  const float* const last = coordinates + (count / 3 - 1) * 3;
   const float* extremes[6] = {last, last, last, last, last, last};
   for (const float* p = last - 3; p >= coordinates; p -= 3) {
     for (int axis = 0; axis < 3; ++axis) {
-      const float*& min = extremes[2 * axis];
-      const float*& max = extremes[2 * axis + 1];
-      if (p[axis] < min[axis]) {
-        if (QORIsPlace(p)) min = p;
-      } else if (p[axis] > max[axis]) {
-        if (QORIsPlace(p)) max = p;
+      const float*& lowest = extremes[2 * axis];
+      const float*& highest = extremes[2 * axis + 1];
+      if (p[axis] < lowest[axis]) {
+        lowest = p;
+      } else if (p[axis] > highest[axis]) {
+        highest = p;
       }
     }
   }
+  // Whatever is farther than any place is one of these.
+  if (!std::ranges::all_of(extremes, QORIsPlace<float>)) {
+    MeasurePlaces(coordinates, count, scale);
+    return;
+  }
+  for (int axis = 0; axis < 3; ++axis)
+    min[axis] = extremes[2 * axis][axis], max[axis] = extremes[2 * axis + 1][axis];
 
   const float* first = last;
   const float* second = last;
@@ -61,8 +90,9 @@ static const float* MeasureSphere(float centre[3], float& radius, const float* c
 
   // Only the rounding of coordinates makes several points of one.
   float farthest = 0;
-  for (int i = 0; i < 6; ++i) farthest = std::max(farthest, std::abs(extremes[i][i / 2]));
-  if (std::sqrt(diameter) <= scale * std::numeric_limits<float>::epsilon() * farthest) return lost;
+  for (int axis = 0; axis < 3; ++axis)
+    farthest = std::max({farthest, std::abs(min[axis]), std::abs(max[axis])});
+  if (std::sqrt(diameter) <= scale * std::numeric_limits<float>::epsilon() * farthest) return;
 
   radius = std::sqrt(diameter) * 0.5f;
   for (const float* p = last; p >= coordinates; p -= 3) {
@@ -81,24 +111,42 @@ static const float* MeasureSphere(float centre[3], float& radius, const float* c
   constexpr float Harmless = 1e-4f;
   if (farthest * std::numeric_limits<float>::epsilon() > Harmless * radius)
     radius = QORRoundUp(GetReach(QORMathPoint(centre), coordinates, count));
-  return lost;
 }
 
+void Extent::MeasurePlaces(const float* coordinates, int count, float scale) {
+  std::vector<float> places;
+  const float* without = nullptr;
+  for (const float* p = coordinates; p + 3 <= coordinates + count; p += 3)
+    QORIsPlace(p) ? static_cast<void>(places.insert(places.end(), p, p + 3)) : static_cast<void>(without = p);
+  *this = Extent(places.data(), static_cast<int>(places.size()), scale);
+  if (places.empty()) std::copy_n(coordinates, 3, min), std::copy_n(coordinates, 3, max);
+  lost = without;
+}
+
+}  // namespace
+
 void CreateBoundingSphere(float centre[3], float& radius, const float* coordinates, int count, float scale) {
-  const float* const lost = MeasureSphere(centre, radius, coordinates, count, scale);
-  if (!lost) return;
-  char which[64];
-  std::snprintf(which, sizeof which, "number %td of %d", (lost - coordinates) / 3, count / 3);
-  CheckFailure__("A vertex is infinitely far away or no number: bounds leave it out", __FILE__, __LINE__,
-                 which);
+  const Extent extent(coordinates, count, scale);
+  std::copy_n(extent.centre, 3, centre);
+  radius = extent.radius;
+  extent.Report(coordinates, count);
+}
+
+void QORCreateBounds(float centre[3], float& radius, float boxCentre[3], float half[3],
+                     const float* coordinates, int count, float scale) {
+  const Extent extent(coordinates, count, scale);
+  std::copy_n(extent.centre, 3, centre);
+  radius = extent.radius;
+  extent.GetBox(boxCentre, half);
+  extent.Report(coordinates, count);
 }
 
 QOR3DBoundingSphere QORGetSphereAround(const float* points, int count, float radiusMM) {
   if (!points || count <= 0) return {};
-  float centre[3], radius, boxCentre[3], half[3];
-  MeasureSphere(centre, radius, points, 3 * count, 1);
-  QORGetBoxAround(points, count, boxCentre, half);
-  return QORJoinBounds(centre, radius, boxCentre, half, radiusMM);
+  const Extent extent(points, 3 * count, 1);
+  float boxCentre[3], half[3];
+  extent.GetBox(boxCentre, half);
+  return QORJoinBounds(extent.centre, extent.radius, boxCentre, half, radiusMM);
 }
 
 QORMathBox QORGetBoxAround(const float* points, int count) {
@@ -111,17 +159,6 @@ QORMathBox QORGetBoxAround(const float* points, int count) {
       min[axis] = std::min(min[axis], p[axis]), max[axis] = std::max(max[axis], p[axis]);
   }
   return {QORMathPoint(min), QORMathPoint(max)};
-}
-
-void QORGetBoxAround(const float* points, int count, float centre[3], float half[3]) {
-  std::fill_n(half, 3, 0.f);
-  count > 0 ? std::copy_n(points, 3, centre) : std::fill_n(centre, 3, 0.f);
-  QORMathPoint min, max;
-  if (FAILED(QORGetBoxAround(points, count).GetLimits(min, max))) return;
-  for (int axis = 0; axis < 3; ++axis) {
-    centre[axis] = static_cast<float>((max[axis] + min[axis]) * 0.5);
-    half[axis] = QORRoundUp(std::max(max[axis] - centre[axis], centre[axis] - min[axis]));
-  }
 }
 
 QOR3DBoundingSphere QORJoinBounds(const float* centre, float radius, const float* boxCentre,

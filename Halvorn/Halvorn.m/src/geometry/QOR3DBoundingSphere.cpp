@@ -99,9 +99,16 @@ class ClippingFrame {
 
 }  // namespace
 
-bool QORCheckExtent(QOR3DBoundingSphere& sphere) {
+bool QORHasPlace(const QOR3DBoundingSphere& sphere) {
+  const QORMathPointf& centre = sphere.GetCenter();
   const float size[] = {sphere.GetRadius(), sphere.GetRadiusMM(), 0};
-  if (!sphere.HasVolume() || (QORIsPlace(&sphere.GetCenter().x) && QORIsPlace(size))) return false;
+  const float all[] = {std::fabs(centre.x) + std::fabs(centre.y), std::fabs(centre.z), size[0] + size[1]};
+  return QORIsPlace(all) ||  // as nearly always
+         !sphere.HasVolume() || (QORIsPlace(&centre.x) && QORIsPlace(size));
+}
+
+bool QORCheckExtent(QOR3DBoundingSphere& sphere) {
+  if (QORHasPlace(sphere)) return false;
   const bool isInvalid = sphere.IsInvalid();
   sphere.SetInfinite();
   if (isInvalid) sphere.SetInvalid();

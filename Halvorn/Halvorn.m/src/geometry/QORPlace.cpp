@@ -7,7 +7,10 @@
 
 bool QORIsPlacement(const QOR4x4Matrix& matrix) {
   const double* const m = matrix.GetElements();
-  return std::all_of(m, m + 16, [](double element) { return std::isfinite(element); });
+  double zero[4] = {};  // but for what is infinite or no number, four at a time
+  for (int row = 0; row < 4; ++row)
+    for (int column = 0; column < 4; ++column) zero[column] += 0 * m[4 * row + column];
+  return zero[0] + zero[1] + zero[2] + zero[3] == 0;
 }
 
 void QORCheckPlacement(QOR4x4Matrix& matrix) {
@@ -15,11 +18,11 @@ void QORCheckPlacement(QOR4x4Matrix& matrix) {
     CheckFailure__("The matrix of a bag holds what is infinite or no number", __FILE__, __LINE__);
     return;
   }
-  constexpr double Rounding = 1e-9;
   const double* const m = matrix.GetElements();
+  if (m[3] == 0 && m[7] == 0 && m[11] == 0 && m[15] == 1) return;
+  constexpr double Rounding = 1e-9;
   const double perspective =
       std::max({std::fabs(m[3]), std::fabs(m[7]), std::fabs(m[11]), std::fabs(m[15] - 1)});
-  if (perspective == 0) return;
   if (perspective > Rounding)
     CheckFailure__("A bag has no perspective: translations belong into the last row of its matrix", __FILE__,
                    __LINE__);

@@ -18,6 +18,9 @@ bool QORIsPlace(const Number* point) {
   return std::fabs(point[0]) + std::fabs(point[1]) + std::fabs(point[2]) < Farthest;
 }
 
+// Also for spheres without an extent, such as empty ones.
+QOR_EXPORT bool QORHasPlace(const QOR3DBoundingSphere& sphere);
+
 // Makes a sphere infinite whose extent tells no place, so that what holds many still knows where the others
 // are. Answers whether it had to.
 QOR_EXPORT bool QORCheckExtent(QOR3DBoundingSphere& sphere);

@@ -62,8 +62,7 @@ unsigned QOR3DBoundingGP::GetSizeInBytes(int mode) const {
 void QOR3DBoundingGP::ComputeBox() {}
 
 void QOR3DBoundingGP::SetBoundsAround(const float* points, int floatCount, float scale) {
-  CreateBoundingSphere(_sphereCenter, _sphereRadius, points, floatCount, scale);
-  QORGetBoxAround(points, floatCount / 3, _boxCenter, _boxDimensions);
+  QORCreateBounds(_sphereCenter, _sphereRadius, _boxCenter, _boxDimensions, points, floatCount, scale);
 }
 
 void QOR3DBoundingGP::SetBoxCenter(const float* center) {

@@ -1,7 +1,6 @@
 #include "primitives/QOR3DFaceGP.h"
 
 #include <algorithm>
-#include <initializer_list>
 #include <numeric>
 #include <span>
 #include <utility>
@@ -125,29 +124,44 @@ static unsigned GetBufferFlags(unsigned mode) {
   return mode;
 }
 
+namespace {
+
 // Who counts vertices in place of floats sees nothing, or a few odd triangles.
-static void CheckUnits(int vertexFloats, std::initializer_list<std::span<const int>> indices) {
-  unsigned largest = 0;
-  bool areOffsets = true;
-  for (const std::span<const int> group : indices) {
-    for (const unsigned index : group) largest = std::max(largest, index), areOffsets &= index % 3 == 0;
+class UnitCheck {
+ public:
+  void Add(const int* indices, size_t count) {
+    if (!indices) return;
+    for (const int* index = indices; index != indices + count; ++index) {
+      _largest = std::max(_largest, static_cast<unsigned>(*index));
+      _areOffsets &= static_cast<unsigned>(*index) % 3 == 0;
+    }
   }
-  const bool isBeyond = vertexFloats > 0 && std::cmp_greater_equal(largest, vertexFloats);
-  QORCheckTrue(vertexFloats % 3 == 0 && !isBeyond,
-               "vertices are counted in floats, three for each, and indices lie within");
-  QORCheckTrue(areOffsets, "indices are offsets into the floats: 0, 3, 6 for the first three vertices");
-}
+  // Strips or fans, which lie back to back.
+  void Add(const int* indices, int count, const int* lengths) {
+    if (indices && lengths && count > 0) Add(indices, std::accumulate(lengths, lengths + count, size_t{0}));
+  }
+  void Report(int vertexFloats) const {
+    const bool isBeyond = vertexFloats > 0 && std::cmp_greater_equal(_largest, vertexFloats);
+    QORCheckTrue(vertexFloats % 3 == 0 && !isBeyond,
+                 "vertices are counted in floats, three for each, and indices lie within");
+    QORCheckTrue(_areOffsets, "indices are offsets into the floats: 0, 3, 6 for the first three vertices");
+  }
+
+ private:
+  unsigned _largest = 0;
+  bool _areOffsets = true;
+};
+
+}  // namespace
 
 void QOR3DFaceGP::Build(const Arrays& arrays, const int* triangles, int triangleCount, const int* strips,
                         int stripCount, const int* stripLengths, const int* fans, int fanCount,
                         const int* fanLengths) {
-  const auto list = [](const int* indices, int count, const int* lengths) {
-    return std::span(
-        indices, indices && lengths && count > 0 ? std::accumulate(lengths, lengths + count, size_t{0}) : 0);
-  };
-  CheckUnits(arrays.vertexFloats,
-             {std::span(triangles, triangles ? size_t{3} * std::max(triangleCount, 0) : 0),
-              list(strips, stripCount, stripLengths), list(fans, fanCount, fanLengths)});
+  UnitCheck check;
+  check.Add(triangles, size_t{3} * std::max(triangleCount, 0));
+  check.Add(strips, stripCount, stripLengths);
+  check.Add(fans, fanCount, fanLengths);
+  check.Report(arrays.vertexFloats);
   // A single normal lies with the indices.
   const bool oneNormal = arrays.normalFloats == 3;
   if (arrays.vertexFloats != 0 || (arrays.normalFloats != 0 && !oneNormal)) {

@@ -244,11 +244,14 @@ void QOR3DRep::SetBoundsOfShown(const QOR3DBoundingSphere& sphere) {
 }
 
 void QOR3DRep::AddBoundingElement(const QOR3DBoundingSphere& added) {
-  QOR3DBoundingSphere sphere = added;
-  QORCheckExtent(sphere);
-  _sphere += sphere;
+  if (!QORHasPlace(added)) {
+    QOR3DBoundingSphere sphere = added;
+    QORCheckExtent(sphere);
+    return AddBoundingElement(sphere);
+  }
+  _sphere += added;
   if (!HasHiddenContent()) return;
-  for (const QORContent content : {QORContent::Shown, QORContent::Whole}) GetKeptSphere(content) += sphere;
+  for (const QORContent content : {QORContent::Shown, QORContent::Whole}) GetKeptSphere(content) += added;
 }
 
 void QOR3DRep::ResetBoundingElement() {
