@@ -65,6 +65,9 @@ void WhitenBelowTexture(SoftPhysicalMaterial& material) {
   if (material.channels[BaseColor].sampler) material.channels[BaseColor].value = Floats{1, 1, 1, 1};
 }
 
+// Textures of legacy materials hide whatever their alpha says.
+constexpr bool LegacyShowsByAlpha = true;
+
 // What the two sources of specular-glossiness materials share, once their channels are read.
 void FinishSpecularGlossiness(SoftPhysicalMaterial& material, float bumpScale, bool isPositiveY,
                               float alphaMultiplier) {
@@ -96,7 +99,7 @@ class ModelReader {
                                     {QORTransparency, Model::eTransparencyCoeff},
                                     {QORShininess, Model::eShininessCoeff}})
       legacy.coefficients[type] = Float(row);
-    SoftChannel texture = Read(Model::eTexture, Coding::Linear);
+    SoftChannel texture = Read(Model::eTexture, Coding::Linear, LegacyShowsByAlpha);
     legacy.sampler = std::move(texture.sampler);
     legacy.transform = texture.transform;
     legacy.parameter = texture.parameter;
@@ -245,7 +248,7 @@ SoftLegacyMaterial::SoftLegacyMaterial(const QORGraphicMaterial& material)
   for (int type = 0; isActive && type < std::ssize(coefficients); ++type)
     coefficients[type] = material.GetCoefficient(QORCoefficientType{type});
   QORTexturePixelImage* const image = material.GetTextureImage();
-  auto texture = image ? SoftTexture::Get(*image) : nullptr;
+  auto texture = image ? SoftTexture::Get(*image, LegacyShowsByAlpha) : nullptr;
   if (!texture) return;
   QORTextureFilter magnification, minification;
   material.GetTextureFilter(magnification, minification);

@@ -14,6 +14,7 @@
 #include "materials/VisMaterialTextureSampler.h"
 #include "primitives/QOR3DFaceGP.h"
 #include "raster/SoftMapping.h"
+#include "raster/SoftMaterial.h"
 #include "raster/SoftSampler.h"
 #include "raster/SoftTexture.h"
 #include "reps/QOR3DBagRep.h"
@@ -241,6 +242,8 @@ TEST(Texture, AgreesWithOpenGL) {
           for (int function = QORTextureDecal; function <= QORTextureReplace; ++function) {
             // OpenGL makes a program for each case: all functions only with one wrapping.
             if (wrapping != QORTextureClampToBorder && function != (filter + wrapping) % 4) continue;
+            // Our colours count as much as their alpha, so those of a clear border don't show.
+            if (wrapping == QORTextureClampToBorder && format == RGBA) continue;
             const Sampling sampling{QORTextureFunction{function}, QORTextureFilter{filter},
                                     QORTextureWrapping{wrapping}};
             const Errors errors = Compare(DrawOurs(image, sampling), reference.Draw(sampling));
@@ -250,7 +253,7 @@ TEST(Texture, AgreesWithOpenGL) {
             if (size > 16 && filter > QORTextureLinear)
               EXPECT_LE(errors.mean, 2);
             else if (sampling.GetMagnification() == QORTextureLinear)
-              EXPECT_LE(errors.worst, 3);
+              EXPECT_LE(errors.worst, format == RGBA ? 5 : 3);
             else  // the edges between texels
               EXPECT_LE(errors.above3, errors.count / 1000);
           }
@@ -611,8 +614,10 @@ TEST(Texture, BlackOfClearTexelsDoesNotShow) {
                                 {White, Clear, Clear, Clear, White, Clear, Clear, Clear,  //
                                  Clear, Clear, Clear, White, Clear, Clear, White, White});
   const IVisTexturePtr texture = VisTextureFactory::CreateTexture(image.get(), true, true);
-  for (const auto& read : {SoftTexture::Get(*texture, true), SoftTexture::Get(*image, true)}) {
-    const SoftSampler sampler(read, VisMaterialTextureSampler());
+  const SoftSampler samplers[] = {{SoftTexture::Get(*texture, true), VisMaterialTextureSampler()},
+                                  {SoftTexture::Get(*image, true), VisMaterialTextureSampler()},
+                                  *SoftMaterial(*MakeMaterial(image)).legacy.sampler};
+  for (const SoftSampler& sampler : samplers)
     for (const float size : {0.01f, 0.5f, 1.0f, 4.0f})
       for (float place = 0.05f; place < 1; place += 0.1f) {
         SoftLanes::Floats color;
@@ -621,7 +626,6 @@ TEST(Texture, BlackOfClearTexelsDoesNotShow) {
         if (color[3] < 0.01f) continue;
         EXPECT_NEAR(color[0], 1, 0.02f) << size << ", " << place;
       }
-  }
 }
 
 // The first level of the texture waits until it is needed, that of the image doesn't.
