@@ -175,14 +175,19 @@ const Question followed("followed", [](const Calls& all) {
   const Picture before[] = {work.GetPicture(DisplayLists), work.GetPicture(Engine)};
   // Each host does a few kinds of things, which so meet more often.
   std::vector<Deed> favourites;
+  std::vector<std::string> words(1);
   Dice host(calls.empty() ? 0 : calls[0].number, none);
-  for (int i = 0; i < 3; ++i) favourites.push_back(deeds[host.Below("deed", std::ssize(deeds))]);
+  for (int i = 0; i < 3; ++i) {
+    favourites.push_back(deeds[host.Below("deed", std::ssize(deeds))]);
+    words.push_back(favourites.back().first);
+  }
   for (const uint32_t round : {0, 1})
     for (const Call& call : calls) {
       const uint32_t number = call.number + round;
       Dice dice(number, none);
       const Deed& deed = favourites[dice.Below("deed", std::ssize(favourites))];
-      if (IsLeftOut("followed", work.GetScene(), {std::string("by=") + deed.first})) continue;
+      words[0] = std::string("by=") + deed.first;
+      if (IsLeftOut("followed", work.GetScene(), words)) continue;
       work.Begin(deed, places[dice.Below("place", std::ssize(places))], number);
       const size_t which = dice.Below("end", 6);
       if (which < work.CountBegun()) work.End(which);
