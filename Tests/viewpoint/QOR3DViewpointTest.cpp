@@ -244,6 +244,27 @@ TEST_F(ViewpointTest, NearAndFarFitTheScene) {
   EXPECT_NEAR(viewpoint->GetBoundingSphere().GetRadius(), 90, 0.01);
 }
 
+TEST_F(ViewpointTest, APartFarAsideMakesThePlanesOfAPlanNoRougher) {
+  constexpr float Away = 1e6f;
+  viewpoint->SetProjectionType(QORProjectionParallel);
+  viewpoint->SetFocus(100);
+  AddSphere(*viewpoint, QORMathPointf(0, 0, -100), 10);
+  AddSphere(*viewpoint, QORMathPointf(Away, 0, -100), 10);
+  float modelNear, modelFar;
+  const auto fit = [&](const QORMathDirectionf& sight) {
+    Look(sight, QORMathDirectionf(0, 1, 0));
+    viewpoint->SetNearFar(Width, Height, PixelsPerMM);
+    viewpoint->GetModelNearAndFarPlanes(modelNear, modelFar);
+  };
+  fit(QORMathDirectionf(0, 0, -1));
+  EXPECT_LT(modelNear, 90);
+  EXPECT_GT(modelFar, 110);
+  EXPECT_LT(modelFar - modelNear, Away / 50);
+  fit(QORMathDirectionf(1, 0, 0));
+  EXPECT_LT(modelNear, -10);
+  EXPECT_GT(modelFar, Away + 10);
+}
+
 TEST_F(ViewpointTest, AnExplicitFrustumLastsUntilTheCameraMoves) {
   viewpoint->Set(QORMathPoint(5, 6, 7), QORMathDirectionf(1, 0, 0), QORMathDirectionf(0, 0, 1));
   viewpoint->SetFrustum(-1, 1, -1, 1, 1, 100, 2);

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <limits>
+#include <utility>
 
 #include "Math/QORMathConstant.h"
 #include "Math/QORTolerance.h"
@@ -58,6 +59,18 @@ bool JudgesNearByScene() {
   return level < 23;
 }
 
+// Between which distances along the sight the box of the bounds lies.
+std::pair<double, double> GetDepths(const QOR3DBoundingSphere& bounds, const QORMathPoint& eye,
+                                    const QORMathVector& sight) {
+  QORMathPoint min, max;
+  bounds.GetBox(min, max);
+  const QORMathVector half = (max - min) * 0.5;
+  const double middle = (min + half - eye) * sight,
+               reach =
+                   half.x * std::fabs(sight.x) + half.y * std::fabs(sight.y) + half.z * std::fabs(sight.z);
+  return {middle - reach, middle + reach};
+}
+
 }  // namespace
 
 // Near and far.
@@ -100,9 +113,21 @@ void QOR3DViewpoint::SetNearFar(float width, float height, float pixelsPerMM, fl
   // The bounds of a small scene far away are rounded.
   const QORMathPointf& center = sphere.GetCenter();
   const float away = std::max({std::fabs(center.x), std::fabs(center.y), std::fabs(center.z)});
-  margin = std::max(margin, reach + 2 * std::numeric_limits<float>::epsilon() * away);
-  _camera.modelNear = static_cast<float>(distance - margin);
-  _camera.modelFar = static_cast<float>(distance + margin);
+  const double rounding = 2 * std::numeric_limits<float>::epsilon() * away;
+  margin = std::max(margin, reach + rounding);
+  double nearest = distance - margin, farthest = distance + margin;
+  if (!IsPerspective()) {
+    // One part far aside would make the depths of a whole plan rough. But what is many times as deep as the
+    // picture is high is worth a look at the box of the scene.
+    constexpr double Pictures = 16;
+    const double beyond =
+        MostBeyond * (reach - sphere.GetRadius()) + rounding + Pictures * 2 * GetHalfHeight();
+    const auto [from, to] = GetDepths(sphere, _camera.eyePosition, QORMathVector(_camera.sight));
+    nearest = std::max(nearest, from - beyond);
+    farthest = std::min(farthest, to + beyond);
+  }
+  _camera.modelNear = static_cast<float>(nearest);
+  _camera.modelFar = static_cast<float>(farthest);
   // What has no bounds is seen around the target, and may be as deep there as the picture is large.
   if (sphere.IsInfinite() || sphere.IsContain()) {
     const float target = _camera.focusDistance;
