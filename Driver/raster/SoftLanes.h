@@ -25,6 +25,11 @@ void Store(void* to, Vector vector) {
   std::memcpy(to, &vector, sizeof vector);
 }
 
+template <class Vector>
+Vector ForEachLane(auto&& get) {
+  return Vector{get(0), get(1), get(2), get(3)};
+}
+
 // For what comparisons give.
 inline bool IsAny(Ints mask) {
 #ifdef __SSE2__

@@ -98,25 +98,45 @@ void SoftRaster::Line(const Vertex& a, const Vertex& b, uint32_t color, const Li
   }
   const int sideLow = isSteep ? _clip.left : rows.top, sideHigh = isSteep ? _clip.right : rows.bottom;
   const bool skipsHidden = _test == DepthTest::Nearer && !_drawsMask;
-  const float least = static_cast<float>(-offset), most = static_cast<float>(length - offset);
+  const float least = static_cast<float>(-offset), most = static_cast<float>(length - offset),
+              slant = static_cast<float>(slope);
+  // Four steps at once, each with a pixel of its own in every row or column that the line is wide.
   int64_t across = firstAcross + acrossStep * (from - start);
   ptrdiff_t main = (ptrdiff_t{first} + from) * mainStride;
-  for (int i = from; i < to; ++i, across += acrossStep, main += mainStride) {
-    const int dashed = phase + (steps.isReversed ? steps.count - 1 - i : i);
-    if (!isSolid && !(style.pattern >> (dashed / ratio & 15) & 1)) continue;
+  for (int i = from; i < to; i += Lanes, across += Lanes * acrossStep, main += Lanes * mainStride) {
+    Ints isOn = Lane + i < to;
+    for (int lane = 0; !isSolid && lane < Lanes; ++lane) {
+      const int dashed = phase + (steps.isReversed ? steps.count - 1 - i - lane : i + lane);
+      if (!(style.pattern >> (dashed / ratio & 15) & 1)) isOn[lane] = 0;
+    }
     // The centres of the first and the last pixel may lie beyond the ends.
-    const float on = static_cast<float>(i - start), toMain = std::clamp(on, least, most) - on,
-                z = depth + depthStep * (on + toMain) - pull;
-    const int low = static_cast<int>(across >> 32);
-    for (int j = std::max(low, sideLow); j < std::min(low + width, sideHigh); ++j) {
-      const ptrdiff_t place = main + j * sideStride;
-      const float toSide =
-          static_cast<float>(static_cast<double>(across) / One + width * 0.5 - 1 - j + slope * toMain);
-      uint32_t slopes = own;
-      const float there = SoftSlope::Meet(z, isSteep ? toSide : toMain, isSteep ? toMain : toSide,
-                                          _depths[place], _slopes[place], slopes);
-      if (skipsHidden && there > _depths[place]) continue;
-      Write(place, there, color, slopes, there - z - pull);
+    const Floats on = __builtin_convertvector(Lane + (i - start), Floats),
+                 toMain = SoftSlope::Min(SoftSlope::Max(on, Floats{} + least), Floats{} + most) - on,
+                 z = depth + depthStep * (on + toMain) - pull;
+    const auto getAcross = [&](int lane) { return across + lane * acrossStep; };
+    const Ints sides =
+                   ForEachLane<Ints>([&](int lane) { return static_cast<int32_t>(getAcross(lane) >> 32); }),
+               parts = ForEachLane<Ints>([&](int lane) {
+                 return static_cast<int32_t>(static_cast<uint32_t>(getAcross(lane)) >> 8);
+               });
+    const Floats rest = __builtin_convertvector(parts, Floats) * 0x1p-24f + slant * toMain;
+    for (int j = 0; j < width; ++j) {
+      const Ints side = sides + j, covered = isOn & (side >= sideLow) & (side < sideHigh);
+      if (!IsAny(covered)) continue;
+      ptrdiff_t places[Lanes];
+      for (int lane = 0; lane < Lanes; ++lane)
+        places[lane] = main + (covered[lane] ? lane * mainStride + side[lane] * sideStride : 0);
+      const Ints planes =
+          ForEachLane<Ints>([&](int lane) { return static_cast<int32_t>(_slopes[places[lane]]); });
+      const Floats toSide = rest + (static_cast<float>(width) / 2 - 1 - static_cast<float>(j)),
+                   surface = ForEachLane<Floats>([&](int lane) { return _depths[places[lane]]; });
+      Ints slopes = Ints{} + static_cast<int32_t>(own);
+      const Floats there =
+          SoftSlope::Meet(z, isSteep ? toSide : toMain, isSteep ? toMain : toSide, surface, planes, slopes);
+      const Ints passes = skipsHidden ? covered & (there <= surface) : covered;
+      if (!IsAny(passes)) continue;
+      for (int lane = 0; lane < Lanes; ++lane)
+        if (passes[lane]) Write(places[lane], there[lane], color, slopes[lane], there[lane] - z[lane] - pull);
     }
   }
 }

@@ -50,7 +50,8 @@ struct Slopes {
 // shows on it as well. The farther away, the less the plane tells. An uneven surface may recede as much again
 // up to its outline, where its triangles are up to a step apart.
 template <class Number, class Bits>
-Number Meet(Number z, Number toX, Number toY, Number depth, Bits there, Bits& slopes) {
+[[gnu::always_inline]] inline Number Meet(Number z, Number toX, Number toY, Number depth, Bits there,
+                                          Bits& slopes) {
   const Slopes<Number, Bits> surface(there), own(slopes);
   const Number recedes = surface.x * toX + surface.y * toY, along = z - recedes, step = surface.GetStep(),
                tolerance = Tolerance * step + static_cast<float>(LeastStep) / 4,
