@@ -296,8 +296,8 @@ struct StrovGeometryWriter::Job {
 
 std::vector<StrovPiece> StrovGeometryWriter::Write(QOR3DRep& rep, bool batch,
                                                    const QORUnicodeString& lightMapSet, bool& isWhole) {
-  // Frames make what reps keep for drawing, and hold this as well.
-  const std::lock_guard lock(QORCullingRender::GetCullingMutex());
+  // Frames make what reps keep for drawing, and hold this as well. They don't wait for what is written.
+  std::unique_lock lock(QORCullingRender::GetCullingMutex());
   std::shared_ptr<vIDrawable> drawable;
   RetrievevIDrawable(drawable, static_cast<QORRep*>(&rep));
   const auto* const custom = QORSysDynamicCast<QOR3DCustomRep>(&rep);
@@ -334,7 +334,9 @@ std::vector<StrovPiece> StrovGeometryWriter::Write(QOR3DRep& rep, bool batch,
   VisREIntermediateBatchBufferFactory factory({}, false);
   for (unsigned i = 0; i < count; ++i) {
     vDrawInformation* made = nullptr;
+    if (!lock) lock.lock();
     drawable->ComputeDrawInfoWithFactory(rep, i, made, factory, vIDrawable::KeptByCaller, data);
+    lock.unlock();
     const std::unique_ptr<vDrawInformation, Destroyer> info(made);
     if (!info) continue;
     for (unsigned k = 0; k < info->GetNumVertexAssembly(); ++k) {
