@@ -305,6 +305,7 @@ std::vector<StrovPiece> StrovGeometryWriter::Write(QOR3DRep& rep, bool batch,
     bool hasAll = true;
     const QORHolder<QOR3DCustomRep> standIn = rep.GetChildren() ? nullptr : MakeStandIn(rep, hasAll);
     if (!standIn) return {};
+    lock.unlock();
     std::vector<StrovPiece> pieces = Write(*standIn, batch, lightMapSet, isWhole);
     isWhole &= hasAll;
     return pieces;
