@@ -9,8 +9,6 @@
 #include "geometry/QORViewport.h"
 #include "graph/QORRep.h"
 #include "graph/QORShownOnPath.h"
-#include "reps/QOR3DProjectionBagRep.h"
-#include "reps/QORPlainReps.h"
 #include "support/QORSupport.h"
 #include "viewpoint/QORViewpoint.h"
 
@@ -18,10 +16,9 @@ namespace {
 
 constexpr int PriorityTypes = 2;
 
-// Whether this is the rep's own matrix, which nobody writes while lists refer to it. Projection bags do, for
-// each view.
+// Whether this is the rep's own matrix, which nobody writes while lists refer to it.
 bool StaysPlaced(const QORRep& rep, const QOR4x4Matrix& matrix) {
-  return rep.GetPlacement() == &matrix && !QORIsExactly<QOR3DProjectionBagRep>(rep);
+  return rep.GetPlacement() == &matrix;
 }
 
 // Polygon offsets that impose themselves until one with either bit comes.

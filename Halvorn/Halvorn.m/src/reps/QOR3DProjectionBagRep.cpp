@@ -2,10 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
-#include <mutex>
 
-#include "System/QORMutex.h"
-#include "culling/QORCullingRender.h"
 #include "drawinfo/vImplDrawableUtils.h"
 #include "graph/QORRepChange.h"
 #include "render/QORRender.h"
@@ -15,12 +12,6 @@
 QORImplementClass(QOR3DProjectionBagRep, QOR3DBagRep);
 
 using Bag = QOR3DProjectionBagRep;
-
-// The matrix is that of one view at a time, and others may be drawn on other threads. Frames hold this lock
-// already, and whoever has the content mapped takes it.
-static QORMutex& GetMutex() {
-  return QORCullingRender::GetCullingMutex();
-}
 
 Bag::~QOR3DProjectionBagRep() = default;
 
@@ -50,17 +41,19 @@ void Bag::AddBoundingElement(const QOR3DBoundingSphere& sphere) {
 }
 
 // The bag's own sphere won't do: being infinite, it remembers only the last child.
-QOR3DBoundingSphere Bag::GetContent() {
-  if (_given.HasVolume()) return _given;
-  QOR3DBoundingSphere content;
-  for (int i = 0; QORRep* const child = _children[i]; ++i)
-    content += static_cast<QOR3DRep*>(child)->GetBoundingElement();
+QOR3DBoundingSphere Bag::GetContent() const {
+  QOR3DBoundingSphere content = _given;
+  if (!content.HasVolume()) {
+    content = {};
+    for (QORRep* const child : _children) content += static_cast<QOR3DRep*>(child)->GetBoundingElement();
+  }
+  if (_matrix) content *= *_matrix;
   return content;
 }
 
-void Bag::UpdatePositionMatrix(QORRender& render) {
+QOR4x4Matrix Bag::GetPlaceFor(QORRender& render) const {
   QOR3DViewpoint* const viewpoint = render.Get3DViewpoint();
-  if (!viewpoint) return;
+  if (!viewpoint) return {};
   float width, height, left, bottom, viewWidth, viewHeight;
   render.GetWidthAndHeight(width, height);
   viewpoint->GetAccurateGLViewport(left, bottom, viewWidth, viewHeight);
@@ -74,37 +67,28 @@ void Bag::UpdatePositionMatrix(QORRender& render) {
   const QOR3DBoundingSphere content = GetContent();
   const double pixels = 2 * content.GetRadius() / render.GetPixelFromModelRatio(QORMathPointf(middle));
   const double scale = pixels == 0 ? 1 : std::max(width, height) * _scale / pixels;
-  if (!std::isfinite(scale)) return;
-  QOR4x4Matrix placement;
-  placement.SetComponents(QORMathVector(scale, 0, 0), QORMathVector(0, scale, 0), QORMathVector(0, 0, scale),
-                          middle - QORMathVector(QORMathPoint(content.GetCenter())) * scale);
-  if (!_matrix)
-    _matrix = new QOR4x4Matrix(placement);
-  else if (!_matrix->IsEqualTo(placement))
-    *_matrix = placement;
-}
-
-// Filters read the matrix before anything is drawn.
-void Bag::Draw(QORRender& render, int inside) {
-  const std::lock_guard lock(GetMutex());
-  UpdatePositionMatrix(render);
-  QOR3DBagRep::Draw(render, inside);
+  if (!std::isfinite(scale)) return {};
+  return {QORMathVector(scale, 0, 0), QORMathVector(0, scale, 0), QORMathVector(0, 0, scale),
+          QORMathVector(middle) - QORMathVector(QORMathPoint(content.GetCenter())) * scale};
 }
 
 void Bag::DrawShading(QORRender& render, int inside) {
-  const std::lock_guard lock(GetMutex());
-  UpdatePositionMatrix(render);
-  QOR3DBagRep::DrawShading(render, inside);
+  QOR4x4Matrix place = GetPlaceFor(render);
+  QORRender* const placed = render.PushMatrix(place);
+  if (!placed) return;
+  QOR3DBagRep::DrawShading(*placed, inside);
+  render.PopMatrix(placed);
 }
 
 void Bag::DrawPath(QORRender& render, int inside, QORRepPath& path) {
-  const std::lock_guard lock(GetMutex());
-  UpdatePositionMatrix(render);
-  QOR3DBagRep::DrawPath(render, inside, path);
+  QOR4x4Matrix place = GetPlaceFor(render);
+  QORRender* const placed = render.PushMatrix(place);
+  if (!placed) return;
+  QOR3DBagRep::DrawPath(*placed, inside, path);
+  render.PopMatrix(placed);
 }
 
 void Bag::Stream(QORStreamer& streamer, int writeTag) {
-  const std::lock_guard lock(GetMutex());
   QOR3DBagRep::Stream(streamer, writeTag);
   for (const float value : {_x, _y, _scale}) streamer.WriteFloat(value);
   _given.Stream(streamer, 0);

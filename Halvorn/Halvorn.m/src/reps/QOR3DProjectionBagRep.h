@@ -2,8 +2,8 @@
 
 #include "reps/QOR3DBagRep.h"
 
-// A bag whose children keep their place and their size on the screen, and only turn with the camera. It
-// writes its own matrix before each drawing, and its bounds are infinite.
+// A bag whose children keep their place and their size on the screen, and only turn with the camera. Each
+// drawing places them anew, around the bag's own matrix; its bounds are infinite.
 class QOR_EXPORT QOR3DProjectionBagRep : public QOR3DBagRep {
   QORDeclareClass;
 
@@ -19,7 +19,6 @@ class QOR_EXPORT QOR3DProjectionBagRep : public QOR3DBagRep {
   // A sphere that is set is placed in place of the one around the children.
   void SetBoundingElement(const QOR3DBoundingSphere& sphere) override;
   void AddBoundingElement(const QOR3DBoundingSphere& sphere) override;
-  void Draw(QORRender& render, int inside) override;
   void DrawShading(QORRender& render, int inside) override;
   void DrawPath(QORRender& render, int inside, QORRepPath& path) override;
   void Stream(QORStreamer& streamer, int writeTag) override;
@@ -30,8 +29,8 @@ class QOR_EXPORT QOR3DProjectionBagRep : public QOR3DBagRep {
   ~QOR3DProjectionBagRep() override;
 
  private:
-  QOR3DBoundingSphere GetContent();
-  void UpdatePositionMatrix(QORRender& render);
+  QOR3DBoundingSphere GetContent() const;
+  QOR4x4Matrix GetPlaceFor(QORRender& render) const;
 
   float _x = 0.5f, _y = 0.5f;
   float _scale = 1;
