@@ -162,9 +162,15 @@ Seen Export(const Reader& reader) {
   const bool isOpened = QORStrovReader().Open(bytes, size, opened);
   ::operator delete(bytes);
   if (!isOpened) return {"can't be opened", {}};
-  const std::string triangles = CountTriangles(*opened);
+  std::string content = CountTriangles(*opened);
   opened->Destroy();
-  return {triangles, {}};
+  // What operators compute is in it from the first frame on that comes to the part.
+  const auto isMapped = [](const Scene::Word& word) {
+    return word.text.ends_with(".mapped") || word.text.ends_with("perator");
+  };
+  if (std::ranges::none_of(reader.hall.scene.GetWords(), isMapped))
+    content += " in " + std::to_string(size) + " bytes";
+  return {content, {}};
 }
 
 struct Way {

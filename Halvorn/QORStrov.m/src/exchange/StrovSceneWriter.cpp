@@ -253,7 +253,6 @@ int SceneWriter::ExportNode(QOR3DRep& rep, Inherited inherited) {
     if (set.IsNull()) inherited.lightMap = nullptr;
     ExportPieces(rep, pieces, inherited, node);
   } else if (list<QORRep>* children = rep.GetChildren()) {
-    if (bag && rep.IsCompiledHierarchy()) inherited.batch = false;
     for (int i = 0; QORRep* child = (*children)[i]; ++i)
       if (const int index = ExportRep(*child, inherited); index >= 0) node.m_Entries.push_back(index);
     // Such as the bag of a light, which readers make anew.
