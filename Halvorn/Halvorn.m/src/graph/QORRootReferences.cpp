@@ -15,20 +15,26 @@ struct Root {
   bool isDestroyed = false;
 };
 
-constinit std::mutex mutex;
+struct alignas(64) Roots {
+  std::mutex mutex;
+  std::unordered_map<const QORRep*, Root> all;
+};
 
-std::unordered_map<const QORRep*, Root>& GetRoots() {
-  static auto& roots = *new std::unordered_map<const QORRep*, Root>;
-  return roots;
+// Whoever ends many parts asks for each of them: users on several threads shouldn't wait for one another.
+Roots& GetRootsBeside(const QORRep& rep) {
+  constexpr size_t Count = 64;
+  static Roots* const roots = new Roots[Count];
+  return roots[reinterpret_cast<uintptr_t>(&rep) / 64 % Count];
 }
 
 // Of what is no root there is nothing to change, and once nothing is left to know, it is forgotten.
 bool Change(const QORRep& rep, auto&& change) {
+  auto& [mutex, all] = GetRootsBeside(rep);
   const std::lock_guard lock(mutex);
-  const auto root = GetRoots().find(&rep);
-  if (root == GetRoots().end()) return false;
+  const auto root = all.find(&rep);
+  if (root == all.end()) return false;
   const bool result = change(root->second);
-  if (root->second.sceneGraphs == 0 && !root->second.isCallers) GetRoots().erase(root);
+  if (root->second.sceneGraphs == 0 && !root->second.isCallers) all.erase(root);
   return result;
 }
 
@@ -38,8 +44,9 @@ void QORRootReferences::Hold(QORRep& root) {
   const auto links = static_cast<unsigned>(root.GetNbParents());
   const bool isCounted = QORVisBaseEnv::IsQORRepAddRefReleaseMode();
   if (isCounted) {
+    auto& [mutex, all] = GetRootsBeside(root);
     const std::lock_guard lock(mutex);
-    Root& known = GetRoots()[&root];
+    Root& known = all[&root];
     ++known.sceneGraphs;
     known.isCallers |= links == 0 && root.BelongsToGraph();
   }
