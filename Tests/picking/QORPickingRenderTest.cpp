@@ -7,6 +7,7 @@
 #include <thread>
 
 #include "System/QORHostMode.h"
+#include "builders/VisStreamlineHelper.h"
 #include "clouds/QOR3DPointCloudRep.h"
 #include "filters/VisClipPlaneDesc.h"
 #include "geometry/QOR4x4Matrix.h"
@@ -17,6 +18,7 @@
 #include "primitives/QOR3DMarkerGP.h"
 #include "reps/QOR3DBagRep.h"
 #include "shapes/QOR3DCurvedPipeGP.h"
+#include "shapes/QOR3DCurvedPipeRep.h"
 #include "shapes/QOR3DCylinderGP.h"
 
 namespace {
@@ -306,6 +308,22 @@ TEST(QORPickingRender, CylindersAndPipesAreHitOnceFromOutside) {
     EXPECT_TRUE(pick.Best()->IsFrontSide());
     EXPECT_EQ(Pick(stage.GetSupport(), CenterX, CenterY - 1.2f * Stage::PixelsPerUnit, 1).Count(), 0);
   }
+}
+
+TEST(QORPickingRender, PipesThatShowAsALineAreHitLikeOne) {
+  Stage stage;
+  VisStreamlineHelper::LineStrip line;
+  line.vertices = {-1, 0, 0, 0, 0.3f, 0, 1, 0.4f, 0};
+  stage.Add(VisStreamlineHelper::CreatePipe(line, 0.001f, 0.0001f));
+  stage.Draw();
+  int count = 0;
+  for (int y = 0; y < Stage::Height; ++y)
+    for (int x = 0; x < Stage::Width; ++x) {
+      if (stage.At(x, y) == 0x000000FF) continue;
+      ++count;
+      EXPECT_GT(Pick(stage.GetSupport(), x + 0.5f, y + 0.5f, 1).Count(), 0) << x << ' ' << y;
+    }
+  EXPECT_GE(count, 100);
 }
 
 TEST(QORPickingRender, TheHostTellsThePointOfACloud) {

@@ -7,6 +7,7 @@
 #include "graph/QORRepPath.h"
 #include "graph/sVolatilGP.h"
 #include "mesh/QORBodyLook.h"
+#include "picking/QORPickingContactRender.h"
 #include "primitives/QOR3DLineGP.h"
 #include "render/QORViewModeScope.h"
 #include "reps/QOR3DLeafRep.h"
@@ -56,6 +57,7 @@ class QOR3DTubeRep::Painter {
   }
   Attributes GetLineLook() const;
   int FindLevel() const;
+  bool IsClickedAsLine() const;
   bool IsCenterLine(int level) const { return level == _rep._levelCount - 1; }
 
   void DrawRange(QORGraphicPrimitive& gp, unsigned index, bool isLevel) const;
@@ -95,6 +97,16 @@ QOR3DTubeRep::Painter::Painter(QOR3DTubeRep& rep, QORRender& render)
 Attributes QOR3DTubeRep::Painter::GetLineLook() const {
   if (ShowsOnlyLines()) return WithType(_look, QORTypeEdge);
   return Shows(QORViewEdges | QORViewOutlines) ? QORBodyLook::AsPlainOutline({}) : Attributes();
+}
+
+// Picks meet the finest level, which may be thinner than a pixel where frames show the line. Whatever a ball
+// touches is the same in each view.
+bool QOR3DTubeRep::Painter::IsClickedAsLine() const {
+  if (!_render.IsAPickingRender() || _rep._levelCount == 1 ||
+      _render.IsAKindOf(QORPickingContactRender::ClassName()))
+    return false;
+  return IsCenterLine(
+      _render.QORRender::Get3DLODNumber(_rep.GetBoundingElement(), _rep._levelCount, _rep._sags));
 }
 
 int QOR3DTubeRep::Painter::FindLevel() const {
@@ -183,6 +195,7 @@ void QOR3DTubeRep::Painter::DrawShading() const {
   if (Shows(QORViewFaces)) {
     const QORViewModeScope outlines(_render, QORViewOutlines, false);
     DrawLevel(FindLevel(), WithType(_look, QORTypeVolume));
+    if (IsClickedAsLine()) DrawLevel(_rep._levelCount - 1, _look);
   }
   FilterRayTracing(QORRepRender::RaytracingFilterOff);
   sVolatilGP.store(0, std::memory_order_relaxed);
