@@ -2,6 +2,7 @@
 
 #include <iterator>
 #include <set>
+#include <unordered_map>
 
 #include "Engine/VKLMath.h"
 #include "geometry/QOR4x4Matrix.h"
@@ -15,15 +16,42 @@ constinit std::atomic<unsigned> QORVisLightSourceManager::s_Ref{0};
 
 namespace {
 
+bool IsTopOf(const QOR3DViewpoint& viewpoint, const QORRep& rep) {
+  return &rep == viewpoint.GetBag() || &rep == viewpoint.GetBagDialog();
+}
+
+// What hangs in the viewpoint. Of all others, which somebody else may be editing, only the parents are read.
+class Content {
+ public:
+  explicit Content(const QOR3DViewpoint& viewpoint) : _viewpoint(viewpoint) {}
+
+  bool Has(QORRep& rep) {
+    if (IsTopOf(_viewpoint, rep)) return true;
+    if (const auto known = _known.find(&rep); known != _known.end()) return known->second;
+    bool isIn = false;
+    for (int i = 0; !isIn; ++i) {
+      QORRep* const parent = rep.GetRepParents(i);
+      if (!parent) break;
+      isIn = Has(*parent);
+    }
+    return _known[&rep] = isIn;
+  }
+
+ private:
+  const QOR3DViewpoint& _viewpoint;
+  std::unordered_map<const QORRep*, bool> _known;
+};
+
 // The search for a way from one light up to the viewpoint, on which it is shown.
 class WayUp {
  public:
-  explicit WayUp(const QOR3DViewpoint& viewpoint) : _viewpoint(viewpoint) {}
+  WayUp(const QOR3DViewpoint& viewpoint, Content& content) : _viewpoint(viewpoint), _content(content) {}
 
   bool _CheckLight(QORRep& rep, bool shownSoFar) {
+    if (!_content.Has(rep)) return false;
     if (rep.IsHidden() && (rep.IsShowFree() || _viewpoint.IsShowSpace())) return false;
     const bool shown = shownSoFar || rep.IsShowFree() || rep.IsHidden();
-    if (&rep == _viewpoint.GetBag() || &rep == _viewpoint.GetBagDialog()) return shown;
+    if (IsTopOf(_viewpoint, rep)) return shown;
     if (_deadEnds.contains({&rep, shown})) return false;
     for (int i = 0; QORRep* const parent = rep.GetRepParents(i); ++i) {
       if (!_CheckLight(*parent, shown)) continue;
@@ -42,6 +70,7 @@ class WayUp {
 
  private:
   const QOR3DViewpoint& _viewpoint;
+  Content& _content;
   std::set<std::pair<const QORRep*, bool>> _deadEnds;
   QOR4x4Matrix _placement;
 };
@@ -87,8 +116,9 @@ void QORVisLightSourceManager::GetLightList(QOR3DViewpoint& viewpoint,
                                             Placements* placements) const {
   const std::lock_guard lock(_mutex);
   const QORParentsLock parents;
+  Content content(viewpoint);
   for (QOR3DLightSourceRep* const light : _lights) {
-    WayUp way(viewpoint);
+    WayUp way(viewpoint, content);
     if (light->IsBeingRead() || !way._CheckLight(*light, viewpoint.IsShowSpace())) continue;
     lights.push_back(light);
     if (placements) placements->push_back(way.GetPlacement());
