@@ -1,10 +1,12 @@
 #include "base/QORVizBaseCodeExtension.h"
 
 #include <algorithm>
+#include <mutex>
 #include <string_view>
 #include <utility>
 
 #include "System/QORGetEntryPoint.h"
+#include "System/QORMutex.h"
 #include "base/QORVizBaseCodeExtensionID.h"
 
 QORImplementClass(QORVizBaseCodeExtension, QORVizBaseIUnknown);
@@ -13,7 +15,8 @@ QORImplementClass(QORVizBaseCodeExtensionID, QORVizBaseIUnknown);
 // Registrations come from the initialisers of many libraries.
 constinit std::atomic<unsigned char> QORVizBaseCodeExtension::_UseDictionnary{1};
 constinit std::atomic<int> QORVizBaseCodeExtension::_CodeExtensionUseMultiPro{1};
-constinit QORVizBaseCodeExtensionID* QORVizBaseCodeExtensionID::_first = nullptr;
+constinit std::atomic<QORVizBaseCodeExtensionID*> QORVizBaseCodeExtensionID::_first{nullptr};
+static constinit QORMutex registrationMutex;
 static constinit std::atomic<uint32_t> registrationChanges{0};
 
 uint32_t QORVizBaseCodeExtension::Release() {
@@ -92,16 +95,21 @@ QORVizBaseCodeExtensionID::QORVizBaseCodeExtensionID(const char* classId, const 
                                                      const char* protocolId, Creation creation)
     : _classId(classId), _implId(implId), _protocolId(protocolId), _creation(creation) {
   if (!implId || !protocolId) return;
-  _next = _first;
+  // Others may be looking through the registrations.
+  const std::lock_guard lock(registrationMutex);
+  _next = _first.load();
   _first = this;
   ++registrationChanges;
 }
 
 QORVizBaseCodeExtensionID::~QORVizBaseCodeExtensionID() {
-  QORVizBaseCodeExtensionID** link = &_first;
-  while (*link && *link != this) link = &(*link)->_next;
-  if (*link) *link = _next;
-  ++registrationChanges;
+  {
+    const std::lock_guard lock(registrationMutex);
+    std::atomic<QORVizBaseCodeExtensionID*>* link = &_first;
+    while (*link && *link != this) link = &link->load()->_next;
+    if (*link) *link = _next.load();
+    ++registrationChanges;
+  }
   // Releasing an instance comes back to ResetInstance.
   for (QORVizBaseCodeExtension* instance : std::exchange(_instances, {})) instance->Release();
 }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <atomic>
 #include <vector>
 
 #include "base/QORVizBaseIUnknown.h"
@@ -38,8 +39,8 @@ class QOR_EXPORT QORVizBaseCodeExtensionID : public QORVizBaseIUnknown {
   const char* _implId;
   const char* _protocolId;
   Creation _creation;
-  QORVizBaseCodeExtensionID* _next = nullptr;
+  std::atomic<QORVizBaseCodeExtensionID*> _next{nullptr};
   std::vector<QORVizBaseCodeExtension*> _instances;
 
-  static QORVizBaseCodeExtensionID* _first;
+  static std::atomic<QORVizBaseCodeExtensionID*> _first;
 };
