@@ -95,6 +95,9 @@ void QORViewpoint::Notify(const char* event, QORNotification* notification) {
     manager->DispatchCallbacks(event, notification, this);
 }
 
+// Several supports may show a viewpoint, and clicks copy it meanwhile.
+static constinit QORMutex displayListPoolMutex;
+
 QORViewpoint* QORViewpoint::CloneBytes(QORViewpoint** block) {
   // One block serves viewpoints of all kinds.
   constexpr size_t largest = std::max(sizeof(QOR3DViewpoint), sizeof(QOR2DViewpoint));
@@ -106,7 +109,16 @@ QORViewpoint* QORViewpoint::CloneBytes(QORViewpoint** block) {
     if (!clone) return nullptr;
     *block = clone;
   }
-  std::memcpy(static_cast<void*>(clone), static_cast<const void*>(this), size);
+  // Others may hold and watch this one meanwhile. Of the root only the class goes over.
+  constexpr size_t root = sizeof(QORBaseUnknown);
+  auto* const bytes = reinterpret_cast<char*>(clone);
+  const auto* const own = reinterpret_cast<const char*>(this);
+  ::new (bytes) QORBaseUnknown;
+  std::memcpy(bytes, own, sizeof(void*));
+  {
+    const std::lock_guard lock(displayListPoolMutex);
+    std::memcpy(bytes + root, own + root, size - root);
+  }
   clone->_malloced = malloced;
   clone->_displayListPool = nullptr;
   clone->_displayListToFill = nullptr;
@@ -304,8 +316,7 @@ void QORViewpoint::RemoveVIDRep(QORRep& rep, QORVisRepresentationRole role, int 
 // Display lists.
 
 QORDLPool* QORViewpoint::GetDisplayListPool() {
-  static constinit QORMutex mutex;  // several supports may show the viewpoint
-  const std::lock_guard lock(mutex);
+  const std::lock_guard lock(displayListPoolMutex);
   if (!_displayListPool) _displayListPool = new QORDLPool;
   return _displayListPool;
 }

@@ -3,6 +3,8 @@
 #include <cmath>
 #include <numbers>
 
+#include "System/QORHolder.h"
+#include "System/QORNewOrThrow.h"
 #include "ambiance/QORVisAmbiance.h"
 #include "ambiance/QORVisPostEffects.h"
 #include "exchange/SerializerCtx.h"
@@ -93,7 +95,10 @@ void SerializerCtx::WriteCameras(const QORSupport& support) {
     if (QOR3DViewpoint* main = QOR3DViewpoint::AsMain(viewpoint)) return Write3DCamera(support, *main);
 }
 
-void SerializerCtx::Write3DCamera(const QORSupport& support, QOR3DViewpoint& viewpoint) {
+void SerializerCtx::Write3DCamera(const QORSupport& support, QOR3DViewpoint& shared) {
+  // Clicks on other threads tell the shared one its near and far planes.
+  const QORHolder<QOR3DViewpoint> copy(QOROrThrow(shared.Clone()));
+  QOR3DViewpoint& viewpoint = *copy;
   VisJSONValue& entry = Append(m_RootJson["cameras"]);
   if (const QORVisPostEffects* effects = support.GetLetter().GetResultPostEffects())
     WritePostEffects(entry, *effects);
