@@ -1,7 +1,7 @@
 #include "ambiance/QORVisGraphicsOptimizerSettings.h"
 
 #include <algorithm>
-#include <optional>
+#include <atomic>
 
 #include "System/QORSysPreferenceRepository.h"
 #include "base/QORVisBaseEnv.h"
@@ -27,7 +27,9 @@ constexpr struct {
                               {"GenericDriver", 0}, {"FullSceneAntialiasing", 1},
                               {"XaEnvironment", 3}, {"XaSSAO", QORVisSSAOFull}};
 
-constinit std::optional<unsigned> answers[QuestionCount];
+// By question, and 0 until somebody has asked it: several users may open their first windows at once.
+constexpr uint64_t Known = 1ull << 32;
+constinit std::atomic<uint64_t> answers[QuestionCount] = {};
 
 const QORSysPreferenceRepository* GetRepository() {
   return QORSysPreferenceRepository::GetPreferenceRepository("GraphicsOptimizer_Parameters_OVL");
@@ -54,7 +56,7 @@ HRESULT Settings::InitializeParametersRepository() {
 }
 
 HRESULT Settings::InvalidateSettings() {
-  std::ranges::fill(answers, std::nullopt);
+  for (auto& answer : answers) answer = 0;
   return S_OK;
 }
 
@@ -64,15 +66,15 @@ HRESULT Settings::ReadValueFromSettings(const char* key, unsigned& value) {
 }
 
 unsigned Settings::GetAnswer(int question) {
-  std::optional<unsigned>& answer = answers[question];
-  if (answer) return *answer;
+  if (const uint64_t answer = answers[question]) return static_cast<unsigned>(answer);
   const bool managed = question >= AntiAliasing && QORVisBaseEnv::IsNewQualityMgtActive();
   unsigned value = managed ? AskQualityTools(question) : Questions[question].initial;
   if (!managed && FAILED(ReadValueFromSettings(Questions[question].key, value)))
     value = Questions[question].initial;
   constexpr unsigned fallbacks[] = {NoEffects | NoShadows | NoMirror, NoShadows | NoMirror, NoMirror, 0};
-  answer = question == Environment && !managed ? fallbacks[std::min(value, 3u)] : value;
-  return *answer;
+  const unsigned answer = question == Environment && !managed ? fallbacks[std::min(value, 3u)] : value;
+  answers[question] = Known | answer;
+  return answer;
 }
 
 HRESULT Settings::AreVertexArraysAllowed(unsigned char& allowed) {
