@@ -6,7 +6,8 @@ class VisPrimitiveGroupRep;
 class VisRawBuffer;
 
 // Gives a group of primitives a skeleton and an animation, as composites on its ring, which hold references
-// on the buffers. After a change the group is prepared anew; E_FAIL leaves everything as it was.
+// on the buffers. composites/QORCompSkeleton.h tells what they hold, and that only drivers of a host's own
+// bend the skin. After a change the group is prepared anew; E_FAIL leaves everything as it was.
 class QOR_EXPORT QORGPUSkinningServices {
  public:
   // Both buffers have one size.

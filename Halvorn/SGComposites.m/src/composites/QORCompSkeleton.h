@@ -4,16 +4,16 @@
 
 class VisRawBuffer;
 
-// The bones of a rep that moves: their transformations and their positions. Drivers of a host's own may bend
-// the skin by them; the one that comes with the library draws it in its rest pose.
+// The bones of a rep that moves: for each vertex the numbers of four of them, and their weights. Drivers of a
+// host's own may bend the skin by them; the one that comes with the library draws it in its rest pose.
 class QOR_EXPORT QORCompSkeleton : public QORSGComposite {
  public:
   static constexpr QORTraitRawInfo Trait() {
     return {"30CF89F1-4B26-4ADD-8E77-94BD36EA397A", 14, QORTraitRawInfo::Single};
   }
 
-  virtual HRESULT SetSkeleton(VisRawBuffer* transformations, VisRawBuffer* positions) = 0;
-  virtual HRESULT GetSkeleton(VisRawBuffer*& transformations, VisRawBuffer*& positions) const = 0;
+  virtual HRESULT SetSkeleton(VisRawBuffer* numbers, VisRawBuffer* weights) = 0;
+  virtual HRESULT GetSkeleton(VisRawBuffer*& numbers, VisRawBuffer*& weights) const = 0;
   virtual void RemoveSkeleton() = 0;
 };
 
