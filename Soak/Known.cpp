@@ -5,7 +5,6 @@ const std::vector<KnownDifference> knownDifferences = {
     // These are meant. Both lists are sorted.
     {"*", "decal frame=far", "depths are coarse where it may lie far away"},
     {"*", "frames=1", "this mode puts frames around parts, and leaves out transparent ones"},
-    {"*", "levelbag.coarse frame=far", "depths are coarse where it may stand far away"},
     {"*", "light share", "a light shines from the first of its places, which a file may change"},
     {"*", "turning frame=far", "depths are coarse where a part may turn far away"},
     {"alone", "batch cylinder|levels.ofBody", "batches show the finest level of their parts"},
@@ -64,7 +63,6 @@ const std::vector<KnownDifference> knownDifferences = {
     {"clicks", "sections viewcut", "clicks go through caps of sections, and planes left nothing behind them"},
     {"clicks", "sections volumes",
      "clicks go through caps of sections, and volumes left nothing behind them"},
-    {"clicks", "spheres frame=far frame=flat", "far parts leave depths too coarse to cut flat ones"},
     {"clicks", "symbol", "labels are picked as rectangles, and points in their middle"},
     {"drawn", "background", "of faint parts only drawings show edges"},
     {"drawn", "borders clipped|curves|planes|scissor|sections|spheres|viewcut|volumes", "a cut is no edge"},
@@ -95,7 +93,6 @@ const std::vector<KnownDifference> knownDifferences = {
     {"elsewhere", "kind=fixed_reference_plane", "its bounds leave out its label"},
     {"elsewhere", "kind=point", "at the rim it ends a pixel before its symbol does"},
     {"elsewhere", "kind=scale_plane planes", "the line in its middle may lie on one of them"},
-    {"elsewhere", "volumes frame=far frame=flat", "far parts leave depths too coarse to cut flat ones"},
     {"elsewhere", "worldscale", "it scales the way, too"},
     {"files", "actor|ontop", "it stands beside the model, too"},
     {"files", "decal", "they don't hold it"},
