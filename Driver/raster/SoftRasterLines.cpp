@@ -120,6 +120,8 @@ void SoftRaster::Line(const Vertex& a, const Vertex& b, uint32_t color, const Li
                  return static_cast<int32_t>(static_cast<uint32_t>(getAcross(lane)) >> 8);
                });
     const Floats rest = __builtin_convertvector(parts, Floats) * 0x1p-24f + slant * toMain;
+    Ints seen{}, turning{};
+    ptrdiff_t turningPlaces[Lanes];
     for (int j = 0; j < width; ++j) {
       const Ints side = sides + j, covered = isOn & (side >= sideLow) & (side < sideHigh);
       if (!IsAny(covered)) continue;
@@ -134,9 +136,25 @@ void SoftRaster::Line(const Vertex& a, const Vertex& b, uint32_t color, const Li
       const Floats there =
           SoftSlope::Meet(z, isSteep ? toSide : toMain, isSteep ? toMain : toSide, surface, planes, slopes);
       const Ints passes = skipsHidden ? covered & (there <= surface) : covered;
+      if (const Ints hidden = covered & ~passes; width > 1 && IsAny(hidden)) {
+        const Ints mayTurn = hidden & SoftSlope::MayTurnAway(there, surface, planes);
+        for (int lane = 0; lane < Lanes; ++lane)
+          if (mayTurn[lane]) turningPlaces[lane] = places[lane];
+        turning |= mayTurn;
+      }
       if (!IsAny(passes)) continue;
+      seen |= passes;
       for (int lane = 0; lane < Lanes; ++lane)
         if (passes[lane]) Write(places[lane], there[lane], color, slopes[lane], there[lane] - z[lane] - pull);
+    }
+    const Ints turns = seen & turning;
+    if (!IsAny(turns)) continue;
+    // The rows of a flat line may lie in two bands of the picture, which nobody draws together.
+    const auto isInOneBand = [&](int row) { return row / _bandHeight == (row + 1) / _bandHeight; };
+    for (int lane = 0; lane < Lanes; ++lane) {
+      if (!turns[lane] || !(isSteep || isInOneBand(sides[lane]))) continue;
+      const ptrdiff_t place = turningPlaces[lane];
+      Write(place, _depths[place], color, _slopes[place], _depths[place] - z[lane] - pull);
     }
   }
 }

@@ -64,4 +64,12 @@ template <class Number, class Bits>
                           : Min(depth, isOn ? along - tolerance / 2 : z - (own.x * toX + own.y * toY));
 }
 
+// Of a line that is seen beside a pixel: whether it may be the outline of what hides it there, as round
+// surfaces turn away within a pixel.
+template <class Number, class Bits>
+auto MayTurnAway(Number along, Number depth, Bits there) {
+  constexpr float Steepest = 4;
+  return along <= depth + Steepest * Slopes<Number, Bits>(there).GetStep();
+}
+
 }  // namespace SoftSlope

@@ -6,10 +6,13 @@
 #include <gtest/gtest.h>
 #include <map>
 #include <memory>
+#include <numbers>
 
 #include "Image/QORPixelImage.h"
+#include "Math/QORMathTransformation.h"
 #include "System/QORHolder.h"
 #include "base/QORVizDisplayContext.h"
+#include "builders/VisSolids.h"
 #include "drawing/QORGraphicsDriver.h"
 #include "geometry/QOR4x4Matrix.h"
 #include "graph/QORSupportTypes.h"
@@ -209,6 +212,25 @@ TEST(Look, ThinSheetsHideLinesBelow) {
         EXPECT_GE(see(Yellow), above);
         EXPECT_EQ(see(Red), 0);
       }
+}
+
+// However coarse the triangles are between which the surface turns away.
+TEST(Look, TheOutlineOfABallIsAsWideEverywhere) {
+  for (const double sag : {0.004, 0.008, 0.016}) {
+    Stage stage;
+    constexpr double Radius = 4, Pole = std::numbers::pi / 2;
+    QOR3DRep* const ball = CreateVis3DSphere({{-Radius, 0, 0}, {1, 0, 0}, {0, 1, 0}, {0, 0, 1}}, Radius, 0,
+                                             4 * Pole, -Pole, Pole, sag);
+    ball->SetColorRGBA(255, 255, 0, 255);
+    ball->SetInheritanceMode(QORInheritColor);
+    stage.Add(ball);
+    stage.GetSupport().SetViewMode(QORViewHiddenLines, 1);
+    stage.Draw();
+    for (int y = 0; y < Stage::Height; ++y)
+      EXPECT_EQ(
+          std::ranges::count(std::span(stage.GetPixels()).subspan(y * Stage::Width, Stage::Width), Yellow), 2)
+          << y << " with a sag of " << sag;
+  }
 }
 
 // Thin lines and wide ones are drawn in different ways. Types that are symbols of a font are solid.
