@@ -10,7 +10,7 @@ extern "C" __attribute__((visibility("default"))) const char* __lsan_default_opt
 
 // The check for data races sees nothing of how libraries that are built without it order their threads: the
 // reference rasteriser, Embree with its oneTBB, whose allocator also hands memory from one thread to another,
-// and the C library's time zones.
+// GLib, which writes compound files, and the C library's time zones.
 extern "C" __attribute__((visibility("default"))) const char* __tsan_default_suppressions() {
-  return "race:libOSMesa\nrace:libembree\nrace:libtbb\nrace:ets_base\nrace:tzset_internal\n";
+  return "race:libOSMesa\nrace:libembree\nrace:libtbb\nrace:ets_base\nrace:libglib\nrace:tzset_internal\n";
 }
