@@ -313,21 +313,23 @@ int32_t FindMaterialParameter(int32_t expectedCount, const char* name, const Vis
 }
 
 void ConvertToModel(VisMaterialApplication& application) {
-  const QORGraphicMaterial* const legacy = application.GetGraphicMaterial();
-  const QORGraphicMaterialType type = legacy ? legacy->GetMatType() : REVisMaterial;
-  if (type == REPhysicalMaterial) {
-    const QORIPhysicalMaterial* const held =
-        static_cast<const QORPhysicalMaterialHolder*>(legacy)->GetMaterial();
+  QORGraphicMaterial* const former = application.GetGraphicMaterial();
+  if (!former) return;
+  const QORHolder<QORGraphicMaterial> legacy = QORHold(former);
+  const QORIPhysicalMaterial* held = nullptr;
+  if (legacy->GetMatType() == REPhysicalMaterial) {
+    held = static_cast<const QORPhysicalMaterialHolder*>(legacy.get())->GetMaterial();
     if (!held) return;
-    TakeMapping(*held, application);
-  } else if (type != QORPlainMaterial) {
+  } else if (legacy->GetMatType() != QORPlainMaterial) {
     return;
   }
   const QORHolder<VisMaterial> material = MakeMaterialFor(*legacy);
   if (!material) return;
-  material->GetMaterialModel()->GetLetter()->InitMaterial(material.get(), legacy);
+  material->GetMaterialModel()->GetLetter()->InitMaterial(material.get(), legacy.get());
   application.SetGraphicMaterial(
       QORHolder<QORGraphicMaterial>(VisMaterialFactory().CreateGraphicMaterialWrapper(material.get())).get());
+  // Now that nobody else has the material: its listeners hear of new mappings.
+  if (held) TakeMapping(*held, application);
 }
 
 // Scaled, turned, then moved.
