@@ -331,6 +331,10 @@ std::vector<StrovPiece> StrovGeometryWriter::Write(QOR3DRep& rep, bool batch,
   const std::unique_ptr<vDrawableData, Destroyer> ownData(
       data != vImplDrawableUtils::GetRepDrawableData(rep) ? data : nullptr);
 
+  // Frames may write both as soon as the lock is free.
+  const std::vector<QOR4x4Matrix> places(matrices, matrices ? matrices + count : nullptr);
+  const std::vector<QOR3DBoundingSphere> bounds(spheres, spheres ? spheres + count : nullptr);
+
   std::vector<StrovPiece> pieces;
   VisREIntermediateBatchBufferFactory factory({}, false);
   for (unsigned i = 0; i < count; ++i) {
@@ -348,8 +352,8 @@ std::vector<StrovPiece> StrovGeometryWriter::Write(QOR3DRep& rep, bool batch,
     const Job job(*info, rep, batch, lightMapSet);
     for (const auto& [instances, draws] : job.draws) {
       StrovPiece& piece = pieces.emplace_back();
-      if (matrices) piece.matrix = matrices[i];
-      if (spheres) piece.sphere = spheres[i];
+      if (matrices) piece.matrix = places[i];
+      if (spheres) piece.sphere = bounds[i];
       piece.instances = PlacesOf(instances);
       if (instances.first && piece.instances.empty()) continue;
       WritePiece(job, draws, piece);
