@@ -13,8 +13,8 @@ class QORVisuTexture;
 
 // A light in the scene graph, where it shines in the shown and in the hidden space alike, and from the first
 // of its parents when it has several. Its primitive, element 0, tells a driver how; a change makes a new one,
-// so that a frame in flight keeps the light it had. While any is active, the viewer's own light is
-// out, also where none of them reaches. See _LightsParameters for the units.
+// so that a frame in flight keeps the light it had. While any is active, the viewer's own light is out, also
+// where none of them reaches. See _LightsParameters for the units.
 class QOR_EXPORT QOR3DLightSourceRep : public QOR3DRep {
   QORDeclareClass;
 

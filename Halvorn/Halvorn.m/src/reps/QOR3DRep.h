@@ -55,6 +55,7 @@ class QOR_EXPORT QOR3DRep : public QORRep {
   // Adds what the class holds; `show` 1 leaves hidden children out, 2 and 3 are 0 and 1 with the children's
   // bounds computed anew.
   void ComputeBoundingElement(int show) override;
+  // Bags hear only of the first: the second is for a rep that nobody has looked at yet.
   virtual void SetBoundingElement(const QOR3DBoundingSphere& sphere);
   virtual void AddBoundingElement(const QOR3DBoundingSphere& sphere);
   void ResetBoundingElement();

@@ -126,8 +126,8 @@ class QOR_EXPORT QORSupport : public QORCallbackManager {
   void GetDefaultMaterialProperties(float& ambient, float& diffuse, float& specular) const;
   void SetCustomRenderingStyle(QORVisRenderingStyleSet* style);
 
-  // Lines and texts. A line type is a count of dashes and gaps, and their lengths in
-  // millimetres, rounded to sixteenths of the whole pattern.
+  // Lines and texts. A line type is a count of dashes and gaps, and their lengths in millimetres, rounded to
+  // sixteenths of the whole pattern. One that keeps its first values is drawn as the user's settings have it.
   QORVizDisplayContext* GetDisplayContext() const { return _settings.displayContext; }
   void SetDisplayContext(QORVizDisplayContext* context);
   void SetLinetypeTable(const int counts[LinetypeCount], const float lengths[LinetypeCount][MaxDashes]);

@@ -119,8 +119,8 @@ class QOR_EXPORT l_QORSupport : public QOREventSubscriber,
   void DeactivateContinuousDraw(VisDrawServices::Handle handle);
 
   // The host draws with the quality of the moving view while any of these is under way. Forcing and the
-  // animations of viewpoints nest. Each switches the host's scheduler by ActivateDynamicModeImpl of its
-  // HalvornToVisuFConnectTool, and IsDynamicModeImpl answers whether the view moves: no, without such a tool.
+  // animations of viewpoints nest. Each calls ActivateDynamicModeImpl of its HalvornToVisuFConnectTool, and
+  // IsDynamicModeImpl answers whether the view moves: no, without such a tool, or where it has no scheduler.
   int IsDynamicMode() const;
   // Whether it also does so for the first frame after any change.
   int IsDynamicModeOnDraw() const;
