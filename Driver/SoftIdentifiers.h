@@ -10,8 +10,8 @@
 
 class QORSupport;
 
-// Reads identifiers from pictures of what the engine of a support draws, and draws as much of these as is
-// wanted. What the engine leaves to the display lists has none.
+// An ID buffer ("colour picking"): reads identifiers from pictures of what the engine of a support draws, and
+// draws as much of these as is wanted. What the engine leaves to the display lists has none.
 class SoftIdentifiers final : public VisGPUIDManager {
  protected:
   bool _GetOutputData(QOR3DViewpoint& viewpoint, Identifiers& identifiers, int x, int y, int halfWidth,

@@ -10,7 +10,7 @@ class SoftDrawQueue;
 class SoftGeometry;
 class SoftRaster;
 
-// Draws what stands at a point of the model and keeps its size in pixels.
+// Draws what stands at a point of the model and keeps its size in pixels: symbols, dashes and images.
 class SoftSprites {
  public:
   SoftSprites(SoftRaster& raster, const SoftGeometry& geometry, SoftDrawQueue& queue)

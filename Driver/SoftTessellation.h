@@ -4,9 +4,9 @@
 
 struct SoftContours;
 
-// The area within closed contours, cut into triangles (kind 4), strips (5) and fans (6). Their indices start
-// at 1 and lie back to back. Points that are no numbers are left out. None, after a report, where so many
-// lines cross that it would take more than about a second.
+// Polygon triangulation: the area within closed contours, cut into triangles (kind 4), strips (5) and fans
+// (6). Their indices start at 1 and lie back to back. Points that are no numbers are left out. None, after a
+// report, where so many lines cross that it would take more than about a second.
 class SoftTessellation {
  public:
   enum Rule { EvenOdd, NonZero };

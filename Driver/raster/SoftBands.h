@@ -12,8 +12,8 @@
 #include "SoftSymbol.h"
 #include "threading/QORParallelFor.h"
 
-// How triangles, lines and points that several processors gather come into one picture: sorted into bands of
-// rows, of which each processor then draws some.
+// Tiled ("binned") rasterization: how triangles, lines and points that several processors gather come into
+// one picture: sorted into bands of rows, of which each processor then draws some.
 class SoftBands {
  public:
   struct Triangle {

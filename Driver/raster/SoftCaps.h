@@ -14,9 +14,10 @@
 #include "geometry/QORPlaneCut.h"
 #include "mesh/QORViz3DFace.h"
 
-// Closes solids where walls cut them. The triangles that a wall passes through give the outline of the cut,
-// which is filled row by row; all others cost a look at the box of their face. Faces wait until all
-// processors look at their triangles, and caps until all faces of their solids have come.
+// Closes solids where walls cut them ("capping", without a stencil). The triangles that a wall passes through
+// give the outline of the cut, which is filled row by row; all others cost a look at the box of their face.
+// Faces wait until all processors look at their triangles, and caps until all faces of their solids have
+// come.
 class SoftCaps {
  public:
   using Segment = QORPlaneCut::Segment;

@@ -19,8 +19,8 @@ struct SoftTriangleRun;
 struct QORViz3DFaceView;
 
 // The stage that brings points, lines and faces from model coordinates to the raster: projects, cuts off what
-// lies outside the view or behind clipping planes, and lights. The vertices of a buffer are projected once
-// for all faces and edges that use it under one matrix.
+// lies outside the view ("clipping") or behind clipping planes, and lights. The vertices of a buffer are
+// projected once for all faces and edges that use it under one matrix.
 class SoftGeometry {
  public:
   static constexpr int MaxPlanes = SoftProjection::MaxPlanes;

@@ -4,8 +4,8 @@
 #include <cstdint>
 #include <vector>
 
-// What waits until all of it is there, and is then mixed pixel by pixel from far to near. Several threads may
-// add to it at once, each in bands of pixels of its own.
+// Order-independent transparency: what waits until all of it is there, and is then mixed pixel by pixel from
+// far to near. Several threads may add to it at once, each in bands of pixels of its own.
 class SoftLayers {
  public:
   // Of a picture whose bands have so many pixels; the last one may have fewer.

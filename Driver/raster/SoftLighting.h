@@ -12,7 +12,7 @@
 
 struct SoftSurface;
 
-// Light from pictures of the surroundings.
+// Image-based lighting: light from pictures of the surroundings.
 struct SoftSkyLight {
   explicit operator bool() const { return map != nullptr; }
   SoftLanes::Floats GetDiffuse(SoftLanes::Floats normal) const {

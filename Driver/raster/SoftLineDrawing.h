@@ -5,9 +5,9 @@
 
 #include "SoftRaster.h"
 
-// A view without its hidden lines. It begins as any other: its faces come first, and their depths hide the
-// lines behind them. But in place of their colours they leave marks. Before the first line these give way to
-// what was there before the faces.
+// Hidden line removal: a view without its hidden lines. It begins as any other: its faces come first, and
+// their depths hide the lines behind them. But in place of their colours they leave marks. Before the first
+// line these give way to what was there before the faces.
 class SoftLineDrawing {
  public:
   // How many pixels away from one there is what may change it.

@@ -3,8 +3,8 @@
 #include "SoftLighting.h"
 #include "SoftMaterial.h"
 
-// Shades a physically based material pixel by pixel, in linear light, with one GGX lobe. All that it is given
-// outlives it.
+// Shades a physically based material ("PBR") pixel by pixel, in linear light, with one GGX lobe. All that it
+// is given outlives it.
 class SoftPhysicalShader {
  public:
   // The colour is that of the attributes; all is multiplied by its alpha.

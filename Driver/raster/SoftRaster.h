@@ -13,9 +13,9 @@
 class SoftCutter;
 class SoftShadeTable;
 
-// The last stage: a colour picture with a depth buffer, and what fills it: triangles, lines and single
-// pixels. Row 0 is the top row. All steps are exact or in a fixed order, so that the same calls give the same
-// bytes everywhere.
+// The last stage, the rasterizer: a colour picture with a depth buffer (a "z-buffer"), and what fills it:
+// triangles, row by row ("scanlines"), lines and single pixels. Row 0 is the top row. All steps are exact or
+// in a fixed order, so that the same calls give the same bytes everywhere.
 class SoftRaster {
  public:
   // Coordinates are 1/256 pixels from the upper left corner. Those of triangles lie within MaxCoordinate.

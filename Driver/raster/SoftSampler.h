@@ -8,7 +8,7 @@
 
 class VisMaterialTextureSampler;
 
-// A texture with its filters and wraps.
+// A texture with its filters (bilinear, mipmaps) and wraps.
 class SoftSampler {
  public:
   // The border is black, and clear where the texture has an alpha.

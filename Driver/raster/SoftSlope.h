@@ -7,7 +7,7 @@
 
 // Each pixel knows the plane that it shows: beside its depth how the surface recedes from there to the next
 // pixels. So a line is compared with it at a place of its own, and no face has to be pushed back for the
-// lines on it (a "depth bias").
+// lines on it (a "depth bias" or "polygon offset") to keep both from flickering ("z-fighting").
 namespace SoftSlope {
 
 // A step is how much a surface recedes from one pixel to the next, and at least this.

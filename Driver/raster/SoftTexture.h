@@ -15,7 +15,7 @@ class IVisTexture;
 class QORTexturePixelImage;
 
 // A picture as the driver samples it: colours as the raster has them, the bottom row first, in all levels of
-// detail down to one texel. It never changes.
+// detail down to one texel ("mipmaps"). It never changes.
 //
 // The first level takes most of the memory and of the time, and most pictures are only seen from afar. So
 // that of a large texture waits until somebody needs it.

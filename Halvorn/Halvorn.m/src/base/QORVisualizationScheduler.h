@@ -30,10 +30,11 @@ class vDrawDescDeferredDestroyer;
 class vIVertexAssembly;
 class vDrawInformation;
 
-// Keeps graphic objects alive that a frame under way may still use, and passes draw requests on to the host.
-// Whoever wants to destroy such an object hands it over with its Destroy operation: 1 means that the object
-// goes with the current cache, 0 that the caller destroys it now. A cache is open while destructions are
-// locked, or while a host has set one. It waits only for frames that began before another one followed it.
+// Deferred destruction: keeps graphic objects alive that a frame under way may still use, and passes draw
+// requests on to the host. Whoever wants to destroy such an object hands it over with its Destroy operation:
+// 1 means that the object goes with the current cache, 0 that the caller destroys it now. A cache is open
+// while destructions are locked, or while a host has set one. It waits only for frames that began before
+// another one followed it.
 class QOR_EXPORT QORVisualizationScheduler {
  public:
   static QORVisualizationScheduler* CreateInstance();

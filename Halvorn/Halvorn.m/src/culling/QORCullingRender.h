@@ -120,8 +120,8 @@ struct QORCullingRenderState {
   bool _prehighlightsHidden = false;
 };
 
-// First pass of a frame: visits the reps of each viewpoint and records what is seen of them in the
-// viewpoint's display list. What is drawn, and how, is chosen here; the draw render only obeys.
+// First pass of a frame ("frustum culling"): visits the reps of each viewpoint and records what is seen of
+// them in the viewpoint's display list. What is drawn, and how, is chosen here; the draw render only obeys.
 //
 // A render serves frame after frame: Clean makes it ready for the next. One culling pass runs at a time in
 // the process.

@@ -11,9 +11,9 @@
 
 #include "System/QORExport.h"
 
-// Tells which of many items may lie in some place, without looking at them all. It holds boxes around a few
-// neighbours each, boxes around these boxes, and so on: 11 bytes an item, or 31 where each has a box of its
-// own. Items are told by numbers.
+// A bounding volume hierarchy ("BVH"): tells which of many items may lie in some place, without looking at
+// them all. It holds boxes around a few neighbours each, boxes around these boxes, and so on: 11 bytes an
+// item, or 31 where each has a box of its own. Items are told by numbers.
 class QOR_EXPORT QORBoxTree {
  public:
   struct Box {
