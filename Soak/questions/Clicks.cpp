@@ -1,6 +1,8 @@
 // The part that shows at a pixel is the one that a click answers.
 
 #include <algorithm>
+#include <cmath>
+#include <numbers>
 
 #include "Question.h"
 #include "picking/PickSupport.h"
@@ -31,6 +33,8 @@ bool FindsAll(const Pick& pick, const PickBy<VisitingRender>& thorough) {
 }
 
 // Whether a ray at a corner or an edge of a mesh passes through the part, though those around it don't.
+// Pixels are floats: at the outline a ray may run beside the corner, where others to that side miss the part
+// as well.
 bool PassesThrough(const Scene& scene, QORSupport& support, const QORPickPath& hit) {
   if (!hit.GetViewpoint() || !hit.GetViewpoint()->Is3D()) return false;
   auto& viewpoint = *static_cast<QOR3DViewpoint*>(hit.GetViewpoint());
@@ -42,8 +46,14 @@ bool PassesThrough(const Scene& scene, QORSupport& support, const QORPickPath& h
     return std::ranges::any_of(
         pick.All(), [&](const QORPickPath* found) { return scene.FindPart(*found) == scene.FindPart(hit); });
   };
+  if (finds(0, 0)) return false;
   constexpr double Beside = 0.02;
-  return !finds(0, 0) && finds(Beside, 0) && finds(-Beside, 0) && finds(0, Beside) && finds(0, -Beside);
+  constexpr int Directions = 90;
+  for (int i = 0; i < Directions; ++i) {
+    const double angle = 2 * std::numbers::pi * i / Directions;
+    if (!finds(Beside * std::cos(angle), Beside * std::sin(angle))) return false;
+  }
+  return true;
 }
 
 const Question clicks("clicks", [](const Calls& calls) {
