@@ -60,6 +60,7 @@ const std::vector<KnownDifference> knownDifferences = {
     {"clicks", "kind=zoomable_axis_system", "labels are picked as rectangles"},
     {"clicks", "label|letters", "texts are picked as rectangles"},
     {"clicks", "levelbag.coarse|levels", "picks meet the finest level"},
+    {"clicks", "rebag levelbag", "picks meet the finest level"},
     {"clicks", "sections viewcut", "clicks go through caps of sections, and planes left nothing behind them"},
     {"clicks", "sections volumes",
      "clicks go through caps of sections, and volumes left nothing behind them"},
