@@ -101,6 +101,7 @@ void SoftRaster::Line(const Vertex& a, const Vertex& b, uint32_t color, const Li
   const float least = static_cast<float>(-offset), most = static_cast<float>(length - offset),
               slant = static_cast<float>(slope);
   // Four steps at once, each with a pixel of its own in every row or column that the line is wide.
+  const ptrdiff_t unused = sideLow * sideStride;  // in these rows, too: others belong to other threads
   int64_t across = firstAcross + acrossStep * (from - start);
   ptrdiff_t main = (ptrdiff_t{first} + from) * mainStride;
   for (int i = from; i < to; i += Lanes, across += Lanes * acrossStep, main += Lanes * mainStride) {
@@ -127,7 +128,7 @@ void SoftRaster::Line(const Vertex& a, const Vertex& b, uint32_t color, const Li
       if (!IsAny(covered)) continue;
       ptrdiff_t places[Lanes];
       for (int lane = 0; lane < Lanes; ++lane)
-        places[lane] = main + (covered[lane] ? lane * mainStride + side[lane] * sideStride : 0);
+        places[lane] = main + (covered[lane] ? lane * mainStride + side[lane] * sideStride : unused);
       const Ints planes =
           ForEachLane<Ints>([&](int lane) { return static_cast<int32_t>(_slopes[places[lane]]); });
       const Floats toSide = rest + (static_cast<float>(width) / 2 - 1 - static_cast<float>(j)),
