@@ -101,10 +101,7 @@ class SvgRender : public QORDrawRender {
     surface.ForEachTriangle([this](const float* a, const float* b, const float* c) { AddTriangle(a, b, c); });
   }
   void AddPrimitive(const VisPrimitive& primitive) {
-    constexpr unsigned Triangles = VisDrawType_Triangles | VisDrawType_TriangleStrip |
-                                   VisDrawType_TriangleFan | VisDrawType_TriangleStripRestart |
-                                   VisDrawType_TriangleFanRestart;
-    ForEachRun(primitive, Triangles, [this](unsigned type, const float* points, int count) {
+    ForEachRun(primitive, VisDrawTypeMask_Triangles, [this](unsigned type, const float* points, int count) {
       ForEachTriangleOfRun(type, points, count,
                            [this](const float* a, const float* b, const float* c) { AddTriangle(a, b, c); });
     });

@@ -37,13 +37,6 @@ struct Extent {
       half[axis] = QORRoundUp(std::max(high - boxCentre[axis], boxCentre[axis] - low));
     }
   }
-  void Report(const float* coordinates, int count) const {
-    if (!lost) return;
-    char which[64];
-    std::snprintf(which, sizeof which, "number %td of %d", (lost - coordinates) / 3, count / 3);
-    CheckFailure__("A vertex is infinitely far away or no number: bounds leave it out", __FILE__, __LINE__,
-                   which);
-  }
 
   float centre[3] = {}, radius = 0;
   float min[3] = {}, max[3] = {};
@@ -116,8 +109,12 @@ Extent::Extent(const float* coordinates, int count, float scale) {
 void Extent::MeasurePlaces(const float* coordinates, int count, float scale) {
   std::vector<float> places;
   const float* without = nullptr;
-  for (const float* p = coordinates; p + 3 <= coordinates + count; p += 3)
-    QORIsPlace(p) ? static_cast<void>(places.insert(places.end(), p, p + 3)) : static_cast<void>(without = p);
+  for (const float* p = coordinates; p + 3 <= coordinates + count; p += 3) {
+    if (QORIsPlace(p))
+      places.insert(places.end(), p, p + 3);
+    else
+      without = p;
+  }
   *this = Extent(places.data(), static_cast<int>(places.size()), scale);
   if (places.empty()) std::copy_n(coordinates, 3, min), std::copy_n(coordinates, 3, max);
   lost = without;
@@ -126,10 +123,8 @@ void Extent::MeasurePlaces(const float* coordinates, int count, float scale) {
 }  // namespace
 
 void CreateBoundingSphere(float centre[3], float& radius, const float* coordinates, int count, float scale) {
-  const Extent extent(coordinates, count, scale);
-  std::copy_n(extent.centre, 3, centre);
-  radius = extent.radius;
-  extent.Report(coordinates, count);
+  float boxCentre[3], half[3];
+  QORCreateBounds(centre, radius, boxCentre, half, coordinates, count, scale);
 }
 
 void QORCreateBounds(float centre[3], float& radius, float boxCentre[3], float half[3],
@@ -138,7 +133,11 @@ void QORCreateBounds(float centre[3], float& radius, float boxCentre[3], float h
   std::copy_n(extent.centre, 3, centre);
   radius = extent.radius;
   extent.GetBox(boxCentre, half);
-  extent.Report(coordinates, count);
+  if (!extent.lost) return;
+  char which[64];
+  std::snprintf(which, sizeof which, "number %td of %d", (extent.lost - coordinates) / 3, count / 3);
+  CheckFailure__("A vertex is infinitely far away or no number: bounds leave it out", __FILE__, __LINE__,
+                 which);
 }
 
 QOR3DBoundingSphere QORGetSphereAround(const float* points, int count, float radiusMM) {

@@ -127,7 +127,7 @@ class RaysThroughPixels {
       for (int column = 0; column < pixels.columns; column += step)
         LookThrough(support, views, static_cast<float>(pixels.x + column) + 0.5f, y);
     });
-    if (step > 1) LookForSmall(support, viewpoints, window);
+    if (step > 1) LookForSmall(support, viewpoints, window, pixels);
     return {_isSeen.begin(), _isSeen.end()};
   }
 
@@ -142,9 +142,7 @@ class RaysThroughPixels {
 
   // What lies between the other rays is known by its middle.
   void LookForSmall(const QORSupport& support, const list<QORViewpoint>& viewpoints,
-                    const QORPixelWindow& window) {
-    float width, height;
-    support.GetWidthAndHeight(width, height);
+                    const QORPixelWindow& window, const Pixels& pixels) {
     QORParallelFor(_selected.size(), [&](size_t i) {
       const QORPickPath& path = *_selected[i];
       QORRep* const last = path[path.Size() - 1];
@@ -152,8 +150,8 @@ class RaysThroughPixels {
       const QOR3DBoundingSphere bounds = static_cast<QOR3DRep*>(last)->GetBoundingElement();
       QORMathPointf middle(path.GetMatrix() * QORMathPoint(bounds.GetCenter()));
       QORMathPoint2Df pixel;
-      path.GetViewpoint()->ComputePixelFromModel(middle, pixel, width, height, support.GetMMInSupportUnit(),
-                                                 support.GetRatioWH());
+      path.GetViewpoint()->ComputePixelFromModel(middle, pixel, pixels.width, pixels.height,
+                                                 support.GetMMInSupportUnit(), support.GetRatioWH());
       if (pixel.x < window.left || pixel.x > window.right || pixel.y < window.top || pixel.y > window.bottom)
         return;
       list<QORViewpoint> views(viewpoints);
