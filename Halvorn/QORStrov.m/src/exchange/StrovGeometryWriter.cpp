@@ -37,7 +37,12 @@ constexpr uint32_t Restart = UINT32_MAX;
 constexpr DrawMode drawModes[] = {Points, Lines, Lines, Triangles, Triangles, Triangles, Lines, Points};
 
 struct Destroyer {
-  void operator()(auto* object) const { object->Destroy(); }
+  void operator()(vDrawInformation* info) const { info->Destroy(); }
+  // Data that observes reps leaves them as it ends, and frames look through their observers.
+  void operator()(vDrawableData* data) const {
+    const std::lock_guard lock(QORCullingRender::GetCullingMutex());
+    data->Destroy();
+  }
 };
 
 // One attribute in the bytes of its stream.
