@@ -2,10 +2,11 @@
 
 #include <utility>
 
+#include "System/QORStripes.h"
+
 QORObjectTable::Shard& QORObjectTable::ShardOf(const QORBaseUnknown* object) {
-  constexpr size_t count = 64;
-  static Shard* const shards = new Shard[count];  // objects die until the very end of the process
-  return shards[reinterpret_cast<uintptr_t>(object) / 64 % count];
+  static auto& shards = *new QORStripes<Shard>;
+  return shards[object];
 }
 
 void QORObjectTable::Forget(QORBaseUnknown* object) {

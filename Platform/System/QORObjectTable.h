@@ -36,7 +36,7 @@ struct QORObjectTable {
   static bool AddRefIfAlive(QORBaseUnknown* object) { return object->AddRefIfAlive(); }
 
  private:
-  struct alignas(64) Shard {
+  struct Shard {
     std::mutex mutex;
     std::unordered_map<const QORBaseUnknown*, Record> records;
   };

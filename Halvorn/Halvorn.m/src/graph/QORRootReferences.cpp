@@ -4,6 +4,7 @@
 #include <unordered_map>
 #include <utility>
 
+#include "System/QORStripes.h"
 #include "base/QORVisBaseEnv.h"
 #include "graph/QORRep.h"
 
@@ -15,16 +16,15 @@ struct Root {
   bool isDestroyed = false;
 };
 
-struct alignas(64) Roots {
+struct Roots {
   std::mutex mutex;
   std::unordered_map<const QORRep*, Root> all;
 };
 
 // Whoever ends many parts asks for each of them: users on several threads shouldn't wait for one another.
 Roots& GetRootsBeside(const QORRep& rep) {
-  constexpr size_t Count = 64;
-  static Roots* const roots = new Roots[Count];
-  return roots[reinterpret_cast<uintptr_t>(&rep) / 64 % Count];
+  static auto& roots = *new QORStripes<Roots>;
+  return roots[&rep];
 }
 
 // Of what is no root there is nothing to change, and once nothing is left to know, it is forgotten.

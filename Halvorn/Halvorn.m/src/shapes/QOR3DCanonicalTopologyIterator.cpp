@@ -5,6 +5,7 @@
 #include <numeric>
 #include <span>
 
+#include "System/QORStripes.h"
 #include "graph/QORRepPath.h"
 #include "mesh/QORViz3DEdge.h"
 #include "mesh/QORViz3DFace.h"
@@ -58,13 +59,7 @@ class BufferOfMesh : public QORVizOptimizedVertexBuffer {
 };
 
 // Renders on several threads may meet at a rep.
-std::mutex& GetCacheMutex(const QORRep& rep) {
-  struct alignas(64) Stripe {
-    std::mutex mutex;
-  };
-  static constinit Stripe stripes[61];
-  return stripes[reinterpret_cast<uintptr_t>(&rep) % std::size(stripes)].mutex;
-}
+constinit QORStripes<std::mutex> cacheMutexes;
 
 bool EndsAtShape(QORRepPath& path) {
   path.InitToLeafRep();
@@ -96,7 +91,7 @@ Iterator::QOR3DCanonicalTopologyIterator(const Iterator& source)
 
 Iterator::~QOR3DCanonicalTopologyIterator() {
   if (!(_behavior & VizPrimitiveCacheRemove)) return;
-  const std::lock_guard lock(GetCacheMutex(_rep));
+  const std::lock_guard lock(cacheMutexes[&_rep]);
   RemoveVizPrimitiveCacheFromRep(&_rep);
 }
 
@@ -136,7 +131,7 @@ void Iterator::CountElements() {
 }
 
 void Iterator::UseCache() {
-  const std::lock_guard lock(GetCacheMutex(_rep));
+  const std::lock_guard lock(cacheMutexes[&_rep]);
   QORCompositeTPtr<QORCompVizPrimitiveCache> cache;
   GetVizPrimitiveCacheFromRep(&_rep, cache, true);
   if (!cache) return;

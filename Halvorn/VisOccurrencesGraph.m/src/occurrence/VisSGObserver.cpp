@@ -6,6 +6,7 @@
 
 #include "System/QORFatalError.h"
 #include "System/QORMutex.h"
+#include "System/QORStripes.h"
 #include "graph/QORSceneWalk.h"
 
 void VisSGObserver::RegisterRootRep(QORRep& rep) {
@@ -37,9 +38,8 @@ VisSGOccurrenceHook* VisSGObserver::CreateHookAndAttach(QORRep& rep) {
     first->AddObserver(this, _observableByDefault);
     if (known.compare_exchange_strong(hook, first.get(), std::memory_order_acq_rel)) return first.release();
   }
-  static constinit QORMutex mutexes[64];
-  const std::lock_guard lock(
-      mutexes[reinterpret_cast<uintptr_t>(&rep) / sizeof(QORRep) % std::size(mutexes)]);
+  static constinit QORStripes<QORMutex> mutexes;
+  const std::lock_guard lock(mutexes[&rep]);
   if (!hook->GetObserverView(this)) hook->AddObserver(this, _observableByDefault);
   return hook;
 }
