@@ -310,20 +310,24 @@ TEST(QORPickingRender, CylindersAndPipesAreHitOnceFromOutside) {
   }
 }
 
-TEST(QORPickingRender, PipesThatShowAsALineAreHitLikeOne) {
-  Stage stage;
-  VisStreamlineHelper::LineStrip line;
-  line.vertices = {-1, 0, 0, 0, 0.3f, 0, 1, 0.4f, 0};
-  stage.Add(VisStreamlineHelper::CreatePipe(line, 0.001f, 0.0001f));
-  stage.Draw();
-  int count = 0;
-  for (int y = 0; y < Stage::Height; ++y)
-    for (int x = 0; x < Stage::Width; ++x) {
-      if (stage.At(x, y) == 0x000000FF) continue;
-      ++count;
-      EXPECT_GT(Pick(stage.GetSupport(), x + 0.5f, y + 0.5f, 1).Count(), 0) << x << ' ' << y;
+TEST(QORPickingRender, PipesThatAreHardlyWiderThanAPixelAreSeenAndHitAllAlong) {
+  for (const float pixels : {0.1f, 0.9f, 1.2f, 1.6f}) {
+    Stage stage;
+    VisStreamlineHelper::LineStrip line;
+    line.vertices = {-1.9f, 0, 0, 0, 0.6f, 0, 1.9f, 0.8f, 0};
+    const float radius = pixels / 2 / Stage::PixelsPerUnit;
+    stage.Add(VisStreamlineHelper::CreatePipe(line, radius, radius / 10));
+    stage.Draw();
+    for (int x = 10; x < Stage::Width - 10; ++x) {
+      int count = 0;
+      for (int y = 0; y < Stage::Height; ++y) {
+        if (stage.At(x, y) == 0x000000FF) continue;
+        ++count;
+        EXPECT_GT(Pick(stage.GetSupport(), x + 0.5f, y + 0.5f, 1).Count(), 0) << x << ' ' << y;
+      }
+      EXPECT_GT(count, 0) << x << ", " << pixels << " pixels wide";
     }
-  EXPECT_GE(count, 100);
+  }
 }
 
 TEST(QORPickingRender, TheHostTellsThePointOfACloud) {

@@ -66,8 +66,9 @@ class QOR_EXPORT Tube {
 QOR_EXPORT std::unique_ptr<Tube> CreateTube(const LineStrip& iLine, float iRadius, int iNumSegsOnCircle = 0);
 
 // Such a tube as a rep, within the sag near the eye, coarser from afar, and in the end its line: triangles
-// that are thinner than a pixel fall apart into dots. A sag of 0 is that of the user's 3D accuracy. The
-// caller owns it. Without texture coordinates; null when the line, the radius or the sag is refused.
+// that are thinner than a pixel fall apart into dots. The place where its sphere comes nearest to the eye
+// decides for all of it: make a long one of several. A sag of 0 is that of the user's 3D accuracy. The caller
+// owns it. Without texture coordinates; null when the line, the radius or the sag is refused.
 QOR_EXPORT QOR3DCurvedPipeRep* CreatePipe(const LineStrip& line, float radius, float sag);
 
 }  // namespace VisStreamlineHelper
