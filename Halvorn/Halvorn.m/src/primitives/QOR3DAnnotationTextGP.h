@@ -7,7 +7,7 @@
 
 // A text at a point of the model that faces the screen. Its height in the model chooses one of the screen
 // fonts, with capitals of at most 15 pixels; with height 0 it has the default size at every zoom. Without
-// depth test it lies over everything. It is one line, without tabs.
+// depth test it is for the type QORTypeOverlay, and lies over everything. It is one line, without tabs.
 class QOR_EXPORT QOR3DAnnotationTextGP : public QOR3DDynamicGP {
   QORDeclareClass;
 
