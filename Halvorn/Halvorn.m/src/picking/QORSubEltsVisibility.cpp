@@ -18,7 +18,7 @@
 #include "support/QORSupport.h"
 #include "support/l_QORSupport.h"
 #include "threading/QORParallelFor.h"
-#include "viewpoint/QORViewpoint.h"
+#include "viewpoint/QOR3DViewpoint.h"
 
 namespace {
 
@@ -122,12 +122,11 @@ class RaysThroughPixels {
     const int step =
         std::max(1, static_cast<int>(std::ceil(std::sqrt(double(pixels.columns) * pixels.rows / MostRays))));
     QORParallelFor(size_t((pixels.rows + step - 1) / step), [&](size_t row) {
-      const float y = pixels.height - static_cast<float>(pixels.y + int(row) * step) - 0.5f;
       list<QORViewpoint> views(viewpoints);
       for (int column = 0; column < pixels.columns; column += step)
-        LookThrough(support, views, static_cast<float>(pixels.x + column) + 0.5f, y);
+        LookThrough(support, views, pixels, column, static_cast<int>(row) * step);
     });
-    if (step > 1) LookForSmall(support, viewpoints, window, pixels);
+    if (step > 1) LookForSmall(support, viewpoints, pixels);
     return {_isSeen.begin(), _isSeen.end()};
   }
 
@@ -140,27 +139,34 @@ class RaysThroughPixels {
     return way;
   }
 
-  // What lies between the other rays is known by its middle.
-  void LookForSmall(const QORSupport& support, const list<QORViewpoint>& viewpoints,
-                    const QORPixelWindow& window, const Pixels& pixels) {
+  // What lies between the other rays is known by its middle. Much of it may share a pixel.
+  void LookForSmall(const QORSupport& support, const list<QORViewpoint>& viewpoints, const Pixels& pixels) {
+    std::vector<std::atomic<bool>> isLookedThrough(size_t(pixels.columns) * size_t(pixels.rows));
     QORParallelFor(_selected.size(), [&](size_t i) {
       const QORPickPath& path = *_selected[i];
       QORRep* const last = path[path.Size() - 1];
       if (_isSeen[i] || !last->IsA3DRep() || !path.GetViewpoint()) return;
       const QOR3DBoundingSphere bounds = static_cast<QOR3DRep*>(last)->GetBoundingElement();
-      QORMathPointf middle(path.GetMatrix() * QORMathPoint(bounds.GetCenter()));
-      QORMathPoint2Df pixel;
-      path.GetViewpoint()->ComputePixelFromModel(middle, pixel, pixels.width, pixels.height,
-                                                 support.GetMMInSupportUnit(), support.GetRatioWH());
-      if (pixel.x < window.left || pixel.x > window.right || pixel.y < window.top || pixel.y > window.bottom)
-        return;
+      QORMathPoint2D pixel;
+      static_cast<QOR3DViewpoint*>(path.GetViewpoint())
+          ->ComputePixelFromModel(path.GetMatrix() * QORMathPoint(bounds.GetCenter()), pixel, pixels.width,
+                                  pixels.height, support.GetMMInSupportUnit(), support.GetRatioWH());
+      const double column = std::floor(pixel.x) - pixels.x,
+                   row = std::floor(pixels.height - pixel.y) - pixels.y;
+      if (!(column >= 0 && column < pixels.columns && row >= 0 && row < pixels.rows)) return;
+      const int x = static_cast<int>(column), y = static_cast<int>(row);
+      if (isLookedThrough[size_t(y) * size_t(pixels.columns) + size_t(x)].exchange(true)) return;
       list<QORViewpoint> views(viewpoints);
-      LookThrough(support, views, std::floor(pixel.x) + 0.5f, std::floor(pixel.y) + 0.5f);
+      LookThrough(support, views, pixels, x, y);
     });
   }
 
-  void LookThrough(const QORSupport& support, list<QORViewpoint>& views, float x, float y) {
+  // A pixel of those, from the lower left one.
+  void LookThrough(const QORSupport& support, list<QORViewpoint>& views, const Pixels& pixels, int column,
+                   int row) {
     constexpr float HalfPixel = 0.5f, Rounding = 1e-5f;
+    const float x = static_cast<float>(pixels.x + column) + HalfPixel,
+                y = pixels.height - static_cast<float>(pixels.y + row) - HalfPixel;
     QORPickPathList hits;
     QORPickingRender render(support, x, y, HalfPixel, HalfPixel, hits);
     render.SetIgnoreNoPickFlag(1);
