@@ -68,7 +68,7 @@ template <class Number, class Bits>
 // surfaces turn away within a pixel.
 template <class Number, class Bits>
 auto MayTurnAway(Number along, Number depth, Bits there) {
-  constexpr float Steepest = 4;
+  constexpr float Steepest = 16;
   return along <= depth + Steepest * Slopes<Number, Bits>(there).GetStep();
 }
 

@@ -215,21 +215,34 @@ TEST(Look, ThinSheetsHideLinesBelow) {
 }
 
 // However coarse the triangles are between which the surface turns away.
-TEST(Look, TheOutlineOfABallIsAsWideEverywhere) {
+TEST(Look, OutlinesOfRoundPartsAreAsWideEverywhere) {
+  const auto draw = [](Stage& stage, QOR3DRep* rep, double turn) {
+    rep->SetColorRGBA(255, 255, 0, 255);
+    rep->SetInheritanceMode(QORInheritColor);
+    const auto cosine = static_cast<float>(std::cos(turn)), sine = static_cast<float>(std::sin(turn));
+    stage.Add(MakeBag(QOR4x4Matrix(QORMathVectorf(cosine, 0, -sine), QORMathVectorf(0, 1, 0),
+                                   QORMathVectorf(sine, 0, cosine), QORMathVectorf()),
+                      rep));
+    stage.GetSupport().SetViewMode(QORViewHiddenLines, 1);
+    stage.Draw();
+  };
+  const auto count = [](const Stage& stage, int y) {
+    return std::ranges::count(std::span(stage.GetPixels()).subspan(y * Stage::Width, Stage::Width), Yellow);
+  };
   for (const double sag : {0.004, 0.008, 0.016}) {
     Stage stage;
     constexpr double Radius = 4, Pole = std::numbers::pi / 2;
-    QOR3DRep* const ball = CreateVis3DSphere({{-Radius, 0, 0}, {1, 0, 0}, {0, 1, 0}, {0, 0, 1}}, Radius, 0,
-                                             4 * Pole, -Pole, Pole, sag);
-    ball->SetColorRGBA(255, 255, 0, 255);
-    ball->SetInheritanceMode(QORInheritColor);
-    stage.Add(ball);
-    stage.GetSupport().SetViewMode(QORViewHiddenLines, 1);
-    stage.Draw();
-    for (int y = 0; y < Stage::Height; ++y)
-      EXPECT_EQ(
-          std::ranges::count(std::span(stage.GetPixels()).subspan(y * Stage::Width, Stage::Width), Yellow), 2)
-          << y << " with a sag of " << sag;
+    draw(stage,
+         CreateVis3DSphere({{-Radius, 0, 0}, {1, 0, 0}, {0, 1, 0}, {0, 0, 1}}, Radius, 0, 4 * Pole, -Pole,
+                           Pole, sag),
+         0);
+    for (int y = 0; y < Stage::Height; ++y) EXPECT_EQ(count(stage, y), 2) << y << " with a sag of " << sag;
+  }
+  for (int i = 0; i < 50; ++i) {
+    Stage stage;
+    const double radius = 0.5 + 0.02 * i;
+    draw(stage, CreateVis3DCylinder({0, -2, 0}, {0, 2, 0}, radius, 0.02 * radius), 0.1 * i);
+    EXPECT_GE(count(stage, 70), 4) << "shaft " << i;
   }
 }
 
