@@ -186,6 +186,8 @@ static QOR3DCurvedPipeGP* CreatePipeLevel(const LineStrip& line, float radius, i
 
 QOR3DCurvedPipeRep* CreatePipe(const LineStrip& line, float radius, float sag) {
   if (sag == 0) sag = static_cast<float>(QOR3DCanonical::ComputeUsualSag(radius, radius));
+  constexpr float OfFourSides = 0.4f;
+  if (sag < radius) sag = std::min(sag, OfFourSides * radius);
   // The line is one pixel wide, and so off by half the radius where the pipe is two pixels wide. From there
   // on it takes over, before triangles have gaps.
   QORHolder<QOR3DCurvedPipeRep> rep(QOR3DCurvedPipeRep::CreateRep(radius / 2, sag));
