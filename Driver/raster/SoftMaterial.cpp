@@ -65,7 +65,7 @@ void WhitenBelowTexture(SoftPhysicalMaterial& material) {
   if (material.channels[BaseColor].sampler) material.channels[BaseColor].value = Floats{1, 1, 1, 1};
 }
 
-// Textures of legacy materials hide whatever their alpha says.
+// Texels of legacy materials show only as much as their alpha says, also on solid parts.
 constexpr bool LegacyShowsByAlpha = true;
 
 // What the two sources of specular-glossiness materials share, once their channels are read.
