@@ -217,7 +217,12 @@ void QORFreeTypeTextGP::Stream(QORStreamer& streamer, int writeTag) {
 
   // The name that was read stays, also where another font has to take its place.
   QORFreeType::GlobalMetrics metrics;
-  const bool hasFont = _fontName || (_format && SUCCEEDED(_format->GetGlobalMetrics(&metrics)));
+  bool hasFont, hasOwnTextureFont;
+  {
+    const QORVizFontCriticalSection lock;  // somebody may be drawing the text
+    hasFont = _fontName || (_format && SUCCEEDED(_format->GetGlobalMetrics(&metrics)));
+    hasOwnTextureFont = _textureFont && !_hasFontOfFormat;
+  }
   streamer.WriteBoolean(hasFont);
   if (hasFont) {
     const FontName name =
@@ -227,8 +232,7 @@ void QORFreeTypeTextGP::Stream(QORStreamer& streamer, int writeTag) {
     streamer.WriteString(name.family.ConvertToChar());
     for (const int value : {name.pixelSize, name.weight, name.style, name.hint}) streamer.WriteInt(value);
   }
-  if (_textureFont && !_hasFontOfFormat)
-    streamer.ReportLoss("Files don't hold a text's own texture font", IsA());
+  if (hasOwnTextureFont) streamer.ReportLoss("Files don't hold a text's own texture font", IsA());
 
   streamer.WriteUChar(_outline);
   streamer.WriteUChar(_shadow);
