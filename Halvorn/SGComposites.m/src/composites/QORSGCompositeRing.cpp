@@ -25,7 +25,7 @@ QORSGCompositeRing::~QORSGCompositeRing() = default;
 // This ring and those behind it.
 std::vector<QORSGCompositeRing::Ptr> QORSGCompositeRing::GetChain() {
   std::vector<Ptr> chain{Ptr(this)};
-  for (QORSGCompositeRing* ring = _next.Get(); ring && ring != this; ring = ring->_next.Get())
+  for (QORSGCompositeRing* ring = _neighbour; ring && ring != this; ring = ring->_neighbour)
     chain.push_back(Ptr(ring));
   return chain;
 }
@@ -64,7 +64,7 @@ QORSGCompositeRing* QORSGCompositeRing::GetChainedRingForContext(const QORSGCont
 QORSGCompositeRing* QORSGCompositeRing::_GetChainedRingForContext(const QORSGContext& context,
                                                                   const QORSGCompositeRing* start) {
   if (GetContext() == &context) return this;
-  QORSGCompositeRing* const next = GetNextByRef().Get();
+  QORSGCompositeRing* const next = _neighbour;
   return next && next != start ? next->_GetChainedRingForContext(context, start) : nullptr;
 }
 

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <atomic>
+
 #include "composites/QORSGComposite.h"
 
 enum QORERingOpMode { QORRingAnnounce = 0, QORRingSilent = 1 };
@@ -60,9 +62,12 @@ class QOR_EXPORT QORSGCompositeRing : public QORSGComposite {
   void RemoveFromChain();
   void AddToChain(Ptr ring);
   QORRep* GetRep() const { return _rep; }
-  Ptr GetNext() const { return _next; }
+  Ptr GetNext() const { return _neighbour.load(); }
   const Ptr& GetNextByRef() const { return _next; }
-  void SetNext(Ptr ring) { _next = std::move(ring); }
+  void SetNext(Ptr ring) {
+    _neighbour = ring.Get();
+    _next = std::move(ring);
+  }
 
   // Whether a ring of one composite a kind, for services of a context or for other composites, may take this
   // one: S_FALSE when it has it already.
@@ -81,6 +86,8 @@ class QOR_EXPORT QORSGCompositeRing : public QORSGComposite {
 
   QORRep* _rep = nullptr;
   Ptr _next;
+  // The same, for those who look through the chain while a frame adds a ring.
+  std::atomic<QORSGCompositeRing*> _neighbour{nullptr};
 };
 
 // Tells the composites of a ring that it ends, and takes their owner away.
