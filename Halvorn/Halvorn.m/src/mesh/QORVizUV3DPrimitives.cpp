@@ -1,6 +1,7 @@
 #include "mesh/QORVizUV3DPrimitives.h"
 
 #include <atomic>
+#include <mutex>
 
 #include "Engine/IVisSG.h"
 #include "System/QORHolder.h"
@@ -63,6 +64,9 @@ class Cell final : public IVisSGCell {
   std::atomic<uint32_t> _references{1};
 };
 
+// Neighbours may end at once: what goes during a frame is deleted by the thread that ends the frame.
+constinit std::mutex neighboursMutex;
+
 }  // namespace
 
 // Faces.
@@ -104,6 +108,7 @@ HRESULT QORVizUV3DFace::GetBorderEdges(unsigned& count, QORViz3DEdge**& edges) {
 }
 
 void QORVizUV3DFace::DisconnectFromAdjacentCells() {
+  const std::lock_guard lock(neighboursMutex);
   for (QORVizUV3DEdge* const edge : _edges) edge->RemoveFace(this);
   _edges.Clear();
 }
@@ -123,10 +128,16 @@ QORVizUV3DEdge::QORVizUV3DEdge(const QORVizUV3DEdge& source)
     if (!_moreFaces) _moreFaces = std::make_unique<QORVizTinyPtrList<QORVizUV3DFace>>();
     _moreFaces->Append(source.GetFace(i));
   }
+  const std::lock_guard lock(neighboursMutex);
   ForEachFace([this](QORVizUV3DFace& face) { face.AddEdge(this); });
 }
 
 QORVizUV3DEdge::~QORVizUV3DEdge() {
+  LeaveFaces();
+}
+
+void QORVizUV3DEdge::LeaveFaces() {
+  const std::lock_guard lock(neighboursMutex);
   ForEachFace([this](QORVizUV3DFace& face) { face.RemoveEdge(this); });
 }
 
@@ -149,7 +160,7 @@ void QORVizUV3DEdge::Draw(QORRender& render, QOR3DViewpoint* viewpoint, QOR3DVie
 
 // It leaves the lists of its faces: it could not do so at its end any more.
 void QORVizUV3DEdge::Empty() {
-  ForEachFace([this](QORVizUV3DFace& face) { face.RemoveEdge(this); });
+  LeaveFaces();
   _secondList.reset();
   QORViz3DEdge::Empty();
   _faces[0] = _faces[1] = nullptr;

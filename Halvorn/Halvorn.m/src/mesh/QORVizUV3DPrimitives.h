@@ -121,6 +121,7 @@ class QOR_EXPORT QORVizUV3DEdge : public QORViz3DEdge {
 
  private:
   void ForEachFace(auto&& action) const;
+  void LeaveFaces();
   void DrawOverItsBuffer(QORRender& render, auto&& draw) const;
   // In the count of the edge.
   void StoreSecondList(const void* indices, unsigned sourceType, unsigned indexType);
