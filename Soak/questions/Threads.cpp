@@ -142,6 +142,13 @@ Seen ListValues(const Reader& reader) {
   return seen;
 }
 
+// What operators compute is in a part from the first frame on that comes to it.
+bool IsMapped(const Scene& scene) {
+  return std::ranges::any_of(scene.GetWords(), [](const Scene::Word& word) {
+    return word.text.ends_with(".mapped") || word.text.ends_with("perator");
+  });
+}
+
 // How large it is depends on which bounds were known by then.
 Seen Save(const Reader& reader) {
   const std::string bytes = SaveToBytes(reader.hall.scene.GetRoot());
@@ -164,12 +171,7 @@ Seen Export(const Reader& reader) {
   if (!isOpened) return {"can't be opened", {}};
   std::string content = CountTriangles(*opened);
   opened->Destroy();
-  // What operators compute is in it from the first frame on that comes to the part.
-  const auto isMapped = [](const Scene::Word& word) {
-    return word.text.ends_with(".mapped") || word.text.ends_with("perator");
-  };
-  if (std::ranges::none_of(reader.hall.scene.GetWords(), isMapped))
-    content += " in " + std::to_string(size) + " bytes";
+  if (!IsMapped(reader.hall.scene)) content += " in " + std::to_string(size) + " bytes";
   return {content, {}};
 }
 
@@ -199,10 +201,12 @@ const Question threads("threads", [](const Calls& calls) {
     return Reader{hall, hall.windows[i]->stage, hall.windows[(i + 1) % ThreadCount]->stage};
   };
   std::mt19937 random(calls.empty() ? 0 : calls[0].number);
+  // Only two ways in a scene, and none that comes before them: what they share is then made while both read.
+  const Way* const pair[] = {&ways[random() % std::size(ways)], &ways[random() % std::size(ways)]};
   std::vector<const Way*> chosen[ThreadCount];
   for (auto& each : chosen) {
-    each.push_back(ways);  // all begin by a frame
-    while (each.size() < WaysOfEach) each.push_back(&ways[random() % std::size(ways)]);
+    if (IsMapped(together.scene)) each.push_back(ways);
+    while (each.size() < WaysOfEach) each.push_back(pair[random() % 2]);
   }
   std::vector<Seen> seen[ThreadCount];
   {
