@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <mutex>
 
 #include "System/QORGetEnv.h"
 #include "System/QORString.h"
@@ -21,6 +22,9 @@ namespace {
 // Of the characters, in pixels.
 constexpr int Heights[QORCharacterFont::Sizes] = {14, 5, 8, 11, 14, 17, 20};
 constexpr int BoldWeight = 700;
+
+// One for all, as the first to load also chooses the face for the others.
+constinit std::mutex loadingMutex;
 
 // The face that the registry finds in a font file, or the given one.
 QORUnicodeString GetFaceOfFile(const char* file, const QORUnicodeString& face) {
@@ -77,20 +81,20 @@ void QORCharacterFont::Destroy() {
 
 const QORCharacterFont::Fonts& QORCharacterFont::GetFonts() const {
   if (_loaded.load(std::memory_order_acquire)) return _fonts;
-  const std::lock_guard lock(_loading);
+  const std::lock_guard lock(loadingMutex);
   if (!_loaded) Load(QORUnicodeString(), _fonts);
   _loaded = true;
   return _fonts;
 }
 
 void QORCharacterFont::CreateFreeTypeFaces(const QORUnicodeString& fontName) {
-  const std::lock_guard lock(_loading);
+  const std::lock_guard lock(loadingMutex);
   Load(fontName, _fonts);
   _loaded = true;
 }
 
 void QORCharacterFont::DestroyFreeTypeFaces() {
-  const std::lock_guard lock(_loading);
+  const std::lock_guard lock(loadingMutex);
   _loaded = false;
   _fonts = {};
 }

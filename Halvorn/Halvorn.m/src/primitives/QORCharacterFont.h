@@ -1,7 +1,6 @@
 #pragma once
 
 #include <atomic>
-#include <mutex>
 
 #include "Image/QORScreenFont.h"
 #include "System/QORMetaClass.h"
@@ -62,7 +61,6 @@ class QOR_EXPORT QORCharacterFont {
   const Fonts& GetFonts() const;
   static void Load(const QORUnicodeString& fontName, Fonts& fonts);
 
-  mutable std::mutex _loading;
   mutable std::atomic<bool> _loaded{false};
   mutable Fonts _fonts;
 };
