@@ -254,9 +254,9 @@ class QOR_EXPORT QORCullingRender : public QORRepRender, protected QORCullingRen
   // of this render. EndHelp comes on the main thread.
   virtual std::unique_ptr<QORCullingRender> MakeHelper() const;
   virtual void EndHelp();
-  // Whether DrawPlainReps records parts for this class in its present state; of a class that doesn't override
-  // it, none. Then these come around each part in a view with outlines, and in place of its primitives where
-  // hidden lines are removed.
+  // Whether DrawPlainReps records parts for this class in its present state: never, unless it overrides this.
+  // BeginRep and EndRep then come around each part in a view with outlines, and AddPlainPart in place of its
+  // primitives where hidden lines are removed.
   virtual bool TakesPlainParts() const;
   virtual void BeginRep(QORRep&) {}
   virtual void EndRep() {}

@@ -228,12 +228,12 @@ void QOROutlineCullingRender::AddInstance(QORRep* rep) {
   DrawOutlines();
 }
 
-// Not every class asks for them.
 bool QOROutlineCullingRender::TakesPlainParts() const {
   return QORIsExactly<QOROutlineCullingRender>(*this) && HasPlainViewMode() &&
          (!ShowsOutlines() || !_forcesRepOutlines);
 }
 
+// Not every class asks for its outlines.
 void QOROutlineCullingRender::EndRep() {
   if (_isBuilderReady && !static_cast<QOR3DRep*>(_outlineRep)->GetOutlineBuilder() &&
       FindBuilder()->HasFaces()) {
