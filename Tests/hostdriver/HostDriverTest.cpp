@@ -8,6 +8,7 @@
 #include "System/QORGetEntryPoint.h"
 #include "System/QORHolder.h"
 #include "System/QORThrLibraryManager.h"
+#include "builders/VisSolids.h"
 #include "demo/Cuts.h"
 #include "demo/Gallery.h"
 #include "demo/Materials.h"
@@ -100,7 +101,7 @@ class CheckingSupport : public SvgSupport {
     return found;
   }
 
-  // Rays find what the delivered driver's picture shows, and lines that lie below others there.
+  // Rays find what the delivered driver's picture shows, and what the caps of filters cover there.
   void ExpectSameSelections() {
     takesDelivered = true;
     const QORHolder<QORSupport> delivered(createSupport(this, nullptr, nullptr));
@@ -118,7 +119,7 @@ class CheckingSupport : public SvgSupport {
       const auto expected = findInSight(*delivered);
       takesDelivered = false;
       EXPECT_TRUE(std::ranges::includes(found, expected));
-      EXPECT_LE(found.size(), expected.size() + 3);
+      EXPECT_LE(found.size(), expected.size() + 4);
     }
   }
 };
@@ -141,6 +142,26 @@ TEST(HostDriver, GetsAllThatBelongsToTheLibrary) {
     EXPECT_TRUE(DrawMaterials(path) && DrawMaterialsFile(path + "/materials.qmv", path + "/file.png"));
     EXPECT_TRUE(DrawCuts(path) && DrawGallery(path) && DrawPipes(path) && DrawSelections(path) &&
                 DrawShapes(path));
+  });
+}
+
+// Of a cuboid, three faces with the nine edges around them; in large windows, too.
+TEST(HostDriver, FindsEachFaceAndEdgeInSight) {
+  ExpectNoFailureWith("QORDLGBOUCHON", "yes", [] {
+    QORRegisterEntryPoint("QORVisNoGraphicalAPI", "Driver_CreateSupport", reinterpret_cast<void*>(&Create));
+    for (const float size : {100, 700}) {
+      const QORHolder<QORSupport> description(new QORSupport(size, size, nullptr));
+      const QORHolder<SvgSupport> support(new SvgSupport(*description));
+      auto* const view = new QOR3DViewpoint({}, {2, 3, -1.5f}, {0, 0, 1}, 1, 100, QORProjectionParallel, 50);
+      view->AddRep(CreateVis3DCuboid({0, 0, 0}, {4, 0, 0}, {0, 4, 0}, {0, 0, 4}));
+      view->Reframe(size, size, support->GetMMInSupportUnit(), support->GetRatioWH());
+      support->AddViewpoint(view, QORSupport::AfterEquals);
+      QORPickPathList hits;
+      QORPickingSubEltsNoOutsideRender(*support, size / 2, size / 2, size / 2, size / 2, hits,
+                                       QORSubEltsNoOutsideVisible)
+          .Draw(support->GetListOfViewpoint(), 0, 0);
+      EXPECT_EQ(hits.GetPathCount(), 3 + 9) << size;
+    }
   });
 }
 

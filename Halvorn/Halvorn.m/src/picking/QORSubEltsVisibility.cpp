@@ -107,26 +107,39 @@ std::unordered_set<uint32_t> GetDrawnColors(QORSupport& support, const QORPixelW
   return colors;
 }
 
-// Without a picture, rays through the pixels tell what is in front.
+// Without a picture, rays tell what is in front: they go through the pixels where something lies that none of
+// them has met yet.
 class RaysThroughPixels {
  public:
-  explicit RaysThroughPixels(std::span<QORPickPath* const> paths) : _selected(paths), _isSeen(paths.size()) {
+  RaysThroughPixels(const QORSupport& support, std::span<QORPickPath* const> paths,
+                    const QORPixelWindow& window)
+      : _support(support),
+        _selected(paths),
+        _pixels(support, window),
+        _isSeen(paths.size()),
+        _isLookedThrough(size_t(_pixels.columns) * size_t(_pixels.rows)) {
     for (size_t i = 0; i < paths.size(); ++i)
       _paths.emplace(MakeWay(*paths[i], paths[i]->Size(), paths[i]->GetCurrentSubElement()), i);
   }
 
-  std::vector<bool> Look(const QORSupport& support, const list<QORViewpoint>& viewpoints,
-                         const QORPixelWindow& window) {
-    const Pixels pixels(support, window);
-    constexpr double MostRays = 1 << 16;
-    const int step =
-        std::max(1, static_cast<int>(std::ceil(std::sqrt(double(pixels.columns) * pixels.rows / MostRays))));
-    QORParallelFor(size_t((pixels.rows + step - 1) / step), [&](size_t row) {
+  std::vector<bool> Look(const list<QORViewpoint>& viewpoints) {
+    constexpr double MostCells = 1 << 16;
+    const int size = std::max(
+        1, static_cast<int>(std::ceil(std::sqrt(double(_pixels.columns) * _pixels.rows / MostCells))));
+    QORParallelFor(size_t((_pixels.rows + size - 1) / size), [&](size_t row) {
       list<QORViewpoint> views(viewpoints);
-      for (int column = 0; column < pixels.columns; column += step)
-        LookThrough(support, views, pixels, column, static_cast<int>(row) * step);
+      for (int column = 0; column < _pixels.columns; column += size)
+        LookInto(views, column, static_cast<int>(row) * size, size);
     });
-    if (step > 1) LookForSmall(support, viewpoints, pixels);
+    // Small parts may lie between all rays of their cell.
+    QORParallelFor(size > 1 ? _selected.size() : 0, [&](size_t i) {
+      const QORPickPath& path = *_selected[i];
+      QORRep* const last = path[path.Size() - 1];
+      if (_isSeen[i] || !last->IsA3DRep()) return;
+      const QOR3DBoundingSphere bounds = static_cast<QOR3DRep*>(last)->GetBoundingElement();
+      list<QORViewpoint> views(viewpoints);
+      LookAt(views, path, path.GetMatrix() * QORMathPoint(bounds.GetCenter()));
+    });
     return {_isSeen.begin(), _isSeen.end()};
   }
 
@@ -139,64 +152,113 @@ class RaysThroughPixels {
     return way;
   }
 
-  // What lies between the other rays is known by its middle. Much of it may share a pixel.
-  void LookForSmall(const QORSupport& support, const list<QORViewpoint>& viewpoints, const Pixels& pixels) {
-    std::vector<std::atomic<bool>> isLookedThrough(size_t(pixels.columns) * size_t(pixels.rows));
-    QORParallelFor(_selected.size(), [&](size_t i) {
-      const QORPickPath& path = *_selected[i];
-      QORRep* const last = path[path.Size() - 1];
-      if (_isSeen[i] || !last->IsA3DRep() || !path.GetViewpoint()) return;
-      const QOR3DBoundingSphere bounds = static_cast<QOR3DRep*>(last)->GetBoundingElement();
-      QORMathPoint2D pixel;
-      static_cast<QOR3DViewpoint*>(path.GetViewpoint())
-          ->ComputePixelFromModel(path.GetMatrix() * QORMathPoint(bounds.GetCenter()), pixel, pixels.width,
-                                  pixels.height, support.GetMMInSupportUnit(), support.GetRatioWH());
-      const double column = std::floor(pixel.x) - pixels.x,
-                   row = std::floor(pixels.height - pixel.y) - pixels.y;
-      if (!(column >= 0 && column < pixels.columns && row >= 0 && row < pixels.rows)) return;
-      const int x = static_cast<int>(column), y = static_cast<int>(row);
-      if (isLookedThrough[size_t(y) * size_t(pixels.columns) + size_t(x)].exchange(true)) return;
-      list<QORViewpoint> views(viewpoints);
-      LookThrough(support, views, pixels, x, y);
+  // The nearest first. Pixels count from the lower left one of the window.
+  void Pick(list<QORViewpoint>& views, float column, float row, float half, bool facesAround,
+            QORPickPathList& hits) const {
+    QORPickingRender render(_support, static_cast<float>(_pixels.x) + column,
+                            _pixels.height - static_cast<float>(_pixels.y) - row, half, half, hits);
+    render.SetIgnoreNoPickFlag(1);
+    if (facesAround) render.UsePickingWindowSizeForFaces(1);
+    render.Draw(views, 0, 0);
+    hits.SortGraphicAttributeSet(QORPickNearest);
+  }
+
+  // A cell of several pixels, if the window is large.
+  void LookInto(list<QORViewpoint>& views, int column, int row, int size) {
+    const float half = static_cast<float>(size) / 2;
+    QORPickPathList hits;
+    Pick(views, static_cast<float>(column) + half, static_cast<float>(row) + half, half, true, hits);
+    for (const QORPickPath* const hit : hits.GetPickPathList())
+      if (hit->GetZBuffer() && IsMissed(*hit)) LookAt(views, *hit, hit->GetGlobalIntersectionPoint());
+  }
+
+  void LookAt(list<QORViewpoint>& views, const QORPickPath& path, const QORMathPoint& place) {
+    if (!path.GetViewpoint() || !path.GetViewpoint()->Is3D()) return;
+    QORMathPoint2D pixel;
+    static_cast<QOR3DViewpoint*>(path.GetViewpoint())
+        ->ComputePixelFromModel(place, pixel, _pixels.width, _pixels.height, _support.GetMMInSupportUnit(),
+                                _support.GetRatioWH());
+    const double x = std::floor(pixel.x) - _pixels.x, y = std::floor(_pixels.height - pixel.y) - _pixels.y;
+    if (x >= 0 && x < _pixels.columns && y >= 0 && y < _pixels.rows)
+      LookThrough(views, static_cast<int>(x), static_cast<int>(y));
+  }
+
+  // Whether the line goes on behind the face that is seen beside it, and doesn't lie on it.
+  static bool IsBehind(const QORPickPath& line, const QORPickPath& face) {
+    if (line.IsOnTop() != face.IsOnTop()) return face.IsOnTop();
+    if (line.GetViewpoint() != face.GetViewpoint()) return true;
+    const QORMathVector way = line.GetGlobalIntersectionPoint() - face.GetGlobalIntersectionPoint();
+    return line.GetDeep() > face.GetDeep() &&
+           std::abs(way * QORMathVector(face.GetGlobalNormalVector())) > 0.1 * way.Norm();
+  }
+
+  void LookThrough(list<QORViewpoint>& views, int column, int row) {
+    if (_isLookedThrough[size_t(row) * size_t(_pixels.columns) + size_t(column)].exchange(true)) return;
+    constexpr float HalfPixel = 0.5f, Rounding = 1e-6f;
+    const float x = static_cast<float>(column) + HalfPixel, y = static_cast<float>(row) + HalfPixel;
+    QORPickPathList exact, around;
+    Pick(views, x, y, 0, false, exact);
+    std::vector<const QORPickPath*> faces, lines;
+    for (const QORPickPath* const hit : exact.GetPickPathList())
+      if (hit->GetZBuffer() && hit->GetDimension() >= 2) faces.push_back(hit);
+    const QORPickPath* const front = faces.empty() ? nullptr : faces[0];
+    MarkNearest(faces, Rounding);
+
+    // Lines that lie on the face are seen, too.
+    Pick(views, x, y, HalfPixel, false, around);
+    for (const QORPickPath* const hit : around.GetPickPathList()) {
+      if (!hit->GetZBuffer() || hit->GetDimension() >= 2 || (front && IsBehind(*hit, *front))) continue;
+      if (hit->GetDimension() >= 1)
+        lines.push_back(hit);
+      else
+        Mark(*hit);
+    }
+    MarkNearest(lines, 0);
+  }
+
+  // Of faces or lines, as a pixel shows one. Where several meet at an edge or a corner, other pixels tell
+  // which of them go on behind a face.
+  void MarkNearest(std::span<const QORPickPath* const> hits, float rounding) {
+    if (hits.empty()) return;
+    const QORPickPath& first = *hits[0];
+    const auto isFirst = [&](const QORPickPath* hit) {
+      return hit->IsOnTop() == first.IsOnTop() && hit->GetDeep() <= first.GetDeep() + rounding;
+    };
+    const auto meets = [&](const QORPickPath* hit) {
+      return isFirst(hit) && std::abs(hit->GetGlobalNormal() * first.GetGlobalNormal()) < 0.999f;
+    };
+    if (std::ranges::any_of(hits, meets)) return;
+    for (const QORPickPath* const hit : hits)
+      if (isFirst(hit)) Mark(*hit);
+  }
+
+  // Calls for each selected path that the hit is on, as a rep may have been selected as a whole, until one
+  // answers true.
+  bool FindSelected(const QORPickPath& hit, auto&& take) const {
+    const auto find = [&](const Way& way) {
+      const auto [first, end] = _paths.equal_range(way);
+      return std::any_of(first, end, [&](const auto& path) { return take(path.second); });
+    };
+    if (hit.HasSubElement() && find(MakeWay(hit, hit.Size(), hit.GetCurrentSubElement()))) return true;
+    for (int length = hit.Size(); length > 0; --length)
+      if (find(MakeWay(hit, length, -1))) return true;
+    return false;
+  }
+  bool IsMissed(const QORPickPath& hit) const {
+    return FindSelected(hit, [this](size_t path) { return !_isSeen[path]; });
+  }
+  void Mark(const QORPickPath& hit) {
+    FindSelected(hit, [this](size_t path) {
+      _isSeen[path] = true;
+      return false;
     });
   }
 
-  // A pixel of those, from the lower left one.
-  void LookThrough(const QORSupport& support, list<QORViewpoint>& views, const Pixels& pixels, int column,
-                   int row) {
-    constexpr float HalfPixel = 0.5f, Rounding = 1e-5f;
-    const float x = static_cast<float>(pixels.x + column) + HalfPixel,
-                y = pixels.height - static_cast<float>(pixels.y + row) - HalfPixel;
-    QORPickPathList hits;
-    QORPickingRender render(support, x, y, HalfPixel, HalfPixel, hits);
-    render.SetIgnoreNoPickFlag(1);
-    render.Draw(views, 0, 0);
-    hits.SortGraphicAttributeSet(QORPickNearest);
-    const QORPickPath* front = nullptr;  // the first face, on which lines are seen, too
-    for (const QORPickPath* const hit : hits.GetPickPathList()) {
-      const bool isFace = hit->GetDimension() >= 2;
-      if (!hit->GetZBuffer() || (front && isFace)) continue;
-      if (front &&
-          (hit->GetViewpoint() != front->GetViewpoint() || hit->GetDeep() > front->GetDeep() + Rounding))
-        break;
-      Mark(*hit);
-      if (isFace) front = hit;
-    }
-  }
-
-  // A rep may have been selected as a whole.
-  void Mark(const QORPickPath& hit) {
-    const auto mark = [this](const Way& way) {
-      const auto [first, end] = _paths.equal_range(way);
-      for (auto found = first; found != end; ++found) _isSeen[found->second] = true;
-    };
-    if (hit.HasSubElement()) mark(MakeWay(hit, hit.Size(), hit.GetCurrentSubElement()));
-    for (int length = hit.Size(); length > 0; --length) mark(MakeWay(hit, length, -1));
-  }
-
+  const QORSupport& _support;
   const std::span<QORPickPath* const> _selected;
+  const Pixels _pixels;
   std::multimap<Way, size_t> _paths;
-  std::vector<std::atomic<bool>> _isSeen;
+  std::vector<std::atomic<bool>> _isSeen, _isLookedThrough;
 };
 
 }  // namespace
@@ -205,7 +267,7 @@ std::vector<bool> QORFindSeenPaths(const QORSupport& source, const list<QORViewp
                                    std::span<QORPickPath* const> paths, const QORPixelWindow& window) {
   const Support support = CreateSupport(source);
   if (!support) return {};
-  if (!support->DrawsExactColors()) return RaysThroughPixels(paths).Look(source, viewpoints, window);
+  if (!support->DrawsExactColors()) return RaysThroughPixels(source, paths, window).Look(viewpoints);
   std::vector<uint32_t> colors = MakeColors(paths.size());
   DrawPickPaths(*support, viewpoints, paths, colors, window);
   const std::unordered_set<uint32_t> drawn = GetDrawnColors(*support, window);
