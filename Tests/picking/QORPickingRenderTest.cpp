@@ -12,6 +12,7 @@
 #include "filters/VisClipPlaneDesc.h"
 #include "geometry/QOR4x4Matrix.h"
 #include "picking/PickSupport.h"
+#include "picking/QORPickingNeighbourhoodRender.h"
 #include "primitives/QOR3DEdgeGP.h"
 #include "primitives/QOR3DFaceGP.h"
 #include "primitives/QOR3DLineGP.h"
@@ -467,6 +468,11 @@ TEST(QORPickingRender, BearsDegenerateInput) {
   stage.Add(MakeBag(flat, MakeSquare(0, 0, 0, 1, Blue)));
   stage.Add(QOR3DBagRep::CreateRep());
   for (const float x : {CenterX, -1e9f, nan, infinity})
-    for (const float halfSize : {0.f, 3.f, 1e9f, nan}) Pick(stage.GetSupport(), x, CenterY, halfSize);
+    for (const float halfSize : {0.f, 3.f, 1e9f, infinity, nan}) {
+      Pick(stage.GetSupport(), x, CenterY, halfSize);
+      QORPickPathList hits;
+      QORPickingNeighbourhoodRender(stage.GetSupport(), x, CenterY, halfSize, hits)
+          .Draw(stage.GetSupport().GetListOfViewpoint(), 0, 0);
+    }
   SUCCEED();
 }

@@ -164,8 +164,9 @@ class QORPickingNeighbourhoodRender::Confirmation {
       const float first = std::trunc(std::max(-half, -middle)),
                   last = std::ceil(std::min(half, size - middle));
       const float step = std::max(Step, std::ceil((last - first) / MostSteps));
+      const int count = static_cast<int>(std::ceil((last - first) / step));
       std::vector<float> steps;
-      for (float offset = first; offset < last; offset += step) steps.push_back(offset);
+      for (int i = 0; i < count; ++i) steps.push_back(first + static_cast<float>(i) * step);
       return steps;
     };
     std::vector<Pixel> samples{{x, y}};
