@@ -46,9 +46,9 @@ class QOR_EXPORT IVisTexture : public VKL::vSmartPtrObject {
   IVisTexture(const IVisTexture&) = default;
   IVisTexture& operator=(const IVisTexture&) { return *this; }
 
-  // New content. Requests that don't fit the texture change nothing, nor do files but Basis and KTX2 ones:
-  // read others into an image. Layers are counted from 1 where an image is given, and 0 means the first, too;
-  // the faces of a cube map are layers.
+  // New content. Where the first level doesn't fit, the texture takes on its size and format, for data only
+  // with `redefine`; other levels then change nothing. Of files only Basis and KTX2 ones are read: open
+  // others as an image. With an image, layers count from 1, and 0 is the first, too; cube faces are layers.
   virtual void Update(const char* fileName, VKL::EUsageFormat usage, bool) = 0;
   virtual void Update(const IVisTextureUpdateData& data) = 0;
   virtual void Update(const void* texels, IVisTextureFormat::Type format, unsigned width, unsigned height,
