@@ -119,7 +119,6 @@ TEST(StrovScene, APartIsWrittenAsFarAsItCanBe) {
   EXPECT_NEAR(Measure(FromStream(ToStream(leaf.get()))).area, 2, 1e-5);
 }
 
-// So that cameras frame the scene as before, and its ground is as large.
 TEST(StrovScene, WhatHasNoPlaceIsLeftOut) {
   const float normal[] = {0, 0, 1};
   for (const float damage : {NAN, INFINITY}) {
@@ -133,6 +132,7 @@ TEST(StrovScene, WhatHasNoPlaceIsLeftOut) {
   }
 }
 
+// So that cameras frame the scene as before, and its ground is as large.
 TEST(StrovScene, APartWithHiddenFacesOnlyStillTakesUpItsPlace) {
   const float corners[] = {-1, -1, 0, 1, -1, 0, 0, 1, 0}, normal[] = {0, 0, 1};
   QORGraphicAttributeSet hidden = FaceLook(0xFF);
