@@ -49,7 +49,7 @@ bool SoftCaps::FindWallsThrough(const float* points, size_t count, const SoftMat
   SoftBox box(points, count);
   double farthest = 0;
   for (int axis = 0; axis < 3; ++axis) farthest += std::abs(box.center[axis]) + box.half[axis];
-  for (double& half : box.half) half += 2 * QORPlaneCut::CornerRounding * farthest;
+  for (double& half : box.half) half = QORPlaneCut::Widen(half) + 2 * QORPlaneCut::CornerRounding * farthest;
   box = box.GetMoved(model);
   constexpr double Rounding = 1e-9;
   for (int axis = 0; axis < 3; ++axis)
@@ -104,16 +104,17 @@ void SoftCaps::FindCuts(std::span<const float> corners, const SoftMatrix& model,
                         const std::vector<int>& walls, std::vector<Cut>& cuts) const {
   for (const int wall : walls) {
     const QORPlaneCut plane(_walls[wall].plane.Before(model).equation);
-    for (size_t i = 0; i < corners.size(); i += 9) {
-      const float* const p = &corners[i];
-      Segment segment;
-      const QORPlaneCut::Passage passage = plane.Cut(p, p + 3, p + 6, segment);
-      if (!passage.isCut && !passage.isEntered) continue;
-      const auto place = [&model](const QORMathPoint& point) {
-        return QORMathPoint(model.Get(&point.x, 0), model.Get(&point.x, 1), model.Get(&point.x, 2));
-      };
-      cuts.push_back({wall, passage, {place(segment.from), place(segment.to)}});
-    }
+    const auto place = [&model](QORMathPoint& point) {
+      point = {model.Get(&point.x, 0), model.Get(&point.x, 1), model.Get(&point.x, 2)};
+    };
+    const auto add = [&](Piece piece) {
+      place(piece.segment.from), place(piece.segment.to);
+      cuts.push_back({wall, piece});
+    };
+    bool isEntered = false;
+    for (const float* p = corners.data(); p != corners.data() + corners.size(); p += 9)
+      isEntered |= plane.Cut(p, p + 3, p + 6, add);
+    if (isEntered) cuts.push_back({wall, {}});
   }
 }
 
@@ -167,10 +168,8 @@ void SoftCaps::ReadFaces() {
     _openSolid = _faces[i].solid;
     if (_shares.empty() || _shares.back().look != _faces[i].look) _shares.push_back({_faces[i].look, 0});
     _shares.back().area += areas[i];
-    for (const auto& [wall, passage, segment] : cuts[i]) {
-      if (passage.isCut) _walls[wall].outline.push_back(segment);
-      _walls[wall].isEntered |= passage.isEntered;
-    }
+    for (const auto& [wall, piece] : cuts[i])
+      piece ? _walls[wall].outline.push_back(*piece) : static_cast<void>(_walls[wall].isEntered = true);
     _hasOutlines |= !cuts[i].empty();
   }
   DropFaces();
@@ -190,12 +189,12 @@ void SoftCaps::LeaveSolid() {
     std::vector<Share>& shares = _bodies[body].shares;
     shares.insert(shares.end(), _shares.begin(), _shares.end());
     for (int wall = 0; wall < std::ssize(_walls); ++wall) {
-      std::vector<Segment>& outline = _walls[wall].outline;
+      std::vector<Piece>& outline = _walls[wall].outline;
       const bool isEntered = std::exchange(_walls[wall].isEntered, false);
       if (outline.empty() && !isEntered) continue;
       _outlines.push_back(
-          {body, {_cutsNumber, wall}, _segments.size(), outline.size(), isEntered, _walls[wall]});
-      _segments.insert(_segments.end(), outline.begin(), outline.end());
+          {body, {_cutsNumber, wall}, _pieces.size(), outline.size(), isEntered, _walls[wall]});
+      _pieces.insert(_pieces.end(), outline.begin(), outline.end());
       outline.clear();
     }
   }
@@ -256,29 +255,30 @@ void SoftCaps::CloseSolids() {
     AddCap(std::span(_outlines).subspan(first, next - first));
   }
   _outlines.clear();
+  _pieces.clear();
   std::ranges::stable_sort(_caps, std::greater(), &Cap::area);
 }
 
 void SoftCaps::AddCap(std::span<const Outline> outlines) {
   Outline whole = outlines.front();
+  const auto getPieces = [this](const Outline& outline) {
+    return std::span<const Piece>(_pieces).subspan(outline.first, outline.count);
+  };
+  std::span<const Piece> pieces = getPieces(whole);
+  std::vector<Piece> all;
   if (outlines.size() > 1) {
-    whole.first = _segments.size(), whole.count = 0;
     for (const Outline& outline : outlines) {
-      _segments.reserve(_segments.size() + outline.count);
-      std::copy_n(_segments.begin() + static_cast<ptrdiff_t>(outline.first), outline.count,
-                  std::back_inserter(_segments));
-      whole.count += outline.count;
+      const std::span<const Piece> some = getPieces(outline);
+      all.insert(all.end(), some.begin(), some.end());
       whole.isEntered |= outline.isEntered;
     }
+    pieces = all;
   }
-  if (whole.count == 0 || !whole.isEntered) return;
-  const auto getSegments = [&] { return std::span(_segments).subspan(whole.first, whole.count); };
-  const QORPlaneCut::Rings rings = QORPlaneCut::CloseGaps(getSegments());
-  if (!rings.segments.empty()) {
-    whole.first = _segments.size(), whole.count = rings.segments.size();
-    _segments.insert(_segments.end(), rings.segments.begin(), rings.segments.end());
-  }
-  const std::span segments = getSegments();
+  if (!whole.isEntered) return;
+  const auto [segments, turnAlike] = QORPlaneCut::CloseGaps(pieces);
+  if (segments.empty()) return;
+  whole.first = _segments.size(), whole.count = segments.size();
+  _segments.insert(_segments.end(), segments.begin(), segments.end());
   QORExtent extent;
   for (const auto& [from, to] : segments) extent.Add(from), extent.Add(to);
   const double size = (extent.max - extent.min).Norm();
@@ -288,7 +288,7 @@ void SoftCaps::AddCap(std::span<const Outline> outlines) {
     return;
   const uint32_t look = FindMainLook(_bodies[whole.body]);
   _caps.push_back({whole, look, GetColor(whole.wall.plane, _looks[look].surface),
-                   static_cast<float>(QORPlaneCut::GetArea(segments)), rings.turnAlike});
+                   static_cast<float>(QORPlaneCut::GetArea(segments)), turnAlike});
 }
 
 void SoftCaps::Forget() {
@@ -300,6 +300,7 @@ void SoftCaps::Forget() {
   _cutsNumber = 0;
   _caps.clear();
   _outlines.clear();
+  _pieces.clear();
   _segments.clear();
   _bodies.clear();
   _bodyNumbers.clear();

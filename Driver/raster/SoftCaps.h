@@ -2,6 +2,7 @@
 
 #include <functional>
 #include <memory>
+#include <optional>
 #include <span>
 #include <unordered_map>
 #include <vector>
@@ -107,16 +108,16 @@ class SoftCaps {
     Solid solid;
     uint32_t look, model;
   };
-  // Where a wall passes through a triangle, or along it.
+  using Piece = QORPlaneCut::Piece;
+  // Where a wall passes through a triangle. Without a piece, triangles lead from there into what is kept.
   struct Cut {
     int wall;
-    QORPlaneCut::Passage passage;
-    Segment segment;
+    std::optional<Piece> piece;
   };
   struct OpenWall : Wall {
     explicit OpenWall(const Wall& wall) : Wall(wall) {}
     // Of the solid at hand.
-    std::vector<Segment> outline;
+    std::vector<Piece> outline;
     bool isEntered = false;
   };
   struct Share {
@@ -130,7 +131,7 @@ class SoftCaps {
   struct Outline {
     uint32_t body;
     Place place;
-    size_t first, count;  // of its segments
+    size_t first, count;  // of its pieces, and of the segments of its cap
     bool isEntered;
     Wall wall;
   };
@@ -188,6 +189,7 @@ class SoftCaps {
   std::unordered_map<const void*, uint32_t> _bodyNumbers;       // of scattered solids that are cut
   std::vector<std::pair<const void*, Share>> _scatteredShares;  // of all scattered ones
   std::vector<Outline> _outlines;
+  std::vector<Piece> _pieces;
   std::vector<Segment> _segments;
   unsigned _cutsNumber = 0;
   bool _needsCuts = false;

@@ -1,11 +1,12 @@
 #include <gtest/gtest.h>
 #include <numbers>
+#include <random>
 
 #include "geometry/QORPlaneCut.h"
 
 namespace {
 
-using Outline = std::vector<QORPlaneCut::Segment>;
+using Outline = std::vector<QORPlaneCut::Piece>;
 
 void AddArc(Outline& outline, QORMathPoint center, double radius, double angle, int count) {
   const auto at = [&](int i) {
@@ -13,11 +14,11 @@ void AddArc(Outline& outline, QORMathPoint center, double radius, double angle, 
     const bool isClosed = i == count && angle == 2 * std::numbers::pi;
     return center + QORMathVector(isClosed ? 1 : std::cos(turn), isClosed ? 0 : std::sin(turn), 0) * radius;
   };
-  for (int i = 0; i < count; ++i) outline.push_back({at(i), at(i + 1)});
+  for (int i = 0; i < count; ++i) outline.push_back({{at(i), at(i + 1)}});
 }
 
-void Turn(QORPlaneCut::Segment& segment) {
-  std::swap(segment.from, segment.to);
+void Turn(QORPlaneCut::Piece& piece) {
+  std::swap(piece.segment.from, piece.segment.to);
 }
 
 bool IsInside(const QORPlaneCut::Rings& rings, double x, double y) {
@@ -60,10 +61,34 @@ TEST(QORPlaneCut, OverlapsStayFilledWhileMostTrianglesTurnAlike) {
   for (const double x : {-1, 0, 1}) EXPECT_TRUE(IsInside(rings, x, 0.1)) << x;
 }
 
+// Two cones on one circle, in whose triangles its corners lie a little above or below.
+TEST(QORPlaneCut, CrackedMeshesAreCutThroughARowOfTheirCorners) {
+  constexpr int Count = 24;
+  std::mt19937 random(1);
+  std::uniform_real_distribution<double> beside(-1e-3, 1e-3);
+  const auto at = [&](int i) {
+    const double turn = 2 * std::numbers::pi * i / Count;
+    return QORMathPoint(std::cos(turn), std::sin(turn), beside(random));
+  };
+  for (int run = 0; run < 10; ++run) {
+    Outline outline;
+    const double up[] = {0, 0, 1, 0};
+    bool isEntered = false;
+    for (int i = 0; i < Count; ++i)
+      for (const double top : {1, -1}) {
+        const QORMathPoint apex(0, 0, top), from = at(top > 0 ? i : i + 1), to = at(top > 0 ? i + 1 : i);
+        isEntered |= QORPlaneCut(up).Cut(&from.x, &to.x, &apex.x,
+                                         [&](const QORPlaneCut::Piece& piece) { outline.push_back(piece); });
+      }
+    EXPECT_TRUE(isEntered);
+    EXPECT_NEAR(QORPlaneCut::GetArea(QORPlaneCut::CloseGaps(outline).segments), 3.106, 0.01);
+  }
+}
+
 // Where each loose end has neighbours as near as its own, few of them may be joined at once.
 TEST(QORPlaneCut, ThousandsOfSheetsSideBySideTakeNoTime) {
   Outline outline;
-  for (double x = 0; x < 20000; ++x) outline.push_back({{x, 0, 0}, {x, 50, 0}});
+  for (double x = 0; x < 20000; ++x) outline.push_back({{{x, 0, 0}, {x, 50, 0}}});
   EXPECT_GE(QORPlaneCut::CloseGaps(outline).segments.size(), outline.size());
 }
 

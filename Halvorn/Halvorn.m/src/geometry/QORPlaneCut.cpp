@@ -137,6 +137,10 @@ class Joiner {
     TurnRings();
     return std::move(_rings);
   }
+  // How long the gaps are that were closed, for the length of the rest.
+  double GetOpenness() const {
+    return _length > 0 ? _gaps / _length : std::numeric_limits<double>::infinity();
+  }
 
  private:
   const QORMathPoint& At(End end) const {
@@ -195,6 +199,7 @@ class Joiner {
       gaps += (At(GetNext(path, i)) - At(path[i])).Norm();
     }
     _length += length;
+    _gaps += gaps;
     _alike += std::abs(along);
     const size_t first = _rings.segments.size();
     const auto add = [&](const QORMathPoint& from, const QORMathPoint& to) {
@@ -235,20 +240,41 @@ class Joiner {
   std::vector<size_t> _reached;  // how long the path was at each place, or 0
   QORPlaneCut::Rings _rings;
   std::vector<Ring> _found;
-  double _length = 0, _alike = 0;
+  double _length = 0, _alike = 0, _gaps = 0;
 };
 
-}  // namespace
+std::vector<Segment> Take(std::span<const QORPlaneCut::Piece> outline, bool QORPlaneCut::Piece::*isWanted) {
+  std::vector<Segment> taken;
+  taken.reserve(outline.size());
+  for (const QORPlaneCut::Piece& piece : outline)
+    if (piece.*isWanted) taken.push_back(piece.segment);
+  return taken;
+}
 
-QORPlaneCut::Rings QORPlaneCut::CloseGaps(std::span<const Segment> outline) {
+// Or so far away that nothing can be joined.
+bool IsClosed(std::span<const Segment> outline) {
   uint64_t mark = 0;
   double sum = 0;
   for (const auto& [from, to] : outline) {
     mark += GetMark(from) - GetMark(to);
     sum += (to - from).SquareNorm();
   }
-  if (mark == 0 || !std::isfinite(sum)) return {};
-  return Joiner(outline).Join();
+  return mark == 0 || !std::isfinite(sum);
+}
+
+}  // namespace
+
+QORPlaneCut::Rings QORPlaneCut::CloseGaps(std::span<const Piece> outline) {
+  std::vector<Segment> exact = Take(outline, &Piece::isExact);
+  if (IsClosed(exact)) return {std::move(exact)};
+  Joiner joiner(exact);
+  Rings rings = joiner.Join();
+  if (std::ranges::all_of(outline, &Piece::isRough)) return rings;
+  const std::vector<Segment> rough = Take(outline, &Piece::isRough);
+  Joiner other(rough);
+  Rings others = other.Join();
+  constexpr double FarLess = 0.25;
+  return other.GetOpenness() < FarLess * joiner.GetOpenness() ? others : rings;
 }
 
 std::vector<std::pair<double, double>> QORPlaneCut::FindHeld(const Line& line, const Rings& outline) {

@@ -33,42 +33,51 @@ class QORPlaneCut {
   struct Segment {
     QORMathPoint from, to;
   };
-  // What a triangle tells about the cut through its solid.
-  struct Passage {
-    bool isCut = false;      // there is a segment
-    bool isEntered = false;  // it leads from the plane into what is kept
+  // Of the outline of a solid. In a damaged mesh, corners that should be one may lie on either side of a
+  // plane that leads through them, and the outline has long gaps. So there is a second one, for which corners
+  // just beyond the plane lie in it.
+  struct Piece {
+    Segment segment;
+    bool isExact = true, isRough = true;
   };
-  // Along the outline of a solid the segments turn one way. A solid that none of its triangles enters only
-  // touches the plane from beyond, and needs no cap: nothing else of it is seen.
+  // How far beyond is just beyond, as a part of the height of a triangle.
+  static constexpr double Roughness = 1 / 32.;
+  // How far from the middle of what reaches that far a plane still matters.
+  static double Widen(double reach) { return (1 + 2.1 * Roughness) * reach; }
+
+  // Hands over the pieces that a triangle adds. Along the outline of a solid they turn one way. Answers
+  // whether the triangle leads into what is kept. A solid none of whose triangles does so only touches the
+  // plane from beyond, and needs no cap: nothing else of it is seen.
   template <class Number>
-  Passage Cut(const Number* a, const Number* b, const Number* c, Segment& segment) const {
+  bool Cut(const Number* a, const Number* b, const Number* c, auto&& add) const {
     const Number* const corners[] = {a, b, c};
     const double heights[] = {GetHeight(a), GetHeight(b), GetHeight(c)};
-    const int keptCount = (heights[0] >= 0) + (heights[1] >= 0) + (heights[2] >= 0),
-              innerCount = (heights[0] > 0) + (heights[1] > 0) + (heights[2] > 0);
-    if (keptCount == 0 || innerCount == 3 || !std::isfinite(heights[0] + heights[1] + heights[2])) return {};
-    const Passage passage{.isCut = keptCount != 3, .isEntered = innerCount != 0};
-    if (!passage.isCut) return passage;
-    for (int from = 2, to = 0; to < 3; from = to++) {
-      const bool leaves = heights[from] >= 0;
-      if (leaves == (heights[to] >= 0)) continue;
-      // From the inside to the outside, so that neighbours get the same point.
-      const int inside = leaves ? from : to, outside = leaves ? to : from;
-      const QORMathPoint start(corners[inside]);
-      (leaves ? segment.from : segment.to) =
-          start +
-          (QORMathPoint(corners[outside]) - start) * (heights[inside] / (heights[inside] - heights[outside]));
+    const double lowest = std::min({heights[0], heights[1], heights[2]}),
+                 highest = std::max({heights[0], heights[1], heights[2]}),
+                 beyond = -Roughness * std::max(-lowest, highest);
+    if (lowest > 0 || highest < beyond || !std::isfinite(heights[0] + heights[1] + heights[2])) return false;
+    double rough[3];
+    Piece piece;
+    for (int i = 0; i < 3; ++i) {
+      const bool isJustBeyond = heights[i] < 0 && heights[i] >= beyond;
+      rough[i] = isJustBeyond ? 0 : heights[i];
+      piece.isRough &= !isJustBeyond;
     }
-    return passage;
+    if (FindSegment(corners, heights, piece.segment)) add(piece);
+    if (!piece.isRough && FindSegment(corners, rough, piece.segment)) {
+      piece.isExact = false, piece.isRough = true;
+      add(piece);
+    }
+    return highest > 0;
   }
 
   // Where triangles are missing, doubled or turned, or leave cracks, the outline is joined to rings, each of
-  // which turns one way. There are none where it is that already.
+  // which turns one way.
   struct Rings {
     std::vector<Segment> segments;
     bool turnAlike = true;  // but for a few triangles
   };
-  QOR_EXPORT static Rings CloseGaps(std::span<const Segment> outline);
+  QOR_EXPORT static Rings CloseGaps(std::span<const Piece> outline);
   // By the crossings on one side, those from the left less those from the right.
   static bool IsInside(int winding, bool turnAlike) { return turnAlike ? winding != 0 : winding % 2 != 0; }
 
@@ -92,6 +101,23 @@ class QORPlaneCut {
   static double GetArea(std::span<const Segment> outline) { return GetTurn(outline).Norm() / 2; }
 
  private:
+  template <class Number>
+  static bool FindSegment(const Number* const* corners, const double* heights, Segment& segment) {
+    const int keptCount = (heights[0] >= 0) + (heights[1] >= 0) + (heights[2] >= 0);
+    if (keptCount == 0 || keptCount == 3) return false;
+    for (int from = 2, to = 0; to < 3; from = to++) {
+      const bool leaves = heights[from] >= 0;
+      if (leaves == (heights[to] >= 0)) continue;
+      // From the inside to the outside, so that neighbours get the same point.
+      const int inside = leaves ? from : to, outside = leaves ? to : from;
+      const QORMathPoint start(corners[inside]);
+      (leaves ? segment.from : segment.to) =
+          start +
+          (QORMathPoint(corners[outside]) - start) * (heights[inside] / (heights[inside] - heights[outside]));
+    }
+    return true;
+  }
+
   double _equation[4];
   double _rounding;
 };

@@ -97,7 +97,7 @@ bool QORPickedCaps::MayCut(const QORMathPoint& center, double radius) {
   if (!AreNeeded()) return false;
   if (!_isHere) MoveHere();
   return std::ranges::any_of(_here, [&](const Equation& plane) {
-    return !(std::abs(plane.GetHeight(center)) > radius * plane.GetNormal().Norm());
+    return !(std::abs(plane.GetHeight(center)) > QORPlaneCut::Widen(radius) * plane.GetNormal().Norm());
   });
 }
 
@@ -114,7 +114,7 @@ void QORPickedCaps::FindCut(const QORBoxTree& boxes, std::vector<unsigned>& foun
         farthest += std::max(std::abs(low), std::abs(high));
       }
       const double rounding = 2 * QORPlaneCut::CornerRounding * farthest * plane.GetNormal().Norm();
-      return !(std::abs(height) > reach + rounding);
+      return !(std::abs(height) > QORPlaneCut::Widen(reach) + rounding);
     });
   };
   std::vector<unsigned> cut;
@@ -166,18 +166,22 @@ template <class Number>
 void QORPickedCaps::AddTriangle(const Number* a, const Number* b, const Number* c) {
   if (!_isHere) MoveHere();
   for (size_t i = 0; i < _planes.size(); ++i) {
-    Segment segment;
-    const QORPlaneCut::Passage passage = QORPlaneCut(_here[i].terms).Cut(a, b, c, segment);
-    if (!passage.isCut && !passage.isEntered) continue;
-    const QORMathPoint corner(a);
-    const QORMathVector normal = (QORMathPoint(b) - corner) ^ (QORMathPoint(c) - corner);
-    Outline& outline = Open(normal).outlines[i];
-    outline.isEntered |= passage.isEntered;
-    if (!passage.isCut) continue;
-    if (const QOR4x4Matrix* const top = _render.GetTopMatrix())
-      segment = {*top * segment.from, *top * segment.to};
-    outline.segments.push_back(segment);
-    if (_planes[i].showsContour) AddContour(_planes[i], segment, normal);
+    Outline* outline = nullptr;
+    QORMathVector normal;
+    const auto open = [&] {
+      if (outline) return;
+      const QORMathPoint corner(a);
+      normal = (QORMathPoint(b) - corner) ^ (QORMathPoint(c) - corner);
+      outline = &Open(normal).outlines[i];
+    };
+    const auto add = [&](QORPlaneCut::Piece piece) {
+      open();
+      auto& [from, to] = piece.segment;
+      if (const QOR4x4Matrix* const top = _render.GetTopMatrix()) from = *top * from, to = *top * to;
+      outline->pieces.push_back(piece);
+      if (piece.isExact && _planes[i].showsContour) AddContour(_planes[i], piece.segment, normal);
+    };
+    if (QORPlaneCut(_here[i].terms).Cut(a, b, c, add)) open(), outline->isEntered = true;
   }
 }
 
@@ -228,11 +232,10 @@ void QORPickedCaps::Close() {
   for (const Contour& contour : solid.contours)
     Keep(new QORPickPath(contour.path), contour.place, GetDeep(contour.place), contour.distance);
   for (size_t i = 0; i < _planes.size(); ++i) {
-    auto& [segments, isEntered] = solid.outlines[i];
-    if (!_planes[i].isCapped || !isEntered || segments.empty()) continue;
-    QORPlaneCut::Rings rings = QORPlaneCut::CloseGaps(segments);
-    if (rings.segments.empty()) rings.segments = std::move(segments);
-    CloseCut(_planes[i], solid.path, rings);
+    const auto& [pieces, isEntered] = solid.outlines[i];
+    if (!_planes[i].isCapped || !isEntered) continue;
+    const QORPlaneCut::Rings rings = QORPlaneCut::CloseGaps(pieces);
+    if (!rings.segments.empty()) CloseCut(_planes[i], solid.path, rings);
   }
 }
 

@@ -74,7 +74,7 @@ class QORPickedCaps {
     float distance;
   };
   struct Outline {
-    std::vector<Segment> segments;
+    std::vector<QORPlaneCut::Piece> pieces;
     bool isEntered = false;
   };
   struct Solid {
