@@ -1,6 +1,7 @@
 #include "environment/QORVisInfiniteEnvironmentStack.h"
 
 #include <algorithm>
+#include <mutex>
 #include <string_view>
 #include <utility>
 
@@ -249,7 +250,7 @@ void QORVisInfiniteEnvironmentStack::SetModifyViewpoint() {
 }
 
 void QORVisInfiniteEnvironmentStack::_SetModify(bool changed) {
-  _modified |= changed;
+  if (changed) _modified = true;
   _support.GetLetter().InvalidAmbiance();
   _support.DispatchCallbacks(Env::AMBIANCE_MODIFED(), nullptr, &_support);
   _Draw();
@@ -263,8 +264,10 @@ void QORVisInfiniteEnvironmentStack::_Draw() {
     QORVisualizationScheduler::DrawRequest(reinterpret_cast<QORGraphicWindow*>(&_support));
 }
 
+// Somebody may export the view that another thread is about to draw.
 const QORVisInfiniteEnvironment* QORVisInfiniteEnvironmentStack::Generate(int) {
-  if (!std::exchange(_modified, false)) return _result;
+  const std::lock_guard lock(_generating);
+  if (!_modified.exchange(false)) return _result;
   _result = MakeResult();
   if (_result) _result->InvalidSkyLighting();
   _support.LockUpdatePassAlgoFlag();

@@ -1,9 +1,11 @@
 #pragma once
 
+#include <atomic>
 #include <optional>
 #include <vector>
 
 #include "System/QORHandler.h"
+#include "System/QORMutex.h"
 #include "ambiance/QORVisInfiniteEnvironment.h"
 #include "environment/QORVisInfiniteEnvironmentOverload.h"
 #include "geometry/QOR3DBoundingSphere.h"
@@ -149,7 +151,8 @@ class QOR_EXPORT QORVisInfiniteEnvironmentStack {
   QORHandler<QORVisInfiniteEnvMainOverload> _mainOverload;
   QORHandler<QORVisStyle> _style;
   bool _showsDefaultGrid = false;
-  bool _modified = false;
+  std::atomic<bool> _modified = false;
+  QORMutex _generating;
 
   unsigned _groundLocks = 0;
   std::optional<SceneExtent> _scene;  // what the ground was last placed by
