@@ -214,6 +214,45 @@ TEST(Look, ThinSheetsHideLinesBelow) {
       }
 }
 
+// Such as roads, where the triangles of the ground are hardly larger than the line is wide.
+TEST(Look, LinesOnUnevenGroundAreWhole) {
+  constexpr int Count = 40;
+  constexpr float Step = 0.08f;
+  std::vector<float> points, normals, line;
+  std::vector<int> triangles;
+  for (int i = 0; i <= Count; ++i)
+    for (int j = 0; j <= Count; ++j) {
+      const auto x = static_cast<float>(i - Count / 2), y = static_cast<float>(j - Count / 2);
+      const float point[] = {Step * x, Step * y, Step * (std::sin(0.9f * x + 0.5f * y) + std::sin(0.8f * y))};
+      points.insert(points.end(), point, point + 3);
+      normals.insert(normals.end(), {-std::cos(0.9f * x + 0.5f * y), -std::cos(0.8f * y), 1});
+      if (i == j) line.insert(line.end(), point, point + 3);
+      const int corner = 3 * (i * (Count + 1) + j), next = corner + 3 * (Count + 1);
+      if (i < Count && j < Count)
+        triangles.insert(triangles.end(), {corner, next, next + 3, corner, next + 3, corner + 3});
+    }
+  for (const int thickness : {1, 4}) {
+    Stage stage;
+    const int size = static_cast<int>(points.size());
+    QOR3DRep* const ground = MakeRep(new QOR3DFaceGP(points.data(), size, normals.data(), size,
+                                                     triangles.data(), static_cast<int>(triangles.size() / 3),
+                                                     {}, 0, {}, {}, 0, {}, {}, 0, QORCopyArrays, {}, {}),
+                                     FaceLook(Blue));
+    QORGraphicAttributeSet look = LineLook(Yellow);
+    look.SetThickness(thickness);
+    stage.Add(ground);
+    stage.GetViewpoint().Set(QORMathPoint(-5, 3, 10), {0.5f, -0.3f, -1}, {0, 1, 0});
+    stage.Add(MakeRep(new QOR3DLineGP(line.data(), Count + 1, QORCopyArrays, QORLineOpen), look));
+    const auto count = [&] {
+      stage.Draw();
+      return std::ranges::count(stage.GetPixels(), Yellow);
+    };
+    const auto seen = count();
+    ground->SetShowMode(1, 0);
+    EXPECT_GE(seen, count() * 97 / 100) << thickness;
+  }
+}
+
 // However coarse the triangles are between which the surface turns away.
 TEST(Look, OutlinesOfRoundPartsAreAsWideEverywhere) {
   const auto draw = [](Stage& stage, QOR3DRep* rep, double turn) {
