@@ -327,6 +327,7 @@ class SoftDrawQueue::Painter {
     _paint.color = triangle.color;
     _paint.nearer = triangle.nearer;
     _paint.isRound = triangle.isRound;
+    _paint.isUneven = triangle.isUneven;
     _paint.plane = group.GetSheet(triangle.sheet);
     _paint.number = static_cast<int32_t>(triangle.item + 1);
     return _paint;
@@ -350,6 +351,7 @@ class SoftDrawQueue::Painter {
       _shadedPaint.plane = geometry.GetSheet();
     }
     _shadedPaint.isRound = triangle.isRound;
+    _shadedPaint.isUneven = triangle.isUneven;
     _face->Begin(triangle.corners);
     return _shadedPaint;
   }

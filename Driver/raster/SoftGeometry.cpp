@@ -355,13 +355,11 @@ void SoftGeometry::DrawTriangle(const float* a, const float* b, const float* c) 
   DrawFace(points, 3, nullptr, 0, GetTriangle());
 }
 
-// Plane faces may have a normal at each corner, too.
-bool SoftGeometry::IsRound(size_t a, size_t b, size_t c) const {
-  constexpr float Rounding = 1e-3f;
+float SoftGeometry::GetTurn(size_t a, size_t b, size_t c) const {
+  float turn = 0;
   const float *const p = _normals + 3 * a, *const q = _normals + 3 * b, *const r = _normals + 3 * c;
-  for (int i = 0; i < 3; ++i)
-    if (std::abs(q[i] - p[i]) > Rounding || std::abs(r[i] - p[i]) > Rounding) return true;
-  return false;
+  for (int i = 0; i < 3; ++i) turn = std::max({turn, std::abs(q[i] - p[i]), std::abs(r[i] - p[i])});
+  return turn;
 }
 
 // Before the division by w, so that corners may also lie behind the eye.
@@ -400,7 +398,12 @@ inline void SoftGeometry::DrawTriangle(size_t a, size_t b, size_t c) {
     DrawSide(b, c);
     return DrawSide(c, a);
   }
-  _paint.isRound = _isSmooth && IsRound(a, b, c);
+  // Plane faces may have a normal at each corner, too. Machine parts mostly turn by less than ten degrees
+  // from corner to corner, and hide what touches them from within; hilly ground turns by more.
+  constexpr float Rounding = 1e-3f, TenDegrees = 0.175f;
+  const float turn = _isSmooth ? GetTurn(a, b, c) : 0;
+  _paint.isRound = turn > Rounding;
+  _paint.isUneven = turn > TenDegrees;
   if (_paintsEachTriangle && !_paint.painter) {
     float normal[3];
     GetNormal(a, b, c, normal);

@@ -265,7 +265,7 @@ void SoftRaster::Triangle(const Vertex& a, const Vertex& b, const Vertex& c, con
   constexpr double Sliver = 1.0 / 16, Narrow = 2, Short = 8;
   const double height = paint.isRound ? Narrow : Sliver, area = height * Subpixels * Subpixels;
   const bool isUneven = static_cast<double>(s.area) * static_cast<double>(s.area) < area * area * square ||
-                        (paint.isRound && square < Short * Short);
+                        (paint.isUneven && square < Short * Short);
   s.slopes = SoftSlope::Pack(zX * part, zY * part, isUneven);
   const double pushed = (faceOffset - paint.nearer) * (step + SoftSlope::LeastStep);
   z += pushed;

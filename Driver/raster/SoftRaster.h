@@ -91,7 +91,8 @@ class SoftRaster {
     float nearer = 0;            // by how much of a step
     // For what lies in one plane with others: all of them give a pixel the same depth.
     const Plane* plane = nullptr;
-    bool isRound = false;  // a part of a surface that turns away
+    bool isRound = false;   // a part of a surface that turns away
+    bool isUneven = false;  // and does so much between its corners
   };
 
   // 16 pixels on (1) or off, from the lowest bit up, each `ratio` pixels long. The phase runs on from line to

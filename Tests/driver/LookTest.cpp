@@ -214,24 +214,28 @@ TEST(Look, ThinSheetsHideLinesBelow) {
       }
 }
 
-// Such as roads, where the triangles of the ground are hardly larger than the line is wide.
+// Such as roads, where the triangles of the ground are hardly larger than the line is wide. Within a hull
+// with as small triangles, ribs stay hidden.
 TEST(Look, LinesOnUnevenGroundAreWhole) {
   constexpr int Count = 40;
   constexpr float Step = 0.08f;
-  std::vector<float> points, normals, line;
-  std::vector<int> triangles;
-  for (int i = 0; i <= Count; ++i)
-    for (int j = 0; j <= Count; ++j) {
-      const auto x = static_cast<float>(i - Count / 2), y = static_cast<float>(j - Count / 2);
-      const float point[] = {Step * x, Step * y, Step * (std::sin(0.9f * x + 0.5f * y) + std::sin(0.8f * y))};
-      points.insert(points.end(), point, point + 3);
-      normals.insert(normals.end(), {-std::cos(0.9f * x + 0.5f * y), -std::cos(0.8f * y), 1});
-      if (i == j) line.insert(line.end(), point, point + 3);
-      const int corner = 3 * (i * (Count + 1) + j), next = corner + 3 * (Count + 1);
-      if (i < Count && j < Count)
-        triangles.insert(triangles.end(), {corner, next, next + 3, corner, next + 3, corner + 3});
-    }
-  for (const int thickness : {1, 4}) {
+  const auto findPartSeen = [](float (*getHeight)(int, int), float below, int thickness) {
+    std::vector<float> points, normals, line;
+    std::vector<int> triangles;
+    for (int i = 0; i <= Count; ++i)
+      for (int j = 0; j <= Count; ++j) {
+        const int x = i - Count / 2, y = j - Count / 2;
+        const float height = getHeight(x, y), alongX = getHeight(x + 1, y) - getHeight(x - 1, y),
+                    alongY = getHeight(x, y + 1) - getHeight(x, y - 1),
+                    length = std::hypot(alongX, alongY, 2.f);
+        points.insert(points.end(),
+                      {Step * static_cast<float>(x), Step * static_cast<float>(y), Step * height});
+        normals.insert(normals.end(), {-alongX / length, -alongY / length, 2 / length});
+        if (i == j) line.insert(line.end(), {points.end()[-3], points.end()[-2], points.back() - below});
+        const int corner = 3 * (i * (Count + 1) + j), next = corner + 3 * (Count + 1);
+        if (i < Count && j < Count)
+          triangles.insert(triangles.end(), {corner, next, next + 3, corner, next + 3, corner + 3});
+      }
     Stage stage;
     const int size = static_cast<int>(points.size());
     QOR3DRep* const ground = MakeRep(new QOR3DFaceGP(points.data(), size, normals.data(), size,
@@ -245,11 +249,20 @@ TEST(Look, LinesOnUnevenGroundAreWhole) {
     stage.Add(MakeRep(new QOR3DLineGP(line.data(), Count + 1, QORCopyArrays, QORLineOpen), look));
     const auto count = [&] {
       stage.Draw();
-      return std::ranges::count(stage.GetPixels(), Yellow);
+      return static_cast<double>(std::ranges::count(stage.GetPixels(), Yellow));
     };
-    const auto seen = count();
+    const double seen = count();
     ground->SetShowMode(1, 0);
-    EXPECT_GE(seen, count() * 97 / 100) << thickness;
+    return seen / count();
+  };
+  const auto getHills = [](int x, int y) {
+    return std::sin(0.9f * static_cast<float>(x) + 0.5f * static_cast<float>(y)) +
+           std::sin(0.8f * static_cast<float>(y));
+  };
+  const auto getHull = [](int x, int y) { return -0.02f * static_cast<float>(x * x + y * y); };
+  for (const int thickness : {1, 4}) {
+    EXPECT_GE(findPartSeen(getHills, 0, thickness), 0.97) << thickness;
+    EXPECT_LE(findPartSeen(getHull, 0.01f, thickness), 0.1) << thickness;
   }
 }
 
