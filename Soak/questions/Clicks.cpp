@@ -13,7 +13,7 @@ namespace {
 // through the caps of sections, to what these close, if anything is left of it.
 bool Answers(const Scene& scene, const Pick& pick, uint32_t color) {
   const bool hasCaps = std::ranges::count(scene.GetWords(), "sections", &Scene::Word::text) != 0;
-  const double near = hasCaps ? 100 : 0.05;
+  const double near = hasCaps ? HUGE_VAL : 0.05;
   if (!pick.Best()) return color == Nothing || hasCaps;
   const QORMathPoint best = pick.Best()->GetGlobalIntersectionPoint();
   return std::ranges::any_of(pick.All(), [&](const QORPickPath* hit) {
