@@ -124,6 +124,7 @@ const std::vector<KnownDifference> knownDifferences = {
     {"framed", "label frame=far", "bounds are rounded so far away, and it has no size beside that"},
     {"framed", "letters worldscale", "it keeps its size in a scaled world"},
     {"framed", "marker|point", "it has no size in the model"},
+    {"framed", "scissor hiddenspace", "outlines of scissors show in both spaces"},
     {"framed", "select hiddenspace", "highlights also show what the space doesn't"},
     {"framed", "sheet.text", "texts keep their size on the screen"},
     {"framed", "symbol", "it keeps its size on the screen"},
