@@ -21,15 +21,14 @@ class SoftBands {
     uint32_t color;  // or the number of its surface in the group
     uint32_t item;
     uint32_t hasShades : 1;  // those of the surface
-    uint32_t isRound : 1;
-    uint32_t isUneven : 1;
+    SoftRaster::Turn turn : 2;
     uint32_t sheet : 29;  // its number in the group, 0 for none
     float nearer;
   };
   struct ShadedTriangle {
     SoftRaster::Vertex a, b, c;
     SoftGeometry::Corners corners;
-    bool isRound, isUneven;
+    SoftRaster::Turn turn;
     uint32_t item;  // whose shader gives the colours
   };
   struct Line {
@@ -74,12 +73,12 @@ class SoftBands {
         const bool isSolid = face.GetShader().IsSolid() && !paint.plane;
         _hasSolid |= isSolid;
         Sort(isSolid ? Solid : Shaded, _shadedTriangles.size(), top, bottom);
-        _shadedTriangles.push_back({a, b, c, face.GetCorners(), paint.isRound, paint.isUneven, item});
+        _shadedTriangles.push_back({a, b, c, face.GetCorners(), paint.turn, item});
       } else {
         Sort(Plain, _triangles.size(), top, bottom);
-        _triangles.push_back({a, b, c, paint.shades ? Keep(paint.shades->GetSurface()) : paint.color, item,
-                              paint.shades != nullptr, paint.isRound, paint.isUneven,
-                              paint.plane ? Keep(*paint.plane) : 0, paint.nearer});
+        _triangles.push_back(Triangle{a, b, c, paint.shades ? Keep(paint.shades->GetSurface()) : paint.color,
+                                      item, paint.shades != nullptr, paint.turn,
+                                      paint.plane ? Keep(*paint.plane) : 0, paint.nearer});
       }
     }
     void Take(const SoftRaster::Vertex& a, const SoftRaster::Vertex& b, uint32_t color,

@@ -260,35 +260,30 @@ void SoftCaps::CloseSolids() {
 }
 
 void SoftCaps::AddCap(std::span<const Outline> outlines) {
-  Outline whole = outlines.front();
+  if (std::ranges::none_of(outlines, &Outline::isEntered)) return;
   const auto getPieces = [this](const Outline& outline) {
     return std::span<const Piece>(_pieces).subspan(outline.first, outline.count);
   };
-  std::span<const Piece> pieces = getPieces(whole);
+  const Outline& first = outlines.front();
+  std::span<const Piece> pieces = getPieces(first);
   std::vector<Piece> all;
   if (outlines.size() > 1) {
-    for (const Outline& outline : outlines) {
-      const std::span<const Piece> some = getPieces(outline);
-      all.insert(all.end(), some.begin(), some.end());
-      whole.isEntered |= outline.isEntered;
-    }
+    for (const Outline& outline : outlines) std::ranges::copy(getPieces(outline), std::back_inserter(all));
     pieces = all;
   }
-  if (!whole.isEntered) return;
-  const auto [segments, turnAlike] = QORPlaneCut::CloseGaps(pieces);
-  if (segments.empty()) return;
-  whole.first = _segments.size(), whole.count = segments.size();
-  _segments.insert(_segments.end(), segments.begin(), segments.end());
+  QORPlaneCut::Rings rings = QORPlaneCut::CloseGaps(pieces);
+  if (rings.segments.empty()) return;
   QORExtent extent;
-  for (const auto& [from, to] : segments) extent.Add(from), extent.Add(to);
+  for (const auto& [from, to] : rings.segments) extent.Add(from), extent.Add(to);
   const double size = (extent.max - extent.min).Norm();
-  extent.Intersect(whole.wall.bounds);
+  extent.Intersect(first.wall.bounds);
   if (!(extent.min.x <= extent.max.x && extent.min.y <= extent.max.y && extent.min.z <= extent.max.z) ||
       !std::isfinite(size))
     return;
-  const uint32_t look = FindMainLook(_bodies[whole.body]);
-  _caps.push_back({whole, look, GetColor(whole.wall.plane, _looks[look].surface),
-                   static_cast<float>(QORPlaneCut::GetArea(segments)), turnAlike});
+  const uint32_t look = FindMainLook(_bodies[first.body]);
+  const auto area = static_cast<float>(QORPlaneCut::GetArea(rings.segments));
+  const uint32_t color = GetColor(first.wall.plane, _looks[look].surface);
+  _caps.push_back({first.place, first.wall, std::move(rings), look, color, area});
 }
 
 void SoftCaps::Forget() {
@@ -301,7 +296,6 @@ void SoftCaps::Forget() {
   _caps.clear();
   _outlines.clear();
   _pieces.clear();
-  _segments.clear();
   _bodies.clear();
   _bodyNumbers.clear();
   _scatteredShares.clear();
@@ -319,8 +313,8 @@ void SoftCaps::Draw(bool areClear, const Enter& enter) {
     const bool isClear = _looks[cap.look].isClear;
     isWithinClear |= isClear;
     if (areClear ? !isWithinClear : isClear) continue;
-    const std::span<const SoftPlane> planes = enter(cap.outline.place);
-    FindCrossings(std::span(_segments).subspan(cap.outline.first, cap.outline.count));
+    const std::span<const SoftPlane> planes = enter(cap.place);
+    FindCrossings(cap.outline.segments);
     if (!_crossings.empty()) Fill(cap, planes);
   }
 }
@@ -328,11 +322,8 @@ void SoftCaps::Draw(bool areClear, const Enter& enter) {
 void SoftCaps::ForEachRim(const Enter& enter, const std::function<void(std::span<const Segment>)>& draw) {
   for (const Cap& cap : _caps) {
     if (_looks[cap.look].isClear) continue;
-    const SoftPlane& own = cap.outline.wall.plane;
-    const std::span<const SoftPlane> planes = enter(cap.outline.place);
-    const auto first = _segments.begin() + static_cast<ptrdiff_t>(cap.outline.first);
-    const QORPlaneCut::Rings outline{{first, first + static_cast<ptrdiff_t>(cap.outline.count)},
-                                     cap.turnsAlike};
+    const SoftPlane& own = cap.wall.plane;
+    const std::span<const SoftPlane> planes = enter(cap.place);
     std::vector<Segment> rim;
     const auto add = [&](Segment segment, const SoftPlane* limit) {
       const auto isKept = [&](const SoftPlane& plane) {
@@ -340,9 +331,9 @@ void SoftCaps::ForEachRim(const Enter& enter, const std::function<void(std::span
       };
       if (std::ranges::all_of(planes, isKept)) rim.push_back(segment);
     };
-    for (const Segment& segment : outline.segments) add(segment, nullptr);
+    for (const Segment& segment : cap.outline.segments) add(segment, nullptr);
     for (const SoftPlane& plane : planes)
-      for (const Segment& edge : QORPlaneCut::FindEdges(outline, own.equation, plane.equation))
+      for (const Segment& edge : QORPlaneCut::FindEdges(cap.outline, own.equation, plane.equation))
         add(edge, &plane);
     if (!rim.empty()) draw(rim);
   }
@@ -393,7 +384,7 @@ void SoftCaps::AddEdge(const double* from, const double* to) {
 }
 
 void SoftCaps::Fill(const Cap& cap, std::span<const SoftPlane> planes) {
-  const SoftPlane& own = cap.outline.wall.plane;
+  const SoftPlane& own = cap.wall.plane;
   _limits.assign({{0, 0, -1, 1}});  // the far plane
   for (const SoftPlane& plane : planes) {
     if (plane != own) _limits.push_back(plane.Before(_fromPicture));
@@ -407,7 +398,7 @@ void SoftCaps::Fill(const Cap& cap, std::span<const SoftPlane> planes) {
   const bool isAlongX = std::abs(normal.x) > 0.5;
   const QORMathDirection along(normal ^ QORMathVector(!isAlongX, isAlongX, 0));
   const QORMathVector across = normal ^ along;
-  const QORMathPoint start = _segments[cap.outline.first].from;
+  const QORMathPoint start = cap.outline.segments.front().from;
   const double size = std::sqrt(cap.area);
   const SoftPlane inModel = own.Before(look.model);
   const float normalInModel[] = {static_cast<float>(inModel.equation[0]),
@@ -431,7 +422,7 @@ void SoftCaps::Fill(const Cap& cap, std::span<const SoftPlane> planes) {
 }
 
 void SoftCaps::Fill(const Cap& cap, SoftRaster::Painter* painter) {
-  const auto plane = SoftProjection::GetDepths(cap.outline.wall.plane.Before(_fromPicture));
+  const auto plane = SoftProjection::GetDepths(cap.wall.plane.Before(_fromPicture));
   if (!plane) return;
   const auto fill = [&](int row, int left, int right) {
     const double start[] = {0, row + 0.5, plane->z + plane->zY * (row + 0.5)};
@@ -448,7 +439,7 @@ void SoftCaps::Fill(const Cap& cap, SoftRaster::Painter* painter) {
       winding += first->step;
       if (++next == last || next->row != first->row)
         winding = 0;
-      else if (QORPlaneCut::IsInside(winding, cap.turnsAlike))
+      else if (QORPlaneCut::IsInside(winding, cap.outline.turnAlike))
         fill(first->row, first->column, next->column);
     }
   };

@@ -131,16 +131,17 @@ class SoftCaps {
   struct Outline {
     uint32_t body;
     Place place;
-    size_t first, count;  // of its pieces, and of the segments of its cap
+    size_t first, count;  // of its pieces
     bool isEntered;
     Wall wall;
   };
   struct Cap {
-    Outline outline;
+    Place place;
+    Wall wall;
+    QORPlaneCut::Rings outline;
     uint32_t look;
     uint32_t color;
     float area;
-    bool turnsAlike;
   };
   struct Crossing {
     int row, column, step;
@@ -190,7 +191,6 @@ class SoftCaps {
   std::vector<std::pair<const void*, Share>> _scatteredShares;  // of all scattered ones
   std::vector<Outline> _outlines;
   std::vector<Piece> _pieces;
-  std::vector<Segment> _segments;
   unsigned _cutsNumber = 0;
   bool _needsCuts = false;
   std::vector<Cap> _caps;

@@ -326,8 +326,7 @@ class SoftDrawQueue::Painter {
     _paint.shades = surface ? _shades : nullptr;
     _paint.color = triangle.color;
     _paint.nearer = triangle.nearer;
-    _paint.isRound = triangle.isRound;
-    _paint.isUneven = triangle.isUneven;
+    _paint.turn = triangle.turn;
     _paint.plane = group.GetSheet(triangle.sheet);
     _paint.number = static_cast<int32_t>(triangle.item + 1);
     return _paint;
@@ -350,8 +349,7 @@ class SoftDrawQueue::Painter {
       _shadedPaint.nearer = geometry.GetLook().facesNearer;
       _shadedPaint.plane = geometry.GetSheet();
     }
-    _shadedPaint.isRound = triangle.isRound;
-    _shadedPaint.isUneven = triangle.isUneven;
+    _shadedPaint.turn = triangle.turn;
     _face->Begin(triangle.corners);
     return _shadedPaint;
   }

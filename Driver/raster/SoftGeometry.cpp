@@ -355,11 +355,15 @@ void SoftGeometry::DrawTriangle(const float* a, const float* b, const float* c) 
   DrawFace(points, 3, nullptr, 0, GetTriangle());
 }
 
-float SoftGeometry::GetTurn(size_t a, size_t b, size_t c) const {
+// Plane faces may have a normal at each corner, too. Machine parts mostly turn by less than ten degrees from
+// corner to corner, and hide what touches them from within; hilly ground turns by more.
+SoftRaster::Turn SoftGeometry::GetTurn(size_t a, size_t b, size_t c) const {
+  constexpr float Rounding = 1e-3f, TenDegrees = 0.175f;
   float turn = 0;
   const float *const p = _normals + 3 * a, *const q = _normals + 3 * b, *const r = _normals + 3 * c;
   for (int i = 0; i < 3; ++i) turn = std::max({turn, std::abs(q[i] - p[i]), std::abs(r[i] - p[i])});
-  return turn;
+  using enum SoftRaster::Turn;
+  return turn > TenDegrees ? Uneven : turn > Rounding ? Round : None;
 }
 
 // Before the division by w, so that corners may also lie behind the eye.
@@ -398,12 +402,7 @@ inline void SoftGeometry::DrawTriangle(size_t a, size_t b, size_t c) {
     DrawSide(b, c);
     return DrawSide(c, a);
   }
-  // Plane faces may have a normal at each corner, too. Machine parts mostly turn by less than ten degrees
-  // from corner to corner, and hide what touches them from within; hilly ground turns by more.
-  constexpr float Rounding = 1e-3f, TenDegrees = 0.175f;
-  const float turn = _isSmooth ? GetTurn(a, b, c) : 0;
-  _paint.isRound = turn > Rounding;
-  _paint.isUneven = turn > TenDegrees;
+  _paint.turn = _isSmooth ? GetTurn(a, b, c) : SoftRaster::Turn::None;
   if (_paintsEachTriangle && !_paint.painter) {
     float normal[3];
     GetNormal(a, b, c, normal);

@@ -268,7 +268,7 @@ class SoftGeometry {
   void GetNormal(size_t a, size_t b, size_t c, float* normal) const;
   uint32_t GetFlatColor(const float* normal) const { return _look.surface.GetColor(GetCosine(normal)); }
   void DrawTriangle(size_t a, size_t b, size_t c);
-  float GetTurn(size_t a, size_t b, size_t c) const;
+  SoftRaster::Turn GetTurn(size_t a, size_t b, size_t c) const;
   bool CoversPicture(size_t a, size_t b, size_t c) const;
   void DrawCutTriangle(size_t a, size_t b, size_t c, uint32_t codes);
   // Where planes cut it.

@@ -263,9 +263,9 @@ void SoftRaster::Triangle(const Vertex& a, const Vertex& b, const Vertex& c, con
   // Of a sliver the rounded corners hardly tell how it slants, and round surfaces turn away beside narrow
   // triangles. Lines on uneven ground reach over others than their own where these are short.
   constexpr double Sliver = 1.0 / 16, Narrow = 2, Short = 8;
-  const double height = paint.isRound ? Narrow : Sliver, area = height * Subpixels * Subpixels;
+  const double height = paint.turn != Turn::None ? Narrow : Sliver, area = height * Subpixels * Subpixels;
   const bool isUneven = static_cast<double>(s.area) * static_cast<double>(s.area) < area * area * square ||
-                        (paint.isUneven && square < Short * Short);
+                        (paint.turn == Turn::Uneven && square < Short * Short);
   s.slopes = SoftSlope::Pack(zX * part, zY * part, isUneven);
   const double pushed = (faceOffset - paint.nearer) * (step + SoftSlope::LeastStep);
   z += pushed;

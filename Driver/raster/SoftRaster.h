@@ -81,6 +81,9 @@ class SoftRaster {
     double z, zX = 0, zY = 0;
   };
 
+  // How far the surface of a triangle turns away between its corners.
+  enum class Turn : uint32_t { None, Round, Uneven };
+
   // Red in the lowest byte, alpha in the highest. With shades the pixels take one of these colours, which
   // have the same alpha.
   struct Paint {
@@ -91,8 +94,7 @@ class SoftRaster {
     float nearer = 0;            // by how much of a step
     // For what lies in one plane with others: all of them give a pixel the same depth.
     const Plane* plane = nullptr;
-    bool isRound = false;   // a part of a surface that turns away
-    bool isUneven = false;  // and does so much between its corners
+    Turn turn = Turn::None;
   };
 
   // 16 pixels on (1) or off, from the lowest bit up, each `ratio` pixels long. The phase runs on from line to

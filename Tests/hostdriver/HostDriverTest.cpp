@@ -52,6 +52,15 @@ void CollectLeaves(QORRep& rep, std::set<QOR3DRep*>& leaves) {
     leaves.insert(static_cast<QOR3DRep*>(&rep));
 }
 
+// A square one, which shows the view and owns it.
+QORHolder<SvgSupport> MakeWindow(float size, QOR3DViewpoint* view) {
+  const QORHolder<QORSupport> description(new QORSupport(size, size, nullptr));
+  QORHolder<SvgSupport> support(new SvgSupport(*description));
+  view->Reframe(size, size, support->GetMMInSupportUnit(), support->GetRatioWH());
+  support->AddViewpoint(view, QORSupport::AfterEquals);
+  return support;
+}
+
 // Looks at each scene that the demo draws.
 class CheckingSupport : public SvgSupport {
  public:
@@ -75,13 +84,10 @@ class CheckingSupport : public SvgSupport {
   static void ExpectShown(QOR3DRep& leaf) {
     TriangleCounter counter;
     counter.Visit(leaf);
-    const QORHolder<QORSupport> description(new QORSupport(200, 200, nullptr));
-    const QORHolder<SvgSupport> support(new SvgSupport(*description));
     auto* const view = new QOR3DViewpoint;
     leaf.AddRef();
     view->AddRep(&leaf);
-    view->Reframe(200, 200, support->GetMMInSupportUnit(), support->GetRatioWH());
-    support->AddViewpoint(view, AfterEquals);
+    const QORHolder<SvgSupport> support = MakeWindow(200, view);
     support->Draw();
     EXPECT_EQ(CountTriangles(*support) > 0, counter.count > 0) << leaf.IsA();
   }
@@ -124,6 +130,17 @@ class CheckingSupport : public SvgSupport {
   }
 };
 
+// All parts, faces and edges that are seen, culled or not.
+int CountInSight(float size, QOR3DViewpoint* view) {
+  const QORHolder<SvgSupport> support = MakeWindow(size, view);
+  support->SetCullingPrecisionf(0);
+  QORPickPathList hits;
+  QORPickingSubEltsNoOutsideRender(*support, size / 2, size / 2, size / 2, size / 2, hits,
+                                   QORSubEltsNoOutsideVisible)
+      .Draw(support->GetListOfViewpoint(), 0, 0);
+  return hits.GetPathCount();
+}
+
 QORSupport* Create(QORSupport* source, QORPixelImage* image, void* context, int flag) {
   return takesDelivered ? createDelivered(source, image, context, flag) : new CheckingSupport(*source);
 }
@@ -150,17 +167,9 @@ TEST(HostDriver, FindsEachFaceAndEdgeInSight) {
   ExpectNoFailureWith("QORDLGBOUCHON", "yes", [] {
     QORRegisterEntryPoint("QORVisNoGraphicalAPI", "Driver_CreateSupport", reinterpret_cast<void*>(&Create));
     for (const float size : {100, 700}) {
-      const QORHolder<QORSupport> description(new QORSupport(size, size, nullptr));
-      const QORHolder<SvgSupport> support(new SvgSupport(*description));
       auto* const view = new QOR3DViewpoint({}, {2, 3, -1.5f}, {0, 0, 1}, 1, 100, QORProjectionParallel, 50);
       view->AddRep(CreateVis3DCuboid({0, 0, 0}, {4, 0, 0}, {0, 4, 0}, {0, 0, 4}));
-      view->Reframe(size, size, support->GetMMInSupportUnit(), support->GetRatioWH());
-      support->AddViewpoint(view, QORSupport::AfterEquals);
-      QORPickPathList hits;
-      QORPickingSubEltsNoOutsideRender(*support, size / 2, size / 2, size / 2, size / 2, hits,
-                                       QORSubEltsNoOutsideVisible)
-          .Draw(support->GetListOfViewpoint(), 0, 0);
-      EXPECT_EQ(hits.GetPathCount(), 3 + 9) << size;
+      EXPECT_EQ(CountInSight(size, view), 3 + 9) << size;
     }
   });
 }
@@ -169,21 +178,12 @@ TEST(HostDriver, FindsTheSmallestPartsInSightOfLargeWindows) {
   ExpectNoFailureWith("QORDLGBOUCHON", "yes", [] {
     QORRegisterEntryPoint("QORVisNoGraphicalAPI", "Driver_CreateSupport", reinterpret_cast<void*>(&Create));
     constexpr float Size = 1000, Place = 450;
-    const QORHolder<QORSupport> description(new QORSupport(Size, Size, nullptr));
-    const QORHolder<SvgSupport> support(new SvgSupport(*description));
-    support->SetCullingPrecisionf(0);
     auto* const view =
         new QOR3DViewpoint({0, 0, 50}, {0, 0, -1}, {0, 1, 0}, 0.1f, 100, QORProjectionParallel, 50);
     for (const float place : {-Place, Place}) view->AddRep(MakeSquare(place, place, 0, 1, 0xFF0000FF));
     int count = 2;
     for (float x = 0; x < 60; x += 3)
       for (float y = 0; y < 60; y += 3, ++count) view->AddRep(MakeSquare(x, y, 0, 1.4f, 0xFF0000FF));
-    view->Reframe(Size, Size, support->GetMMInSupportUnit(), support->GetRatioWH());
-    support->AddViewpoint(view, QORSupport::AfterEquals);
-    QORPickPathList hits;
-    QORPickingSubEltsNoOutsideRender(*support, Size / 2, Size / 2, Size / 2, Size / 2, hits,
-                                     QORSubEltsNoOutsideVisible)
-        .Draw(support->GetListOfViewpoint(), 0, 0);
-    EXPECT_EQ(hits.GetPathCount(), count);
+    EXPECT_EQ(CountInSight(Size, view), count);
   });
 }

@@ -274,7 +274,8 @@ QORPlaneCut::Rings QORPlaneCut::CloseGaps(std::span<const Piece> outline) {
   Joiner other(rough);
   Rings others = other.Join();
   constexpr double FarLess = 0.25;
-  return other.GetOpenness() < FarLess * joiner.GetOpenness() ? others : rings;
+  if (other.GetOpenness() < FarLess * joiner.GetOpenness()) return others;
+  return rings;
 }
 
 std::vector<std::pair<double, double>> QORPlaneCut::FindHeld(const Line& line, const Rings& outline) {
