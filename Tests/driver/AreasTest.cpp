@@ -11,7 +11,9 @@
 #include "System/QORHolder.h"
 #include "drawing/QORGraphicsDriver.h"
 #include "geometry/QOR3x3Matrix.h"
+#include "materials/QORGraphicMaterial.h"
 #include "primitives/QORGPTypes.h"
+#include "reps/QOR3DBagRep.h"
 #include "support/Stage.h"
 #include "support/l_QORSupport.h"
 #include "twod/QOR2DAnnotationTextGP.h"
@@ -119,6 +121,28 @@ TEST(Areas, OfASheetInSpaceHideNothingThatCameLater) {
           EXPECT_EQ(count(0), alone) << &make - kinds << ' ' << sight.x << ' ' << hasEngine;
         }
       }
+}
+
+TEST(Areas, LetPartsBehindThemShowBelowAnyMaterial) {
+  const auto draw = [](bool hasMaterial) {
+    QOR2DBagRep* const plan = QOR2DBagRep::CreateRep();
+    Add(*plan, new QOR2DRectangleGP(QORFilled, -1, -1, 1, 1), Yellow)
+        ->SetAttribut(0, {0xFF0404B0, 0xFFFF0080});
+    QOR3DBagRep* const sheet =
+        MakeBag(QOR4x4Matrix(), QOR2DTo3DRep::CreateRep(plan, {}, {1, 0, 0}, {0, 1, 0}, 0));
+    const QORHolder<QORGraphicMaterial> material(new QORGraphicMaterial);
+    material->SetMaterialPropertiesActivation(1);
+    sheet->SetMaterialInheritance(1);
+    if (hasMaterial) sheet->SetGraphicMaterial(material.get());
+    Stage stage;
+    stage.GetSupport().GetLetter().ForceActivateOptimizedRendering(false);
+    stage.GetSupport().SetViewMode(QORViewMaterials, 1);
+    stage.Add(sheet);
+    stage.Add(MakeSquare(0, 0, -1, 0.5f, Blue));
+    stage.Draw();
+    return stage.At(Stage::Width / 2, Stage::Height / 2);
+  };
+  EXPECT_EQ(draw(true), draw(false));
 }
 
 TEST(Areas, WithThousandsOfCornersBecomeTrianglesInAMoment) {

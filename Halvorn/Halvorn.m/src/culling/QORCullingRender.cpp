@@ -349,6 +349,7 @@ int QORCullingRender::InitDrawRepresentation(QORRep& rep) {
 int QORCullingRender::ExitDrawRepresentation(QORRep& rep, int mode, void*& data) {
   if (_marksRayTraced) MarkRayTracing(rep, true);
   SetCurrentRep(&rep);
+  CrossEdgeOfSheet(rep);
   if (!QORRepRender::DrawRepresentation(rep, mode, data) || IsInterrupted()) return 0;
   _cutSide = FindCutSide(rep);
   return 1;
@@ -401,6 +402,7 @@ void QORCullingRender::RecordPolygonMode(int on) {
 int QORCullingRender::InitEndDrawRepresentation(QORRep& rep, void*& data) {
   if (_marksRayTraced) MarkRayTracing(rep, false);
   const int result = QORRepRender::EndDrawRepresentation(rep, data);
+  CrossEdgeOfSheet(rep);
   SetCurrentRep(nullptr);
   ForgetCutSide();
   return result;

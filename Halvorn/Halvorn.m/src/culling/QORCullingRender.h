@@ -472,7 +472,8 @@ class QOR_EXPORT QORCullingRender : public QORRepRender, protected QORCullingRen
   bool Draws2DMode() const;
   bool IsShownAsBackground() const;
   bool AreFacesOpaque() const { return _opaqueFaces && _viewMode & QORViewMonochromeFaces; }
-  bool IsMaterialUsed() const { return _viewMode & (QORViewMaterials | QORViewAppearance); }
+  bool IsMaterialUsed() const;
+  void CrossEdgeOfSheet(QORRep& rep);
   // For a current material that needs a list of its own; else 0.
   int GetOwnListOfMaterial() const;
   int ChooseElementType(const QORGraphicAttributeSet& attributes);

@@ -5,6 +5,7 @@
 #include "base/QORVisualizationScheduler.h"
 #include "culling/QORCullingRender.h"
 #include "culling/QORDisplayList.h"
+#include "graph/QORRep.h"
 #include "graph/QORVizElementType.h"
 #include "materials/QORGraphicMaterial.h"
 #include "materials/QORMaterialStack.h"
@@ -49,6 +50,17 @@ int GetTypeMode(int type, int mode, int former) {
 bool QORCullingRender::Draws2DMode() const {
   const int mode = Get2DMode();
   return mode == 2 || mode == 4;
+}
+
+// Materials are for faces in space, and leave sheets as they are.
+bool QORCullingRender::IsMaterialUsed() const {
+  const bool isOnSheet = _currentRep && !_currentRep->IsA3DRep();
+  return _viewMode & (QORViewMaterials | QORViewAppearance) && !isOnSheet;
+}
+
+// Below a material, the same attributes may belong into another list there.
+void QORCullingRender::CrossEdgeOfSheet(QORRep& rep) {
+  if ((_currentMaterial || _currentVisMaterial) && !rep.IsA3DRep()) _currentAttribute = {0, 255};
 }
 
 bool QORCullingRender::IsShownAsBackground() const {
