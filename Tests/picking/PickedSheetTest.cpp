@@ -135,6 +135,24 @@ TEST(PickedSheetInSpace, ElementsAreHitAsTheyCover) {
   }
 }
 
+// A plan that is seen from its side, just above the cursor: its plane meets the ray in front of the ball.
+TEST(PickedSheetInSpace, LiesBehindWhatHidesItsSide) {
+  Stage stage;
+  QOR3DRep* const ball = MakeBall(0, 0, 0, 0.3f, Black);
+  stage.Add(ball);
+  stage.Add(MakeBall(1, 0, 2, 0.3f, Black));
+  QOR2DBagRep* const plan = QOR2DBagRep::CreateRep();
+  const float line[] = {0, -1, 0, 1};
+  QOR2DCustomRep* const wall =
+      QOR2DCustomRep::CreateRep(new QOR2DLineGP(line, 2, QORCopyPoints, QORLineOpen), LineLook(Black));
+  wall->SetBoundingElement(QOR2DBoundingBox(-1, 1, -1, 1));
+  plan->AddChild(*wall);
+  stage.Add(QOR2DTo3DRep::CreateRep(plan, {0, 0.03f, -3}, {1, 0, 0}, {0, -0.0086f, 1}, 0));
+  const Pick pick(stage.GetSupport(), Stage::Width / 2.f, Stage::Height / 2.f, 3);
+  ASSERT_EQ(pick.Count(), 2);
+  EXPECT_EQ(GetLeaf(*pick.Best()), ball);
+}
+
 // In a window there may be several of them.
 TEST_F(PickedSheet, LinesAndMarkers) {
   const float line[] = {-2, 0, 1, 0, 2, 3}, point[] = {0, 0};

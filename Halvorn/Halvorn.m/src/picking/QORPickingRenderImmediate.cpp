@@ -243,13 +243,17 @@ void QORPickingRender::ImmediateDraw2DPolygon(const float* points, int count, in
 }
 
 // In space all elements of a sheet are as deep as its plane under the cursor, so that the last one covers the
-// others. One that was hit beside the cursor would come before or behind them.
+// others. One that was hit beside the cursor would come before or behind them. A sheet that is seen nearly
+// edge-on may lie far from where the ray meets its plane.
 void QORPickingRender::LayOnSheet(QORPickPath& hit) const {
   const Trap& trap = GetTrap();
   const QORMathPoint origin = trap.Place(QORMathPoint());
   const QORMathVector normal =
       (trap.Place(QORMathPoint(1, 0, 0)) - origin) ^ (trap.Place(QORMathPoint(0, 1, 0)) - origin);
-  const double way = (origin - trap._pickOrigin) * normal / (trap._pickRay * normal);
+  constexpr double LeastSlope = 1.0 / 16;
+  const double facing = trap._pickRay * normal;
+  if (std::abs(facing) < LeastSlope * trap._pickRay.Norm() * normal.Norm()) return;
+  const double way = (origin - trap._pickOrigin) * normal / facing;
   float depth;
   if (std::isfinite(way) && GetDepth(trap._pickOrigin + trap._pickRay * way, depth)) hit.SetDeep(depth);
 }
