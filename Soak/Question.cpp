@@ -118,7 +118,8 @@ uint32_t GetPlainColor(const Stage& stage, int x, int y, int reach) {
 
 std::vector<QORMathPoint> Click(Scene& scene) {
   std::vector<QORMathPoint> hits;
-  for (int y = 5; y < Stage::Height; y += 10)
+  // None in the middle: there cuts often run exactly through the cursor, and hold it on either side.
+  for (int y = 4; y < Stage::Height; y += 10)
     for (int x = 5; x < Stage::Width; x += 10) {
       const Pick pick(scene.stage.GetSupport(), static_cast<float>(x), static_cast<float>(y), 1);
       hits.push_back(pick.Best() ? pick.Best()->GetGlobalIntersectionPoint() : QORMathPoint());
