@@ -389,11 +389,12 @@ void SoftCuts::DrawRims() {
   _geometry.SetPlanes(nullptr, 0);  // which have clipped the rims already
   std::vector<float> points;
   _caps.ForEachRim([this](SoftCaps::Place place) { return Enter(place); },
-                   [&](std::span<const SoftCaps::Segment> rim) {
+                   [&](std::span<const SoftCaps::Segment> rim, uint32_t color) {
                      const QORMathPoint& start = rim[0].from;  // near it floats are exact
                      SoftMatrix model;
                      std::copy_n(&start.x, 3, model.m[3]);
                      _geometry.SetModel(model);
+                     _geometry.SetLineColor(color);
                      points.clear();
                      for (const auto& [from, to] : rim)
                        for (const QORMathVector& place : {from - start, to - start})

@@ -264,7 +264,10 @@ void SoftDrawRender::PrepareCaps() {
   if (isChanged) _state.SetLook(look);
   cap.surface = _geometry.GetFlatSurface();
   cap.isClear = _elementType == QORVizTransparentElements && !_isLineDrawing;
-  if (_isLineDrawing) cap.surface.alpha = 255;
+  if (_isLineDrawing) {
+    cap.surface.alpha = 255;
+    cap.rimColor = GetRimColor();
+  }
   if (_shading.HasShaders()) {
     cap.shader = _shading.GetInnerShader();
     cap.model = _models.back();
@@ -313,11 +316,16 @@ void SoftDrawRender::CloseSolids() {
   _state.EndElements();
 }
 
+uint32_t SoftDrawRender::GetRimColor() const {
+  const bool isLowlighted = _toldAttribute.Has(QORGraphicAttributeSet::Lowlighted);
+  float color[4];
+  QORDrawRender::ReadColor(isLowlighted ? int{QORColorLowlight} : int{QORGraphicAttributeSet::DefaultColor},
+                           color);
+  return SoftColor::FromRGB(color, 255);
+}
+
 // Nothing else tells the caps of a drawing from each other, or from the paper.
 void SoftDrawRender::DrawRims() {
-  float color[4];
-  QORDrawRender::ReadColor(QORGraphicAttributeSet::DefaultColor, color);
-  _geometry.SetLineColor(SoftColor::FromRGB(color, 255));
   _geometry.SetLineStyle({.width = GetWidthInPixels(1)});
   _cuts.DrawRims();
   _lookChanged = true;

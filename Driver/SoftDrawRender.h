@@ -187,6 +187,7 @@ class SoftDrawRender : public QORDrawRender {
   void PrepareCaps();
   void SetSolid(const QORDLSolid* solid);
   void CloseSolids();
+  uint32_t GetRimColor() const;
   void DrawRims();
   SoftStreams::Measure GetMeasure();
   void DrawRange(const vIndexBufferRange& range);

@@ -319,7 +319,8 @@ void SoftCaps::Draw(bool areClear, const Enter& enter) {
   }
 }
 
-void SoftCaps::ForEachRim(const Enter& enter, const std::function<void(std::span<const Segment>)>& draw) {
+void SoftCaps::ForEachRim(const Enter& enter,
+                          const std::function<void(std::span<const Segment>, uint32_t color)>& draw) {
   for (const Cap& cap : _caps) {
     if (_looks[cap.look].isClear) continue;
     const SoftPlane& own = cap.wall.plane;
@@ -335,7 +336,7 @@ void SoftCaps::ForEachRim(const Enter& enter, const std::function<void(std::span
     for (const SoftPlane& plane : planes)
       for (const Segment& edge : QORPlaneCut::FindEdges(cap.outline, own.equation, plane.equation))
         add(edge, &plane);
-    if (!rim.empty()) draw(rim);
+    if (!rim.empty()) draw(rim, _looks[cap.look].rimColor);
   }
 }
 

@@ -32,13 +32,15 @@ class SoftCaps {
   // What faces look like, and the cap of a solid that has most of them.
   struct Look {
     bool operator==(const Look& other) const {
-      return surface == other.surface && material == other.material && isClear == other.isClear;
+      return surface == other.surface && material == other.material && rimColor == other.rimColor &&
+             isClear == other.isClear;
     }
 
     SoftSurface surface;
     const void* material = nullptr;            // that is more than this surface
     std::shared_ptr<const SoftShader> shader;  // then, or in more than plain light
     SoftMatrix model;                          // in which that one stands
+    uint32_t rimColor = 0;                     // in a drawing
     bool isClear = false;                      // one sees through them
   };
 
@@ -97,7 +99,8 @@ class SoftCaps {
   using Enter = std::function<std::span<const SoftPlane>(Place)>;
   void Draw(bool areClear, const Enter& enter);
   // What bounds those that one doesn't see through.
-  void ForEachRim(const Enter& enter, const std::function<void(std::span<const Segment>)>& draw);
+  void ForEachRim(const Enter& enter,
+                  const std::function<void(std::span<const Segment>, uint32_t color)>& draw);
   void Forget();
 
  private:

@@ -6,6 +6,7 @@
 #include <numbers>
 #include <optional>
 #include <random>
+#include <vector>
 
 #include "Image/QORPixelImage.h"
 #include "System/QORHolder.h"
@@ -25,6 +26,7 @@
 #include "silhouettes/QORHLRCullingRender.h"
 #include "silhouettes/QORHLROutputMaker.h"
 #include "silhouettes/QORHLRPlaneView.h"
+#include "support/QORColorMap.h"
 #include "support/Stage.h"
 #include "surfacic/QORSurfacicRep.h"
 
@@ -521,11 +523,13 @@ TEST(HiddenLines, EachCapHasABorder) {
   stage.GetSupport().SetViewMode(QORViewHiddenLines, 1);
   float points[] = {0, 0.2f, 0, 0, 0.2f, 0}, normals[] = {0, 0, -1, 0, -1, -1};
   stage.GetSupport().AddClippingPlane(2, points, normals, VisClipPlaneDesc::Capped);
+  std::vector<QOR3DRep*> bricks;
   for (const float x : {-0.5f, 0.5f}) {
     QOR3DRep* const brick = QOR3DCuboidRep::CreateRep(QOR3DCuboidRep::AllSides);
     brick->SetGraphicAttributeSet(FaceLook(Red));
     brick->SetInheritanceMode(QORInheritColor);
     stage.Add(MakeBag(Scale(0.5, 1, 1) * QOR4x4Matrix(QORMathVectorf(x, 0, 0)), brick));
+    bricks.push_back(brick);
   }
   stage.Draw();
   const uint32_t cap = stage.At(75, 90);
@@ -540,6 +544,16 @@ TEST(HiddenLines, EachCapHasABorder) {
   for (const int x : {50, 100, 150}) EXPECT_TRUE(hasLine(x, 90, 1, 0)) << x;
   for (const int x : {75, 125}) EXPECT_TRUE(hasLine(x, 65, 0, 1)) << x << " between the caps";
   EXPECT_FALSE(hasLine(75, 90, 1, 0));
+
+  constexpr uint32_t Lowlight = 0x006070FF;
+  stage.GetSupport().GetColorMap()->SetColor(QORColorLowlight, 0, 0x60, 0x70);
+  bricks[0]->SetLowlightMode(1);
+  stage.Draw();
+  const auto isLowlit = [&](int x) {
+    return std::ranges::any_of(std::array{64, 65, 66}, [&](int y) { return stage.At(x, y) == Lowlight; });
+  };
+  EXPECT_TRUE(isLowlit(75));
+  EXPECT_FALSE(isLowlit(125));
 }
 
 // A unit is 50 pixels, and floats are half a unit apart there.
