@@ -246,6 +246,7 @@ const std::vector<KnownDifference> knownDifferences = {
     {"packages", "uvbody", "they hold its first mesh"},
     {"panned", "kind=fixed_reference_plane|kind=reference_plane", "its bounds leave out its label"},
     {"panned", "kind=point", "at the rim it ends a pixel before its symbol does"},
+    {"panned", "kind=points", "its bounds leave out its symbols"},
     {"panned", "kind=projection_bag", "it has no place in the model"},
     {"panned", "kind=scale_plane", "it follows the view"},
     {"panned", "label fixedsize", "the bounds that its host sets leave out some of its text"},
