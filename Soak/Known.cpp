@@ -85,6 +85,7 @@ const std::vector<KnownDifference> knownDifferences = {
      "its ground follows the bounds, and such a bag keeps the last extent of what was in it"},
     {"elements", "clipped|curves|planes|scissor|sections|spheres|viewcut.more|volumes",
      "a cut may leave no corner of a face"},
+    {"elements", "context.alpha|property=alpha", "what lies behind is seen, too"},
     {"elements", "levelbag.coarse|levels", "picks meet the finest level"},
     {"elements", "share", "one of its places may be selected, and another one seen"},
     {"elements", "viewcut.capped", "only its cap may be seen, which is none of the elements"},

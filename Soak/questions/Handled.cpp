@@ -186,13 +186,13 @@ constexpr struct {
 } Copies[] = {{"file", "files", OpenFile}, {"package", "packages", OpenPackage}};
 
 const Question handled("handled", [](const Calls& all) {
-  const Calls calls = LeaveOutKnown("clicks", all);
+  // What is left out may bring forth another choice.
+  const Calls calls = LeaveOutKnown("handled", LeaveOutKnown("clicks", all));
   Scene scene(calls);
   scene.ColorParts();
   Answer answer = HandleEach(calls, scene, scene.stage, "scene");
   for (const auto& [where, question, open] : Copies) {
     if (!answer.difference.empty()) return answer;
-    // What is left out may bring forth another choice.
     Scene whole(LeaveOutKnown("handled", LeaveOutKnown(question, calls)));
     if (IsLeftOut("handled", whole, {std::string("in=") + where})) continue;
     whole.ColorParts();

@@ -4,7 +4,8 @@
 
 enum QORPickingSubEltsNoOutsideMode : int {
   QORSubEltsNoOutsideAll = 0,
-  QORSubEltsNoOutsideVisible = 1  // only those in space that others may hide, and don't
+  // Only those in space that others may hide, and don't. Clear parts hide, too.
+  QORSubEltsNoOutsideVisible = 1
 };
 
 // Selects the sub-elements that don't lie wholly outside the window.
