@@ -5,7 +5,9 @@
 #include <cstdio>
 #include <functional>
 #include <future>
+#include <ranges>
 #include <string>
+#include <vector>
 
 #include "Image/QORPixelImage.h"
 #include "System/QORFiles.h"
@@ -21,6 +23,7 @@
 #include "filters/VisClipPlaneDesc.h"
 #include "format/QORReadWriteQmv.h"
 #include "geometry/CreateBoundingSphere.h"
+#include "graph/QORRepPath.h"
 #include "materials/QORGraphicMaterial.h"
 #include "materials/QORMaterialApplicationOperations.h"
 #include "materials/VisMaterial.h"
@@ -435,6 +438,30 @@ bool HighlightIt() {
   return isSeen && window.Draw()->GetPixelsHash() == before->GetPixelsHash();
 }
 
+// The bags above a part place it, and are the way to it.
+bool FindByNameAndHighlight() {
+  Model model;
+  model.Root().SetMatrix(QOR4x4Matrix(QORMathVectorf(0, 500, 0)));
+  Window window(model.Root());
+  const int whole = window.Count(Red);
+  QORRep* const part = model.graph.GetIndex()->GetRep("part 1");
+  QOR3DBoundingSphere sphere = static_cast<QOR3DRep*>(part)->GetBoundingElement();
+  std::vector<QORRep*> way{part};
+  while (QORRep* const bag = way.back()->GetRepParents(0)) {
+    if (bag->GetPlacement()) sphere *= *bag->GetPlacement();
+    way.push_back(bag);
+  }
+  window.viewpoint->Reframe(window.width, window.height, window.support->GetMMInSupportUnit(),
+                            window.support->GetRatioWH(), sphere);
+  const auto before = window.Draw();
+  const QORHolder<QORRepPath> path(new QORRepPath);
+  for (QORRep* const rep : way | std::views::reverse) path->AddRep(*rep, 1);
+  auto* const mark = new QORVizBasePathElementRep(path.get(), 1);
+  mark->SetHighlightMode(1, 0);
+  window.viewpoint->AddRepForHighlight(mark);
+  return window.Count(Red) > whole && window.Draw()->GetPixelsHash() != before->GetPixelsHash();
+}
+
 bool ColourOnePlace() {
   Model model;
   Window window(model.Root());
@@ -673,6 +700,7 @@ int main() {
       {"click a line on a face", ClickLineOnFace},
       {"click beside a part", ClickBesidePart},
       {"highlight it", HighlightIt},
+      {"highlight what was found by name", FindByNameAndHighlight},
       {"colour one place of a shared part", ColourOnePlace},
       {"make a part transparent", MakeTransparent},
       {"wear a picture", [&] { return WearPicture(picture); }},

@@ -6,6 +6,7 @@
 #include <initializer_list>
 #include <vector>
 
+#include "geometry/QOR3DBoundingSphere.h"
 #include "graph/QORBagChildren.h"
 #include "graph/QOREditWatch.h"
 #include "graph/QORGraphRevision.h"
@@ -31,6 +32,10 @@ class QORSupportUpdateWatcher::WatchBag final : public QOR3DFinalBagRep, public 
   WatchBag(const QORSupportUpdateWatcher& watcher, std::initializer_list<int> products) : _watcher(watcher) {
     for (const int product : products) _watched |= BitOf(product);
     _outOfDate = _watched;
+    // A path that a host makes of all bags above a part leads through here.
+    QOR3DBoundingSphere everything;
+    everything.SetInfinite();
+    SetBoundingElement(everything);
   }
 
   // Has no bounds to recompute, so that it hears of every change.
