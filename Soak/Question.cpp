@@ -1,7 +1,6 @@
 #include "Question.h"
 
 #include <algorithm>
-#include <string_view>
 
 #include "Known.h"
 #include "geometry/QOR4x4Matrix.h"
@@ -150,12 +149,12 @@ void ShowAs(Stage& stage, int viewMode) {
   stage.GetSupport().SetViewMode(viewMode, 1);
 }
 
-Calls LeaveOutKnown(const std::string& question, Calls calls) {
+Calls LeaveOutKnown(const std::set<std::string_view>& questions, Calls calls) {
   for (bool isLeft = true; isLeft;) {
     isLeft = false;
     const Scene scene(calls);
     for (const Rule& rule : GetRules()) {
-      if (rule.question != question && rule.question != "*") continue;
+      if (!questions.contains(rule.question) && rule.question != "*") continue;
       const Scene::Word* const word = Find(scene.GetWords(), rule);
       if (!word) continue;
       const auto call = std::ranges::find(calls, word->place, &Call::place);

@@ -109,7 +109,7 @@ Answer Ask(const std::string& question, const Calls& calls) {
 int Try(const std::string& question, const Calls& calls) {
   const Child child = StartQuietly([&](Page&) {
     alarm(LongestTrial);
-    if (!Ask(question, LeaveOutKnown(question, calls)).difference.empty()) _exit(Different);
+    if (!Ask(question, LeaveOutKnown({question}, calls)).difference.empty()) _exit(Different);
   });
   const int status = Await(child);
   munmap(child.page, sizeof(Page));
@@ -186,7 +186,7 @@ std::string TellEnd(int status) {
 int Tell(const std::string& question, const Calls& given, const std::string& name) {
   const Child child = Start([&](Page&) {
     alarm(LongestQuestion);
-    const Calls calls = LeaveOutKnown(question, given);
+    const Calls calls = LeaveOutKnown({question}, given);
     std::cout << Scene(calls).GetStory() << "again: ./scripts/soak.sh --scene '" << Write(calls) << "' "
               << question << std::endl;
     const Answer answer = Ask(question, calls);
@@ -234,7 +234,7 @@ void AskScenes(const Task& task, uint64_t first, Page& page) {
       std::strncpy(page.question, question.c_str(), sizeof page.question - 1);
       alarm(LongestQuestion);
       if (ftruncate(STDERR_FILENO, 0) != 0) _exit(2);
-      const Answer answer = Ask(question, LeaveOutKnown(question, MakeCalls(page.number)));
+      const Answer answer = Ask(question, LeaveOutKnown({question}, MakeCalls(page.number)));
       std::strncpy(page.text, answer.difference.c_str(), sizeof page.text - 1);
       if (!answer.difference.empty()) _exit(Different);
     }

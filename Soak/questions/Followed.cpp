@@ -164,7 +164,7 @@ class Work {
 };
 
 const Question followed("followed", [](const Calls& all) {
-  const Calls calls = LeaveOutKnown("roads", LeaveOutKnown("edits", all));
+  const Calls calls = LeaveOutKnown({"followed", "roads", "edits"}, all);
   Work work(calls);
   std::vector<int> places;
   for (const auto& [place, node] : work.GetScene().GetNodes()) places.push_back(place);

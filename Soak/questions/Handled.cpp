@@ -186,14 +186,13 @@ constexpr struct {
 } Copies[] = {{"file", "files", OpenFile}, {"package", "packages", OpenPackage}};
 
 const Question handled("handled", [](const Calls& all) {
-  // What is left out may bring forth another choice.
-  const Calls calls = LeaveOutKnown("handled", LeaveOutKnown("clicks", all));
+  const Calls calls = LeaveOutKnown({"handled", "clicks"}, all);
   Scene scene(calls);
   scene.ColorParts();
   Answer answer = HandleEach(calls, scene, scene.stage, "scene");
   for (const auto& [where, question, open] : Copies) {
     if (!answer.difference.empty()) return answer;
-    Scene whole(LeaveOutKnown("handled", LeaveOutKnown(question, calls)));
+    Scene whole(LeaveOutKnown({"handled", "clicks", question}, calls));
     if (IsLeftOut("handled", whole, {std::string("in=") + where})) continue;
     whole.ColorParts();
     const ReportCapture reports;

@@ -38,7 +38,7 @@ bool IsAlmostAt(const QORPickPath& a, const QORPickPath& b) {
 const Question near("near", [](const Calls& calls) {
   const bool isFar =
       !calls.empty() && calls.front().number % 3 == 0;  // where floats are too coarse for pixels
-  Scene scene(isFar ? LeaveOutKnown("elsewhere", calls) : calls);
+  Scene scene(isFar ? LeaveOutKnown({"near", "elsewhere"}, calls) : calls);
   scene.ColorParts();
   if (isFar) TakeFarAway(scene, 2600000.1);
   QORSupport& support = scene.stage.GetSupport();

@@ -15,7 +15,7 @@ std::unique_ptr<Stage> OpenFromAside(const Scene& scene, Road road) {
 }
 
 const Question twoWindows("twoWindows", [](const Calls& all) {
-  const Calls calls = LeaveOutKnown("edits", all);
+  const Calls calls = LeaveOutKnown({"twoWindows", "edits"}, all);
   constexpr Road Roads[][2] = {{DisplayLists, Engine}, {Engine, DrawInformation}, {Engine, Engine}};
   for (const auto& [road, otherRoad] : Roads) {
     Scene edited({}), fresh(calls);

@@ -23,7 +23,7 @@ const Question users("users", [](const Calls& calls) {
     while (each.size() < QuestionsOfEach) each.push_back(names[random() % names.size()]);
   // All have an equal scene, each of his own.
   const auto ask = [&](const std::string& name) {
-    return Question::GetAll().at(name)(LeaveOutKnown(name, calls));
+    return Question::GetAll().at(name)(LeaveOutKnown({name}, calls));
   };
   std::vector<std::pair<std::string, Answer>> found[UserCount];
   {
