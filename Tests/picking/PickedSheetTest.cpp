@@ -101,9 +101,11 @@ class PickedSheet : public testing::Test {
 TEST_F(PickedSheet, Areas) {
   const float arrow[] = {0, 0, 3, 0, 3, 3, 1.5f, 1};  // hollow on one side
   for (int i = 0; i < 20; ++i) Scatter(new QOR2DPolygonGP(arrow, 4, 1, 0, nullptr, nullptr, nullptr));
-  const Tally tally = PickAll(0);
-  EXPECT_GT(tally.pixels, 2000);
-  EXPECT_EQ(tally.notFirst, 0);
+  for (const float halfSize : {0, 3}) {  // what reaches into the window comes behind what is under the cursor
+    const Tally tally = PickAll(halfSize);
+    EXPECT_GT(tally.pixels, 2000);
+    EXPECT_EQ(tally.notFirst, 0) << halfSize;
+  }
 }
 
 // In space, at a slant. The lower area is made of two triangles, whose common edge leads below the clicks.

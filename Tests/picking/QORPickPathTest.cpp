@@ -164,6 +164,11 @@ TEST(QORPickPathList, SortsByWhatTheCallerPrefers) {
       << "lines before faces at one depth";
   EXPECT_EQ(Sort(hits, QORPickThinnest), (std::vector<int>{2, 4, 1, 3, 0}));
   EXPECT_EQ(Sort(hits, QORPickClosest), (std::vector<int>{2, 3, 1, 4, 0}));
+  for (const int zBuffer : {0, 1})
+    EXPECT_EQ(Sort({{.zBuffer = zBuffer}, {.zBuffer = zBuffer}, {.zBuffer = zBuffer, .distance = 1}},
+                   QORPickClosest),
+              (std::vector<int>{1, 0, 2}))
+        << "of equals, what was drawn last";
 }
 
 TEST(QORPickPathList, HiddenHitsComeBehindOrGo) {

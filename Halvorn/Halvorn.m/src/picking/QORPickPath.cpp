@@ -84,6 +84,7 @@ void QORPickPath::Load(int subElement) {
 
 void QORPickPath::ForgetHit() {
   _deep = 1;
+  _distance = 0;
   _id = 0;
   SetFrontSide(1);
   if (!_rare) return;

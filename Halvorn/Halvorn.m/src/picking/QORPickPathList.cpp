@@ -36,21 +36,23 @@ int GetLeafPriority(QORPickPath& path) {
   return leaf ? static_cast<int>(leaf->GetRepGAS().GetPriority()) : 0;
 }
 
-// Answers the keys in the order of the paths.
+// Answers the keys in the order of the paths. Equals stay as they were: what was drawn last comes first.
 std::vector<Keys> Sort(Paths& paths, int keyCount, auto&& getKeys) {
+  const int size = keyCount + 1;
   std::vector<float> values;
-  for (const QORPickPath* path : paths) {
-    const Keys keys = getKeys(*path);
+  for (size_t i = 0; i < paths.size(); ++i) {
+    const Keys keys = getKeys(*paths[i]);
     values.insert(values.end(), keys.begin(), keys.begin() + keyCount);
+    values.push_back(static_cast<float>(i));
   }
   std::vector<int> places(values.size());
-  MultipleSort(values.data(), keyCount, static_cast<int>(values.size()), places.data());
+  MultipleSort(values.data(), size, static_cast<int>(values.size()), places.data());
   const Paths unsorted = paths;
   std::vector<Keys> sorted(paths.size());
   for (size_t i = 0; i < paths.size(); ++i) {
-    const int place = places[i * keyCount] / keyCount;
+    const int place = places[i * size] / size;
     paths[place] = unsorted[i];
-    std::copy_n(values.begin() + place * keyCount, keyCount, sorted[place].begin());
+    std::copy_n(values.begin() + place * size, keyCount, sorted[place].begin());
   }
   return sorted;
 }
@@ -202,9 +204,11 @@ void QORPickPathList::SortGraphicAttributeSet(QORPickPriority priority) {
   Sort(axes, 3, [](const QORPickPath& path) -> Keys {
     return {static_cast<float>(path.GetPriority()), path.GetDeep(), path.GetDimension()};
   });
-  Sort(inFront, closest ? 3 : 2, [closest](const QORPickPath& path) -> Keys {
-    const float rank = static_cast<float>(path.GetPriority());
-    return closest ? Keys{path.GetDimension(), path.GetDistance(), rank} : Keys{rank, path.GetDimension()};
+  // Areas of a sheet that only reach into the window come behind those under its middle.
+  Sort(inFront, 3, [closest](const QORPickPath& path) -> Keys {
+    const float rank = static_cast<float>(path.GetPriority()), dimension = path.GetDimension(),
+                distance = path.GetDistance();
+    return closest ? Keys{dimension, distance, rank} : Keys{rank, dimension, distance > 0 ? 1.f : 0.f};
   });
   SortByDepth(onTop, priority);
   SortByDepth(byDepth, priority);

@@ -191,17 +191,6 @@ QORMathPoint2D QORPickingNeighbourhoodRender::Project(const QORMathPoint& point,
   return pixel;
 }
 
-QORPickingNeighbourhoodRender::Nearest QORPickingNeighbourhoodRender::FindNearest(const QORMathPoint2D& pixel,
-                                                                                  const QORMathPoint2D& from,
-                                                                                  const QORMathPoint2D& to,
-                                                                                  double first, double last) {
-  const QORMathVector2D line = to - from;
-  const double square = line.SquareNorm();
-  const double position = square > 0 ? std::clamp((pixel - from) * line / square, first, last) : first;
-  const QORMathPoint2D nearest = from + line * position;
-  return {pixel.DistanceTo(nearest), position, nearest};
-}
-
 // The point of a line that is seen at a pixel.
 QORMathPoint QORPickingNeighbourhoodRender::FindPointAt(const QORMathPoint2D& pixel, const QORMathPoint& from,
                                                         const QORMathPoint& to, bool isEndless,

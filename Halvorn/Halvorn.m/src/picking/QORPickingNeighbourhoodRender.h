@@ -69,15 +69,6 @@ class QOR_EXPORT QORPickingNeighbourhoodRender : public QORPickingDistanceRender
  private:
   class Confirmation;
 
-  // What of a line is seen nearest to the pixel.
-  struct Nearest {
-    double distance;
-    double position;  // on the screen, from 0 at the first end to 1 at the second
-    QORMathPoint2D pixel;
-  };
-  QORMathPoint2D GetPixel() const { return {_pickWindow.x, _pickWindow.y}; }
-  static Nearest FindNearest(const QORMathPoint2D& pixel, const QORMathPoint2D& from,
-                             const QORMathPoint2D& to, double first = 0, double last = 1);
   bool IsInRange(double distance) const { return static_cast<float>(distance) <= _pickWindow.dx; }
   // These take points of the trap's frame, or of one that a matrix places in the root.
   QORMathPoint2D Project(const QORMathPoint& point) const { return Project(point, GetTrapFrame()); }

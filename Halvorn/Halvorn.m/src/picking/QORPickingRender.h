@@ -77,6 +77,7 @@ struct QORPickingRenderState {
 // The window is the only tolerance: it has to reach the point of a marker and the middle of a wide line. Half
 // sizes of 7 pixels find the largest symbols wherever they are seen. Faces are hit in its middle only, unless
 // UsePickingWindowSizeForFaces is on; what is thinner than a pixel is found by QORPickingNeighbourhoodRender.
+// Areas of a 2D viewpoint are hit anywhere in the window, and those under its middle come first.
 // Of a face that is hit, corners and edges of its triangles that lie in the window come first: half sizes of
 // 0 tell the very point under the pixel.
 //
@@ -290,6 +291,15 @@ class QOR_EXPORT QORPickingRender : public QORCutReceiver<QORPickingRender, QORR
   };
   Ray ComputeRay(QORViewpoint& viewpoint, float x, float y) const;
   QORMathVector2Df GetPictureSize() const;
+  // What of a line is seen nearest to the pixel.
+  struct Nearest {
+    double distance;
+    double position;  // on the screen, from 0 at the first end to 1 at the second
+    QORMathPoint2D pixel;
+  };
+  QORMathPoint2D GetPixel() const { return {_pickWindow.x, _pickWindow.y}; }
+  static Nearest FindNearest(const QORMathPoint2D& pixel, const QORMathPoint2D& from,
+                             const QORMathPoint2D& to, double first = 0, double last = 1);
   // These take points of the element.
   QORMathPoint2Df ToPixel(const QORMathPointf& point) const;
   QORMathPoint2Df ToSheet(float x, float y) const;
@@ -558,6 +568,10 @@ class QOR_EXPORT QORPickingRender : public QORCutReceiver<QORPickingRender, QORR
   bool PickWideSymbol(const float* point);
   bool IsCursorInPolygon(const float* points, int count) const;
   void LayOnSheet(QORPickPath& hit) const;
+  // On a sheet, so many pixels from the cursor.
+  void HitArea(double distance);
+  // Whether other elements of the primitive may be hit better.
+  bool LooksFurther(bool hit) const { return !hit || TestsAllElements() || _current_path->GetDistance() > 0; }
   bool PickPolygon(const float* points, int count);
   bool PickPrimitives(const float* points, int count, int primitiveCount, const int* kinds,
                       const int* lengths, const int* indices);

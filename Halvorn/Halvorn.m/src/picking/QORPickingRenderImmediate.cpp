@@ -86,7 +86,7 @@ bool QORPickingRender::PickQuadrangle(const float* a, const float* b, const floa
                         : PickTriangle3D(a, second, third, nullptr, 0)) != 0;
   };
   const bool hit = pick(b, c);
-  return hit && !TestsAllElements() ? hit : pick(c, d) || hit;
+  return LooksFurther(hit) ? pick(c, d) || hit : hit;
 }
 
 // A rectangle of the screen at the depth of a point: the offset of its lower left corner, and its size.
@@ -283,7 +283,7 @@ bool QORPickingRender::PickPolygon(const float* points, int count) {
   if (count < 3) return false;
   const auto corner = [&](int i) { return points + 2 * size_t(i % count); };
   bool hit = false;
-  const auto goesOn = [&] { return !hit || TestsAllElements(); };
+  const auto goesOn = [&] { return LooksFurther(hit); };
   for (int i = 0; IsOnSheet() && i < count && goesOn(); ++i)
     hit |= PickLine2D(corner(i), corner(i + 1), 2) != 0;
   const bool testsCorners = !IsOnSheet() && JudgesWholeElements();
@@ -306,7 +306,7 @@ bool QORPickingRender::PickPrimitives(const float* points, int count, int primit
   bool hit = false;
   const auto pick = [&](const float* a, const float* b, const float* c) {
     hit |= PickTriangle2D(a, b, c, 1) != 0;
-    return !hit || TestsAllElements();
+    return LooksFurther(hit);
   };
   QORVisit2DTriangles(points, count, primitiveCount, kinds, lengths, indices, pick);
   return hit;
@@ -315,7 +315,7 @@ bool QORPickingRender::PickPrimitives(const float* points, int count, int primit
 void QORPickingRender::ImmediateDraw2DQuadStrip(const float* points, int count, const float*) {
   if (_skipDepth || !points || IsCursorOutsideClipped2DViewport()) return;
   bool hit = false;
-  for (int i = 0; i + 2 < count && (!hit || TestsAllElements()); ++i) {
+  for (int i = 0; i + 2 < count && LooksFurther(hit); ++i) {
     const float* const corner = points + 2 * size_t(i);
     hit |= PickTriangle2D(corner, corner + 2, corner + 4, 1) != 0;
   }

@@ -268,6 +268,16 @@ int QORPickingRender::IsInside2DViewport(const QOR2DBoundingBox& box, float rati
 
 // The scissor polygon and its like, in pixels.
 
+QORPickingRender::Nearest QORPickingRender::FindNearest(const QORMathPoint2D& pixel,
+                                                        const QORMathPoint2D& from, const QORMathPoint2D& to,
+                                                        double first, double last) {
+  const QORMathVector2D line = to - from;
+  const double square = line.SquareNorm();
+  const double position = square > 0 ? std::clamp((pixel - from) * line / square, first, last) : first;
+  const QORMathPoint2D nearest = from + line * position;
+  return {pixel.DistanceTo(nearest), position, nearest};
+}
+
 QORMathPoint2Df QORPickingRender::ToPixel(const QORMathPointf& point) const {
   return PlacedToPixel(IsFlattened() ? QORMathPointf(GetTrap().Place(QORMathPoint(point))) : point);
 }

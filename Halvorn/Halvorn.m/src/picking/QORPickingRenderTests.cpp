@@ -241,7 +241,10 @@ int QORPickingRender::PickLine2D(const float* a, const float* b, float dimension
                            last))
       return 0;
   if (IsCursorOutsideClipped2DViewport()) return 0;
-  SetPickPath(GetTrap()._pickOrigin, dimension);
+  if (dimension != 2) return SetPickPath(GetTrap()._pickOrigin, dimension), 1;
+  HitArea(
+      FindNearest(GetPixel(), ToPixel(QORMathPointf(a[0], a[1], 0)), ToPixel(QORMathPointf(b[0], b[1], 0)))
+          .distance);
   return 1;
 }
 
@@ -256,7 +259,7 @@ int QORPickingRender::PickTriangle2D(const float* a, const float* b, const float
     const float corners[3][3] = {{a[0], a[1], 0}, {b[0], b[1], 0}, {c[0], c[1], 0}};
     return PickTriangle3D(corners[0], corners[1], corners[2], nullptr, 0);
   }
-  if (edgesFirst == 1 && (PickLine2D(a, b, 2) || PickLine2D(a, c, 2) || PickLine2D(b, c, 2))) return 1;
+  const int isNear = edgesFirst == 1 && (PickLine2D(a, b, 2) | PickLine2D(a, c, 2) | PickLine2D(b, c, 2));
   const QORMathPoint& cursor = GetTrap()._pickOrigin;
   const auto place = [this](const float* point) {
     const QORMathPoint placed = _trap.Place(QORMathPoint(point[0], point[1], 0));
@@ -266,11 +269,19 @@ int QORPickingRender::PickTriangle2D(const float* a, const float* b, const float
   const QORMathVector2D ab = place(b) - corner, ac = place(c) - corner,
                         toCursor = QORMathPoint2D(cursor.x, cursor.y) - corner;
   const double determinant = ab ^ ac;
-  if (determinant == 0) return 0;
+  if (determinant == 0) return isNear;
   const double u = (toCursor ^ ac) / determinant, v = (ab ^ toCursor) / determinant;
-  if (!(u >= 0 && v >= 0 && u + v <= 1)) return 0;
-  SetPickPath(cursor, 2);
+  if (!(u >= 0 && v >= 0 && u + v <= 1)) return isNear;
+  HitArea(0);
   return 1;
+}
+
+// The cursor may lie beside one triangle of an area and in another.
+void QORPickingRender::HitArea(double distance) {
+  QORPickPath& path = GetCurrentPath();
+  const bool isFirst = path.GetDeep() != 0;
+  SetPickPath(GetTrap()._pickOrigin, 2);
+  if (isFirst || distance < path.GetDistance()) path.SetDistance(static_cast<float>(distance));
 }
 
 int QORPickingRender::PickTriangle2D(const double* a, const double* b, const double* c, int edgesFirst) {

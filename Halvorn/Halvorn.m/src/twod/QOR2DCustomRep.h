@@ -8,6 +8,10 @@ class IVisSG2DPrimitiveGroup;
 // Leaf that holds 2D primitives, each with its attributes, in drawing order. As in 3D it takes over the
 // caller's reference on what is added and hands it back with what is removed, and its box is infinite until
 // it is set: set it, or the rep is never culled and no view is framed on it.
+//
+// Clicks tell the element of the highest priority (QORGraphicAttributeSet) first. Pictures heed priorities
+// only among clear elements of a 2D viewpoint, which are painted over all opaque ones, and among overlays in
+// space below QOR2DTo3DRep::Set2DPriorityAsZ. So let all others have the same.
 class QOR_EXPORT QOR2DCustomRep : public QOR2DRep {
   QORDeclareClass;
 
