@@ -9,6 +9,7 @@
 #include "drawing/QORGraphicsDriver.h"
 #include "geometry/QOR3x3Matrix.h"
 #include "picking/PickSupport.h"
+#include "picking/QORPickingNeighbourhoodRender.h"
 #include "primitives/QORGPTypes.h"
 #include "twod/QOR2DBagRep.h"
 #include "twod/QOR2DCustomRep.h"
@@ -132,6 +133,13 @@ TEST(PickedSheetInSpace, ElementsAreHitAsTheyCover) {
                         3);
         ASSERT_NE(pick.Best(), nullptr);
         EXPECT_EQ(GetLeaf(*pick.Best()), upper) << isLine << ' ' << sight.x << ' ' << x;
+        QORPickPathList near;
+        QORPickingNeighbourhoodRender snap(stage.GetSupport(), Stage::Width / 2.f + static_cast<float>(x),
+                                           Stage::Height / 2.f, 3, near);
+        snap.Draw(stage.GetSupport().GetListOfViewpoint(), 0, 0);
+        near.SortGraphicAttributeSet(QORPickClosest);
+        ASSERT_GT(near.GetPathCount(), 0);
+        EXPECT_EQ(GetLeaf(*near.GetPickPathList()[0]), upper) << isLine << ' ' << sight.x << ' ' << x;
       }
     }
   }

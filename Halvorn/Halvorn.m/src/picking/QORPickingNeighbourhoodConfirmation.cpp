@@ -266,6 +266,7 @@ class QORPickingNeighbourhoodRender::Confirmation {
       isOnTop ? _render.EndDrawOnTop() : _render.EndDraw(viewpoint);
     };
     for (QORViewpoint* const viewpoint : _viewpoints) look(*viewpoint, false), look(*viewpoint, true);
+    std::ranges::reverse(found);  // what is drawn last covers the others at its depth
     std::ranges::stable_sort(found, {}, &Hit::key);
     return found;
   }
@@ -328,7 +329,10 @@ class QORPickingNeighbourhoodRender::Confirmation {
     }
   }
 
-  void Rebuild(const Indices& visible, const Indices& hidden) {
+  // In the order of the walk, by which a sort tells what covers others at its depth.
+  void Rebuild(Indices& visible, Indices& hidden) {
+    std::ranges::sort(visible);
+    std::ranges::sort(hidden);
     list<QORPickPath>& kept = _render._pickPathList.GetPickPathList();
     const auto keep = [&](const Indices& indices, bool isHidden) {
       for (const int i : indices) {
