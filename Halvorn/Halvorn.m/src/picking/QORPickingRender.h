@@ -77,9 +77,11 @@ struct QORPickingRenderState {
 // The window is the only tolerance: it has to reach the point of a marker and the middle of a wide line. Half
 // sizes of 7 pixels find the largest symbols wherever they are seen. Faces are hit in its middle only, unless
 // UsePickingWindowSizeForFaces is on; what is thinner than a pixel is found by QORPickingNeighbourhoodRender.
-// Areas of a 2D viewpoint are hit anywhere in the window, and those under its middle come first.
 // Of a face that is hit, corners and edges of its triangles that lie in the window come first: half sizes of
 // 0 tell the very point under the pixel.
+//
+// In a 2D viewpoint areas are hit anywhere in the window, and those under its middle come first. There the
+// hit is told, too: the neighbourhood tells the nearest point of a line or an area.
 //
 // The walk passes over whatever lies outside the window. Primitives are taken apart into the tests
 // PickPoint…, PickLine… and PickTriangle…, which derived renders replace; a test that hits stores the hit in
