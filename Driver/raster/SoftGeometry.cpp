@@ -403,6 +403,7 @@ inline void SoftGeometry::DrawTriangle(size_t a, size_t b, size_t c) {
     return DrawSide(c, a);
   }
   _paint.turn = _isSmooth ? GetTurn(a, b, c) : SoftRaster::Turn::None;
+  if (_look.isRound) _paint.turn = std::max(_paint.turn, SoftRaster::Turn::Round);
   if (_paintsEachTriangle && !_paint.painter) {
     float normal[3];
     GetNormal(a, b, c, normal);

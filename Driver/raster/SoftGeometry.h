@@ -32,6 +32,7 @@ class SoftGeometry {
     uint32_t color = 0xFF000000;  // or this everywhere, when there is none
     bool isLit = true;
     bool hidesBackFaces = false;
+    bool isRound = false;  // also where it has one normal for each triangle
     bool isOutlined = false;
     bool leavesRims = false;  // along planes that cut triangles, and by the shader where these have no sides
     bool isOnSheet = false;   // in the plane of the first two axes, as much else is there
@@ -150,6 +151,7 @@ class SoftGeometry {
   void SetLeavesRims(bool leaves) { _look.leavesRims = leaves; }
   void SetOnSheet(bool isOnSheet) { _look.isOnSheet = isOnSheet; }
   void SetBackFacesHidden(bool hidden) { _look.hidesBackFaces = hidden; }
+  void SetRound(bool round) { _look.isRound = round; }
   void SetFacesNearer(float steps) { _look.facesNearer = steps; }
   void SetLineStyle(const SoftRaster::LineStyle& style) { _look.lineStyle = style; }
   bool IsOutlined() const { return _look.isOutlined; }

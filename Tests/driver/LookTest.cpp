@@ -278,8 +278,8 @@ TEST(Look, OutlinesOfRoundPartsAreAsWideEverywhere) {
     stage.GetSupport().SetViewMode(QORViewHiddenLines, 1);
     stage.Draw();
   };
-  const auto count = [](const Stage& stage, int y) {
-    return std::ranges::count(std::span(stage.GetPixels()).subspan(y * Stage::Width, Stage::Width), Yellow);
+  const auto count = [](const Stage& stage, int y, uint32_t color = Yellow) {
+    return std::ranges::count(std::span(stage.GetPixels()).subspan(y * Stage::Width, Stage::Width), color);
   };
   for (const double sag : {0.004, 0.008, 0.016}) {
     Stage stage;
@@ -295,6 +295,25 @@ TEST(Look, OutlinesOfRoundPartsAreAsWideEverywhere) {
     const double radius = 0.5 + 0.02 * i;
     draw(stage, CreateVis3DCylinder({0, -2, 0}, {0, 2, 0}, radius, 0.02 * radius), 0.1 * i);
     EXPECT_GE(count(stage, 70), 4) << "shaft " << i;
+  }
+  // Other meshes often have one normal for each side, and thin outlines.
+  for (int i = 0; i < 50; ++i) {
+    constexpr int Sides = 96;
+    constexpr float Radius = 1.5f, SideAngle = 2 * std::numbers::pi_v<float> / Sides;
+    Stage stage;
+    stage.GetSupport().SetBackgroundColor(1, 1, 1);
+    QOR3DCustomRep* const tube = QOR3DCustomRep::CreateRep();
+    for (int side = 0; side < Sides; ++side) {
+      const float from = SideAngle * static_cast<float>(side), to = from + SideAngle,
+                  middle = (from + to) / 2, x = Radius * std::cos(from), z = Radius * std::sin(from),
+                  nextX = Radius * std::cos(to), nextZ = Radius * std::sin(to);
+      const float corners[] = {x, -2, z, x, 2, z, nextX, 2, nextZ, nextX, -2, nextZ},
+                  normal[] = {std::cos(middle), 0, std::sin(middle)};
+      tube->AddGP(MakeFlatFace(corners, normal), FaceLook(Blue));
+    }
+    tube->SetBoundingElement(QOR3DBoundingSphere({}, 5));
+    draw(stage, tube, 0.1 * i);
+    EXPECT_EQ(count(stage, 70, 0xFFFFFFFF), Stage::Width - 2) << "tube " << i;
   }
 }
 
