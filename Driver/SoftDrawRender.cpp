@@ -78,9 +78,9 @@ void SoftDrawRender::DrawFog(QOR3DViewpoint& viewpoint) {
     for (int x = _area.left; x < _area.right; ++x) {
       const float depth = _raster.GetDepths()[static_cast<size_t>(y) * _raster.GetWidth() + x];
       if (depth == SoftRaster::Nowhere) continue;
-      const float z = std::min(depth, 1.f);
-      const float distance = isPerspective ? nearPlane * farPlane / (farPlane - z * (farPlane - nearPlane))
-                                           : nearPlane + z * (farPlane - nearPlane),
+      const float z = std::min(depth, 0.f);
+      const float distance = isPerspective ? nearPlane * farPlane / (nearPlane - z * (farPlane - nearPlane))
+                                           : farPlane + z * (farPlane - nearPlane),
                   fog = (distance - front) / (back - front);
       _raster.Mix(x, y, z, SoftColor::WithAlpha(background, SoftColor::ToByte(fog)));
     }

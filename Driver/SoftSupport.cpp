@@ -236,12 +236,13 @@ void Copy(const SoftRaster& raster, const Pixel* plane, int x, int y, int width,
 
 void CopyDepths(const SoftRaster& raster, bool withTransparent, int x, int y, int width, int height,
                 float* depths) {
-  std::fill_n(depths, static_cast<size_t>(width) * height, 1.f);
+  std::fill_n(depths, static_cast<size_t>(width) * height, 0.f);
   if (withTransparent)
     Copy(raster, raster.GetNearestDepths().data(), x, y, width, height, depths);
   else
     Copy(raster, raster.GetDepths(), x, y, width, height, depths);
-  for (float& depth : std::span(depths, static_cast<size_t>(width) * height)) depth = std::min(depth, 1.f);
+  for (float& depth : std::span(depths, static_cast<size_t>(width) * height))
+    depth = std::min(depth + 1, 1.f);
 }
 
 }  // namespace

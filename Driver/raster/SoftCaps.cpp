@@ -358,11 +358,12 @@ void SoftCaps::FindCrossings(std::span<const Segment> outline) {
     double from[4], to[4];
     _toPicture.Map(&segment.from.x, from);
     _toPicture.Map(&segment.to.x, to);
-    const bool showsFrom = from[2] >= 0, showsTo = to[2] >= 0;
+    const double fromNear = from[2] + from[3], toNear = to[2] + to[3];
+    const bool showsFrom = fromNear >= 0, showsTo = toNear >= 0;
     if (showsFrom != showsTo) {
       double* const hidden = showsFrom ? to : from;
       const double* const shown = showsFrom ? from : to;
-      const double part = shown[2] / (shown[2] - hidden[2]);
+      const double part = (showsFrom ? fromNear : toNear) / std::abs(fromNear - toNear);
       for (int i = 0; i < 4; ++i) hidden[i] = shown[i] + (hidden[i] - shown[i]) * part;
       if (!std::exchange(hasAnchor, true)) std::copy_n(hidden, 4, anchor);
       showsFrom ? AddEdge(hidden, anchor) : AddEdge(anchor, hidden);
@@ -386,7 +387,7 @@ void SoftCaps::AddEdge(const double* from, const double* to) {
 
 void SoftCaps::Fill(const Cap& cap, std::span<const SoftPlane> planes) {
   const SoftPlane& own = cap.wall.plane;
-  _limits.assign({{0, 0, -1, 1}});  // the far plane
+  _limits.assign({{0, 0, -1, 0}});  // the far plane
   for (const SoftPlane& plane : planes) {
     if (plane != own) _limits.push_back(plane.Before(_fromPicture));
   }

@@ -42,7 +42,7 @@ void SoftCutCurves::Add(const float* points, size_t count, const float* vector,
 }
 
 QORMathPoint2D SoftCutCurves::Curve::Project(double x, double y, double z) const {
-  const double pixel[] = {x, y, std::min(z, 1.0)}, scale = 1 / fromPicture.Get(pixel, 3);
+  const double pixel[] = {x, y, std::min(z, 0.0)}, scale = 1 / fromPicture.Get(pixel, 3);
   return {fromPicture.Get(pixel, 0) * scale, fromPicture.Get(pixel, 1) * scale};
 }
 

@@ -38,9 +38,9 @@ void SoftGeometry::SetView(const SoftMatrix& toEye, const SoftMatrix& toClip,
   toPixels.m[2][2] = 0.5;
   toPixels.m[3][0] = viewport.left + width / 2;
   toPixels.m[3][1] = viewport.top + height / 2;
-  toPixels.m[3][2] = 0.5;
+  toPixels.m[3][2] = -0.5;
   _view.toEye = toEye;
-  _view.toPicture = toEye * toClip * toPixels;
+  _view.toPicture = toEye * (toClip * toPixels);  // depths lose least to rounding
 
   const double* const w = &toClip.m[0][3];
   _view.hasPerspective = w[0] != 0 || w[4] != 0 || w[8] != 0 || w[12] != 1;
@@ -66,7 +66,7 @@ void SoftGeometry::PlaceModel() const {
 
   SoftMatrix toPicture = _model * _view.toPicture;
   if (_isFlat)
-    for (auto& row : toPicture.m) row[2] = row[3] / 2;
+    for (auto& row : toPicture.m) row[2] = -row[3] / 2;
   _projection = {toPicture, _view.hasPerspective, _view.viewport, {}, _view.planeCount};
   for (int i = 0; i < _view.planeCount; ++i) _projection.planes[i] = _view.planes[i].Before(_model);
 }
@@ -506,7 +506,7 @@ SoftRaster::Vertex SoftGeometry::Finish(const CutVertex& vertex) const {
   const double* const v = vertex.values;
   const double scale = 1 / v[3];
   return {ToSubpixels(v[0] * scale), ToSubpixels(v[1] * scale),
-          static_cast<float>(std::clamp(v[2] * scale, 0.0, 1.0)), static_cast<float>(v[4])};
+          static_cast<float>(std::clamp(v[2] * scale, -1.0, 0.0)), static_cast<float>(v[4])};
 }
 
 int SoftGeometry::Cut(CutVertex* corners, int count, uint32_t codes) const {
@@ -541,8 +541,8 @@ int SoftGeometry::Cut(CutVertex* corners, int count, uint32_t codes) const {
     return count > 1;
   };
 
-  if (!cut([](const double* v) { return v[3] - SmallestW; }) || !cut([](const double* v) { return v[2]; }) ||
-      !cut([](const double* v) { return v[3] - v[2]; }))
+  if (!cut([](const double* v) { return v[3] - SmallestW; }) ||
+      !cut([](const double* v) { return v[3] + v[2]; }) || !cut([](const double* v) { return -v[2]; }))
     return 0;
   for (int i = 0; i < _projection.planeCount; ++i)
     if (codes & SoftProjection::FirstPlane << i && !cut([i](const double* v) { return v[5 + i]; })) return 0;

@@ -64,8 +64,8 @@ inline uint32_t SoftProjection::Project(const float* point, SoftRaster::Vertex& 
   }
   double image[4];
   toPicture.Map(point, image);
-  if (image[2] < 0) return codes | Near;
-  if (image[2] > image[3]) return codes | Far;
+  if (image[2] < -image[3]) return codes | Near;
+  if (image[2] > 0) return codes | Far;
   if (hasPerspective) {
     if (!(image[3] > SmallestW)) return codes | TooFarOut;
     const double scale = 1 / image[3];

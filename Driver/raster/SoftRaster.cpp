@@ -267,7 +267,8 @@ void SoftRaster::Triangle(const Vertex& a, const Vertex& b, const Vertex& c, con
   const bool isUneven = static_cast<double>(s.area) * static_cast<double>(s.area) < area * area * square ||
                         (paint.turn == Turn::Uneven && square < Short * Short);
   s.slopes = SoftSlope::Pack(zX * part, zY * part, isUneven);
-  const double pushed = (faceOffset - paint.nearer) * (step + SoftSlope::LeastStep);
+  const double pushed =
+      (faceOffset - paint.nearer) * (step + SoftSlope::GetLeastStep(std::min({a.z, b.z, c.z})));
   z += pushed;
   s.pushed = static_cast<float>(pushed);
   s.z = static_cast<float>(z);
@@ -432,16 +433,17 @@ void SoftRaster::Span(int y, int left, int right, const Setup& s, Painter* paint
 void SoftRaster::PlaneRun(int y, int left, int right, const Plane& plane, float steps, uint32_t color,
                           Painter* painter, int32_t number) {
   constexpr int Block = Plane::Block;
-  const double step = std::max(std::fabs(plane.zX), std::fabs(plane.zY)) + SoftSlope::LeastStep;
+  const double step = std::max(std::fabs(plane.zX), std::fabs(plane.zY));
   Setup run;
   run.top = y;
   run.lastBlock = std::max(_width - Lanes, 0);
   run.zX = static_cast<float>(plane.zX);
-  run.pushed = static_cast<float>(steps * step);
   run.slopes = SoftSlope::Pack(plane.zX, plane.zY);
   run.number = number;
   for (run.left = left / Block * Block; run.left < right; run.left += Block) {
-    run.z = plane.GetStart(run.left, y, run.pushed);
+    run.z = plane.GetStart(run.left, y);
+    run.pushed = static_cast<float>(steps * (step + SoftSlope::GetLeastStep(run.z)));
+    run.z += run.pushed;
     const int first = std::max(left, run.left), last = std::min(right, run.left + Block);
     painter ? Span(y, first, last, run, painter) : Span(y, first, last, run, FlatShade{color});
   }

@@ -24,7 +24,7 @@ class SoftRaster {
 
   struct Vertex {
     int32_t x, y;
-    float z;      // 0 near to 1 far
+    float z;      // -1 near to 0 far: floats are finest where perspective crowds the depths
     float light;  // place in the shades, 0.5 to 255.5
 
     int GetColumn() const { return x >> 8; }
@@ -235,7 +235,7 @@ class SoftRaster {
 
   // True only when nothing can be drawn in this area between these depths. For lines it holds the pixels
   // around them, too: there a surface is as far away as where they lie on it.
-  bool IsHidden(const Rectangle& area, float z, float farthest = 1) const;
+  bool IsHidden(const Rectangle& area, float z, float farthest = 0) const;
 
   // Whether a line that comes now would show at this part of its length.
   bool ShowsLine(const Vertex& a, const Vertex& b, const LineStyle& style, double part);

@@ -176,7 +176,7 @@ bool SoftRaster::ShowsLine(const Vertex& a, const Vertex& b, const LineStyle& st
 float SoftRaster::GetPull(const Vertex& a, const Vertex& b, const LineStyle& style) {
   if (style.nearer == 0) return 0;
   const double slope = std::fabs(static_cast<double>(b.z) - a.z) / std::max(GetLength(a, b), 1.0);
-  return static_cast<float>(style.nearer * (slope + SoftSlope::LeastStep));
+  return static_cast<float>(style.nearer * (slope + SoftSlope::GetLeastStep(std::min(a.z, b.z))));
 }
 
 SoftRaster::Middle::Middle(const Vertex& at, float pull)

@@ -10,8 +10,6 @@
 // lines on it (a "depth bias" or "polygon offset") to keep both from flickering ("z-fighting").
 namespace SoftSlope {
 
-// A step is how much a surface recedes from one pixel to the next, and at least this.
-constexpr double LeastStep = 0x1p-20;
 // By which a line on a surface, or that surface, may be off, as a part of a step.
 constexpr float Tolerance = 1 / 32.f;
 
@@ -22,6 +20,14 @@ Number Min(Number a, Number b) {
 template <class Number>
 Number Max(Number a, Number b) {
   return a < b ? b : a;
+}
+
+// A step is how much a surface recedes from one pixel to the next, and at least this. Far behind the near
+// plane perspective leaves little between the depths of two things.
+template <class Number>
+Number GetLeastStep(Number depth) {
+  constexpr float Most = 0x1p-20f, Part = 0x1p-11f;
+  return Min(Max(depth, -depth) * Part, Number{} + Most);
 }
 
 // The upper halves of two floats, the last bit of which tells that the surface is uneven.
@@ -54,7 +60,7 @@ template <class Number, class Bits>
                                           Bits& slopes) {
   const Slopes<Number, Bits> surface(there), own(slopes);
   const Number recedes = surface.x * toX + surface.y * toY, along = z - recedes, step = surface.GetStep(),
-               tolerance = Tolerance * step + static_cast<float>(LeastStep) / 4,
+               tolerance = Tolerance * step + GetLeastStep(depth) / 4,
                unsure = (Max(toX, -toX) + Max(toY, -toY)) * (Tolerance / 2) * step,
                farthest =
                    depth + tolerance + unsure + ((there & 1) != 0 ? step + Max(recedes, Number{}) : Number{});

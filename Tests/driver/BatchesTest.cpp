@@ -77,7 +77,8 @@ struct BatchedScene {
   void Compare() {
     lists.Draw();
     engine.Draw();
-    EXPECT_LE(CountDifferences(lists.GetPixels(), engine.GetPixels()), 10);
+    // Merged vertices are rounded, which tells on edges that run through the centre of a pixel.
+    EXPECT_LE(CountDifferences(lists.GetPixels(), engine.GetPixels()), 16);
   }
 
   Stage lists, engine;

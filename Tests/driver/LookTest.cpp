@@ -745,6 +745,25 @@ TEST(Look, GrabsPartsFromTheBottomUp) {
   image->Release();
 }
 
+// In a large model a near target brings the near plane near, which leaves little between depths far away.
+TEST(Look, APlateFarBehindTheTargetHidesWhatLiesBelowIt) {
+  constexpr float Distance = 20000, Size = 2000, Below = -1;
+  const auto makePlate = [](float z, uint32_t color) {
+    return MakeBag(QOR4x4Matrix(QORMathVectorf(Size, 0, 0), QORMathVectorf(0, Size, 0),
+                                QORMathVectorf(0, 0, 1), QORMathVectorf(0, 0, z)),
+                   MakeSquare(0, 0, 0, 1, color));
+  };
+  Stage stage(QORProjectionPerspective);
+  stage.Add(makePlate(0, 0xFF0000FF));
+  stage.Add(makePlate(Below, 0x00FF00FF));
+  stage.Add(makePlate(Distance, Yellow));  // around the eye
+  stage.GetViewpoint().SetEyePosition({0, 0, Distance});
+  stage.GetViewpoint().SetFocus(100);
+  stage.Draw();
+  EXPECT_EQ(std::ranges::count(stage.GetPixels(), 0x00FF00FF), 0);
+  EXPECT_GT(std::ranges::count(stage.GetPixels(), 0xFF0000FF), 500);
+}
+
 TEST(Look, GrabsDepths) {
   Stage stage;
   stage.Add(MakeSquare(0, 0, 1, 0.5f, Red));

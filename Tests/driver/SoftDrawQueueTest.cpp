@@ -92,7 +92,7 @@ void Set(SoftRaster& raster, State state) {
     raster.EndMask();
   }
   if (state == State::Behind) {
-    raster.Triangle({0, 0, 0.9f, 0}, {Width * 512, 0, 0.9f, 0}, {0, Height * 512, 0.9f, 0}, {0xFF123456});
+    raster.Triangle({0, 0, -0.1f, 0}, {Width * 512, 0, -0.1f, 0}, {0, Height * 512, -0.1f, 0}, {0xFF123456});
     raster.SetDepthTest(Test::Farther, false);
   }
   if (state != State::Layers) return;
@@ -279,7 +279,7 @@ TEST(SoftDrawQueue, DrawsBeforeAnythingElse) {
                                                         std::find(first, first + Width * Height, White);
   ASSERT_NE(white, first + Width * Height);
   queue.AddFace(*mesh.buffer, *mesh.face);
-  raster.Pixel(static_cast<int>((white - first) % Width), static_cast<int>((white - first) / Width), 0, Red);
+  raster.Pixel(static_cast<int>((white - first) % Width), static_cast<int>((white - first) / Width), -1, Red);
   queue.Finish();
   EXPECT_EQ(*white, Red);
 }
