@@ -314,6 +314,10 @@ class SoftRaster {
     double x, y;  // where the centres of pixels are whole
     float z, pull, alongX = 0, alongY = 0, slope = 0;
   };
+  // The rows of a line may lie in two bands of the picture, which nobody draws together.
+  bool IsInOneBand(int row, int other) const { return row / _bandHeight == other / _bandHeight; }
+  // Of a place so far from the centre of a pixel whose plane hides it: whether it is seen all the same.
+  bool IsBeyondBend(int x, int y, float toX, float toY, float z) const;
   void PutAround(const Middle& middle, int x, int y, SoftLanes::Ints covered, uint32_t color);
   void RunAround(const Middle& middle, int y, int left, int right, uint32_t color);
   void WideLine(const Vertex& a, const Vertex& b, uint32_t color, const LineStyle& style, Rows rows);

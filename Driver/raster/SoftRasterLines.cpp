@@ -134,8 +134,26 @@ void SoftRaster::Line(const Vertex& a, const Vertex& b, uint32_t color, const Li
       const Floats toSide = rest + (static_cast<float>(width) / 2 - 1 - static_cast<float>(j)),
                    surface = ForEachLane<Floats>([&](int lane) { return _depths[places[lane]]; });
       Ints slopes = Ints{} + static_cast<int32_t>(own);
-      const Floats there =
+      Floats there =
           SoftSlope::Meet(z, isSteep ? toSide : toMain, isSteep ? toMain : toSide, surface, planes, slopes);
+      if (const Ints hidden = covered & (there > surface); TestsDepth() && IsAny(hidden)) {
+        const Ints step = (toSide < 0) | 1, next = side + step,
+                   isInReach = hidden & (next >= sideLow) & (next < sideHigh);
+        ptrdiff_t others[Lanes];
+        for (int lane = 0; lane < Lanes; ++lane)
+          others[lane] = places[lane] + (isInReach[lane] ? step[lane] * sideStride : 0);
+        const Floats towards = __builtin_convertvector(step, Floats), none{};
+        const Ints beyond =
+            isInReach &
+            SoftSlope::LiesBeyondBend(
+                z, isSteep ? toSide : toMain, isSteep ? toMain : toSide, surface, planes,
+                isSteep ? towards : none, isSteep ? none : towards,
+                ForEachLane<Floats>([&](int lane) { return _depths[others[lane]]; }),
+                ForEachLane<Ints>([&](int lane) { return static_cast<int32_t>(_slopes[others[lane]]); }));
+        for (int lane = 0; lane < Lanes; ++lane)
+          if (beyond[lane] && (isSteep || IsInOneBand(side[lane], next[lane])))
+            there[lane] = surface[lane], slopes[lane] = planes[lane];
+      }
       const Ints passes = skipsHidden ? covered & (there <= surface) : covered;
       if (const Ints hidden = covered & ~passes; width > 1 && IsAny(hidden)) {
         const Ints mayTurn = hidden & SoftSlope::MayTurnAway(there, surface, planes);
@@ -150,14 +168,25 @@ void SoftRaster::Line(const Vertex& a, const Vertex& b, uint32_t color, const Li
     }
     const Ints turns = seen & turning;
     if (!IsAny(turns)) continue;
-    // The rows of a flat line may lie in two bands of the picture, which nobody draws together.
-    const auto isInOneBand = [&](int row) { return row / _bandHeight == (row + 1) / _bandHeight; };
     for (int lane = 0; lane < Lanes; ++lane) {
-      if (!turns[lane] || !(isSteep || isInOneBand(sides[lane]))) continue;
+      if (!turns[lane] || !(isSteep || IsInOneBand(sides[lane], sides[lane] + 1))) continue;
       const ptrdiff_t place = turningPlaces[lane];
       Write(place, _depths[place], color, _slopes[place], _depths[place] - z[lane] - pull);
     }
   }
+}
+
+bool SoftRaster::IsBeyondBend(int x, int y, float toX, float toY, float z) const {
+  const auto getStep = [](float to) { return static_cast<int>(to < 0 ? std::floor(to) : std::ceil(to)); };
+  const int band = y / _bandHeight * _bandHeight;  // other threads draw in others
+  const int otherX = std::clamp(x + getStep(toX), _clip.left, _clip.right - 1),
+            otherY = std::clamp(y + getStep(toY), std::max(band, _clip.top),
+                                std::min(band + _bandHeight, _clip.bottom) - 1);
+  const size_t place = static_cast<size_t>(y) * _width + x,
+               other = static_cast<size_t>(otherY) * _width + otherX;
+  return other != place && SoftSlope::LiesBeyondBend(
+                               z, toX, toY, _depths[place], _slopes[place], static_cast<float>(otherX - x),
+                               static_cast<float>(otherY - y), _depths[other], _slopes[other]);
 }
 
 bool SoftRaster::ShowsLine(const Vertex& a, const Vertex& b, const LineStyle& style, double part) {
@@ -168,8 +197,9 @@ bool SoftRaster::ShowsLine(const Vertex& a, const Vertex& b, const LineStyle& st
   const float pull = GetPull(a, b, style), z = std::lerp(a.z, b.z, static_cast<float>(part)) - pull;
   const size_t place = static_cast<size_t>(y) * _width + x;
   uint32_t slopes = 0;
-  const float there = SoftSlope::Meet(z, static_cast<float>(atX - x), static_cast<float>(atY - y),
-                                      _depths[place], _slopes[place], slopes);
+  const float toX = static_cast<float>(atX - x), toY = static_cast<float>(atY - y);
+  float there = SoftSlope::Meet(z, toX, toY, _depths[place], _slopes[place], slopes);
+  if (there > _depths[place] && IsBeyondBend(x, y, toX, toY, z)) there = _depths[place];
   return Passes(place, there, slopes, there - z - pull);
 }
 
@@ -202,8 +232,13 @@ void SoftRaster::PutAround(const Middle& middle, int x, int y, Ints covered, uin
   const Ints there = Load<Ints>(&_slopes[place]);
   Ints slopes = Ints{} + static_cast<int32_t>(
                              SoftSlope::Pack(middle.slope * middle.alongX, middle.slope * middle.alongY));
-  const Floats z =
-      SoftSlope::Meet(own, along * middle.alongX - toX, along * middle.alongY - toY, depths, there, slopes);
+  const Floats placeX = along * middle.alongX - toX, placeY = along * middle.alongY - toY;
+  Floats z = SoftSlope::Meet(own, placeX, placeY, depths, there, slopes);
+  if (const Ints hidden = covered & (z > depths); TestsDepth() && IsAny(hidden)) {
+    for (int i = 0; i < Lanes; ++i)
+      if (hidden[i] && IsBeyondBend(x + i, y, placeX[i], placeY[i], own[i]))
+        z[i] = depths[i], slopes[i] = there[i];
+  }
   if (!_isPlain) {
     for (int i = 0; i < Lanes; ++i)
       if (covered[i]) Write(place + i, z[i], color, slopes[i], z[i] - own[i] - middle.pull);

@@ -214,12 +214,13 @@ TEST(Look, ThinSheetsHideLinesBelow) {
       }
 }
 
-// Such as roads, where the triangles of the ground are hardly larger than the line is wide. Within a hull
-// with as small triangles, ribs stay hidden.
+// Such as roads, where the triangles of the ground are hardly larger than the line is wide, and isolines,
+// which cross them. Within a hull with as small triangles, ribs stay hidden.
 TEST(Look, LinesOnUnevenGroundAreWhole) {
   constexpr int Count = 40;
   constexpr float Step = 0.08f;
-  const auto findPartSeen = [](float (*getHeight)(int, int), float below, int thickness) {
+  const auto findPartSeen = [](float (*getHeight)(int, int), float below, int thickness,
+                               bool crosses = false) {
     std::vector<float> points, normals, line;
     std::vector<int> triangles;
     for (int i = 0; i <= Count; ++i)
@@ -236,6 +237,16 @@ TEST(Look, LinesOnUnevenGroundAreWhole) {
         if (i < Count && j < Count)
           triangles.insert(triangles.end(), {corner, next, next + 3, corner, next + 3, corner + 3});
       }
+    if (crosses) {
+      line.clear();
+      const auto add = [&](int x, int toX) {
+        constexpr float Part = 0.05f;
+        const float height = std::lerp(getHeight(x, 0), getHeight(x + toX, 1), Part);
+        line.insert(line.end(), {Step * (static_cast<float>(x) + Part * static_cast<float>(toX)), Step * Part,
+                                 Step * height});
+      };
+      for (int x = -Count / 2; x < Count / 2; ++x) add(x, 0), add(x, 1);
+    }
     Stage stage;
     const int size = static_cast<int>(points.size());
     QOR3DRep* const ground = MakeRep(new QOR3DFaceGP(points.data(), size, normals.data(), size,
@@ -245,8 +256,12 @@ TEST(Look, LinesOnUnevenGroundAreWhole) {
     QORGraphicAttributeSet look = LineLook(Yellow);
     look.SetThickness(thickness);
     stage.Add(ground);
-    stage.GetViewpoint().Set(QORMathPoint(-5, 3, 10), {0.5f, -0.3f, -1}, {0, 1, 0});
-    stage.Add(MakeRep(new QOR3DLineGP(line.data(), Count + 1, QORCopyArrays, QORLineOpen), look));
+    if (crosses)  // over pixels whose centres lie beyond a side of its triangles
+      stage.GetViewpoint().Set(QORMathPoint(0, -0.6 / Stage::PixelsPerUnit, 10), {0, 0, -1}, {0, 1, 0});
+    else
+      stage.GetViewpoint().Set(QORMathPoint(-5, 3, 10), {0.5f, -0.3f, -1}, {0, 1, 0});
+    stage.Add(MakeRep(
+        new QOR3DLineGP(line.data(), static_cast<int>(line.size() / 3), QORCopyArrays, QORLineOpen), look));
     const auto count = [&] {
       stage.Draw();
       return static_cast<double>(std::ranges::count(stage.GetPixels(), Yellow));
@@ -263,6 +278,7 @@ TEST(Look, LinesOnUnevenGroundAreWhole) {
   for (const int thickness : {1, 4}) {
     EXPECT_GE(findPartSeen(getHills, 0, thickness), 0.97) << thickness;
     EXPECT_LE(findPartSeen(getHull, 0.01f, thickness), 0.1) << thickness;
+    EXPECT_GE(findPartSeen(getHull, 0, thickness, true), 0.99) << thickness;
   }
 }
 
