@@ -42,6 +42,7 @@
 #include "reps/QORVizBasePathElementRep.h"
 #include "reps/Vis3DBillboardRep.h"
 #include "reps/Vis3DFixedSizeNodeGroupRep.h"
+#include "reps/VisPrimitiveGroupBuilder.h"
 #include "scenegraph/QORSGReadWriteTransaction.h"
 #include "scenegraph/QORSceneGraph.h"
 #include "scenegraph/QORSceneGraphIndex.h"
@@ -470,6 +471,27 @@ bool ColourOnePlace() {
   return window.Count(Blue) > 100 && window.Count(Red) > 100;
 }
 
+// A triangle above the boxes turns from red to blue, as results do from step to step.
+bool ColourVertices() {
+  Model model;
+  const float corners[] = {-25, -25, 60, 225, -25, 60, 225, 25, 60};
+  const unsigned char red[] = {204, 32, 32, 255, 204, 32, 32, 255, 204, 32, 32, 255},
+                      blue[] = {32, 64, 204, 255, 32, 64, 204, 255, 32, 64, 204, 255};
+  VisPrimitiveGroupBuilder builder;
+  const VisPrimitiveGroupBuilder::Buffer colors = builder.MakeBuffer(red);
+  builder.AddComponent(VisVertexComponent_Position, builder.MakeBuffer(corners), 3, 3, VisDataType_Float);
+  builder.AddComponent(VisVertexComponent_Color, colors, 3, 4, VisDataType_UInt8);
+  builder.SetAttribute(VisAttributeID_ElementKind, QORTypeSkin);
+  model.Root().AddChild(builder.CreateRep(VisDrawType_Triangles));
+  Window window(model.Root());
+  window.support->DisableLighting(1);
+  const int before = window.Count(Blue);
+  colors->StartUpdate();
+  colors->SetData(blue, sizeof blue, 0);
+  colors->EndUpdate();
+  return before == 0 && window.Count(Blue) > 100;
+}
+
 bool MakeTransparent() {
   Model model;
   Window window(model.Root());
@@ -702,6 +724,7 @@ int main() {
       {"highlight it", HighlightIt},
       {"highlight what was found by name", FindByNameAndHighlight},
       {"colour one place of a shared part", ColourOnePlace},
+      {"colour each vertex", ColourVertices},
       {"make a part transparent", MakeTransparent},
       {"wear a picture", [&] { return WearPicture(picture); }},
       {"delete a part", DeletePart},
