@@ -12,6 +12,7 @@ class QORMathVector;
 // shape; otherwise it is a mesh, whose curved faces and edges know their exact geometry. Both are drawn
 // within the sag. One that isn't positive comes from the user's 3D accuracy, which is meant in millimetres:
 // then canonical reps with a radius below 2 have eight sides. Angles are in radians.
+// Math/QORMathTransformation.h has QORMathAxis.
 //
 // The caller owns the rep. Null for arguments that describe no such solid or aren't finite. Canonical reps
 // without a colour are black, or white before a dark background. The faces of a mesh have one of their own,
