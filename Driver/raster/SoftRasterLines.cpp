@@ -177,7 +177,11 @@ void SoftRaster::Line(const Vertex& a, const Vertex& b, uint32_t color, const Li
 }
 
 bool SoftRaster::IsBeyondBend(int x, int y, float toX, float toY, float z) const {
-  const auto getStep = [](float to) { return static_cast<int>(to < 0 ? std::floor(to) : std::ceil(to)); };
+  const auto getStep = [](float to) {  // away from the centre
+    const int whole = static_cast<int>(to);
+    const auto rest = to - static_cast<float>(whole);
+    return whole + (rest > 0) - (rest < 0);
+  };
   const int band = y / _bandHeight * _bandHeight;  // other threads draw in others
   const int otherX = std::clamp(x + getStep(toX), _clip.left, _clip.right - 1),
             otherY = std::clamp(y + getStep(toY), std::max(band, _clip.top),
