@@ -90,7 +90,7 @@ class SoftBands {
       constexpr int ShortLength = 16;
       constexpr float Rounding = 1e-6f;
       const bool isShort = std::max(right - left, bottom - top) < ShortLength;
-      const float nearest = std::min(a.z, b.z) - SoftRaster::GetPull(a, b, style) - Rounding;
+      const float nearest = std::min(a.z, b.z) - _raster->GetPull(a, b, style) - Rounding;
       if (isShort
               ? _raster->IsHidden({left - reach, top - reach, right + reach + 1, bottom + reach + 1}, nearest)
               : bottom + reach < 0 || top - reach >= _raster->GetHeight())

@@ -298,7 +298,7 @@ void SoftDrawQueue::Draw(const Points& points, const Item&, SoftGeometry& geomet
   for (const Point& point : std::span(_marked).subspan(points.first, points.count)) {
     SoftBands::Symbol symbol{{}, point.color, points.background, points.runs.get()};
     if (!geometry.Project(point.at, symbol.at)) continue;
-    symbol.at.z -= SoftRaster::GetPull(symbol.at, symbol.at, geometry.GetLook().lineStyle);
+    symbol.at.z -= _raster.GetPull(symbol.at, symbol.at, geometry.GetLook().lineStyle);
     if (group)
       group->Take(symbol);
     else

@@ -44,6 +44,8 @@ void SoftGeometry::SetView(const SoftMatrix& toEye, const SoftMatrix& toClip,
 
   const double* const w = &toClip.m[0][3];
   _view.hasPerspective = w[0] != 0 || w[4] != 0 || w[8] != 0 || w[12] != 1;
+  const double horizon = std::abs(toClip.m[2][2] / toClip.m[2][3]);
+  _raster.SetHorizon(static_cast<float>(horizon / 2 - 0.5));
   SetModel(SoftMatrix());
 }
 

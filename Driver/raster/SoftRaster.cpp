@@ -214,7 +214,8 @@ void SoftRaster::Mix(int x, int y, float z, uint32_t color) {
   if (x < _clip.left || x >= _clip.right || y < _clip.top || y >= _clip.bottom) return;
   const size_t place = static_cast<size_t>(y) * _width + x;
   uint32_t slopes = 0;
-  const float there = TestsDepth() ? SoftSlope::Meet(z, 0.f, 0.f, _depths[place], _slopes[place], slopes) : z;
+  const float there =
+      TestsDepth() ? SoftSlope::Meet(z, 0.f, 0.f, _depths[place], _slopes[place], _horizon, slopes) : z;
   if (!_keepsMixed || _drawsMask || there >= _depths[place])
     return WriteWithState(place, there, color, slopes, there - z, true);
   if (Passes(place, there, slopes, there - z)) _layers.Add(place, there, color, true);
@@ -268,7 +269,7 @@ void SoftRaster::Triangle(const Vertex& a, const Vertex& b, const Vertex& c, con
                         (paint.turn == Turn::Uneven && square < Short * Short);
   s.slopes = SoftSlope::Pack(zX * part, zY * part, isUneven);
   const double pushed =
-      (faceOffset - paint.nearer) * (step + SoftSlope::GetLeastStep(std::min({a.z, b.z, c.z})));
+      (faceOffset - paint.nearer) * (step + SoftSlope::GetLeastStep(std::min({a.z, b.z, c.z}), _horizon));
   z += pushed;
   s.pushed = static_cast<float>(pushed);
   s.z = static_cast<float>(z);
@@ -442,7 +443,7 @@ void SoftRaster::PlaneRun(int y, int left, int right, const Plane& plane, float 
   run.number = number;
   for (run.left = left / Block * Block; run.left < right; run.left += Block) {
     run.z = plane.GetStart(run.left, y);
-    run.pushed = static_cast<float>(steps * (step + SoftSlope::GetLeastStep(run.z)));
+    run.pushed = static_cast<float>(steps * (step + SoftSlope::GetLeastStep(run.z, _horizon)));
     run.z += run.pushed;
     const int first = std::max(left, run.left), last = std::min(right, run.left + Block);
     painter ? Span(y, first, last, run, painter) : Span(y, first, last, run, FlatShade{color});

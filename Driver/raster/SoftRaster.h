@@ -152,7 +152,7 @@ class SoftRaster {
     FinishWaiting();
     return _colors.get();
   }
-  // From 0 to 1, but for faces that were pushed beyond that, and for what is empty.
+  // From -1 to 0, but for faces that were pushed beyond that, and for what is empty.
   const float* GetDepths() const { return _depths.get(); }
   // The same where nothing transparent lies nearer.
   std::vector<float> GetNearestDepths() const;
@@ -194,6 +194,14 @@ class SoftRaster {
   void SetCutter(const SoftCutter* cutter) {
     FinishWaiting();
     _cutter = cutter;
+  }
+
+  // The depth of what lies infinitely far away. Without perspective that is infinite, too.
+  float GetHorizon() const { return _horizon; }
+  void SetHorizon(float horizon) {
+    if (horizon == _horizon) return;
+    FinishWaiting();
+    _horizon = horizon;
   }
 
   bool TestsDepth() const { return _test != DepthTest::None; }
@@ -263,7 +271,7 @@ class SoftRaster {
   }
   void Line(const Vertex& a, const Vertex& b, uint32_t color, const LineStyle& style, Rows rows);
   // How much nearer a line shows than it lies.
-  static float GetPull(const Vertex& a, const Vertex& b, const LineStyle& style);
+  float GetPull(const Vertex& a, const Vertex& b, const LineStyle& style) const;
   void Run(int x, int y, int count, float z, uint32_t color, Rows rows) {
     if (y >= rows.top && y < rows.bottom) FillRun(x, y, count, z, color);
   }
@@ -342,6 +350,7 @@ class SoftRaster {
   bool _drawsMask = false;
   const SoftCutter* _cutter = nullptr;
   Waiting* _waiting = nullptr;
+  float _horizon = std::numeric_limits<float>::infinity();
   DepthTest _test = DepthTest::Nearer;
   bool _writeDepth = true;
   bool _blend = false;

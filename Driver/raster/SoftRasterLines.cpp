@@ -134,8 +134,8 @@ void SoftRaster::Line(const Vertex& a, const Vertex& b, uint32_t color, const Li
       const Floats toSide = rest + (static_cast<float>(width) / 2 - 1 - static_cast<float>(j)),
                    surface = ForEachLane<Floats>([&](int lane) { return _depths[places[lane]]; });
       Ints slopes = Ints{} + static_cast<int32_t>(own);
-      Floats there =
-          SoftSlope::Meet(z, isSteep ? toSide : toMain, isSteep ? toMain : toSide, surface, planes, slopes);
+      Floats there = SoftSlope::Meet(z, isSteep ? toSide : toMain, isSteep ? toMain : toSide, surface, planes,
+                                     _horizon, slopes);
       if (const Ints hidden = covered & (there > surface); TestsDepth() && IsAny(hidden)) {
         const Ints step = (toSide < 0) | 1, next = side + step,
                    isInReach = hidden & (next >= sideLow) & (next < sideHigh);
@@ -149,7 +149,8 @@ void SoftRaster::Line(const Vertex& a, const Vertex& b, uint32_t color, const Li
                 z, isSteep ? toSide : toMain, isSteep ? toMain : toSide, surface, planes,
                 isSteep ? towards : none, isSteep ? none : towards,
                 ForEachLane<Floats>([&](int lane) { return _depths[others[lane]]; }),
-                ForEachLane<Ints>([&](int lane) { return static_cast<int32_t>(_slopes[others[lane]]); }));
+                ForEachLane<Ints>([&](int lane) { return static_cast<int32_t>(_slopes[others[lane]]); }),
+                _horizon);
         for (int lane = 0; lane < Lanes; ++lane)
           if (beyond[lane] && (isSteep || IsInOneBand(side[lane], next[lane])))
             there[lane] = surface[lane], slopes[lane] = planes[lane];
@@ -190,7 +191,7 @@ bool SoftRaster::IsBeyondBend(int x, int y, float toX, float toY, float z) const
                other = static_cast<size_t>(otherY) * _width + otherX;
   return other != place && SoftSlope::LiesBeyondBend(
                                z, toX, toY, _depths[place], _slopes[place], static_cast<float>(otherX - x),
-                               static_cast<float>(otherY - y), _depths[other], _slopes[other]);
+                               static_cast<float>(otherY - y), _depths[other], _slopes[other], _horizon);
 }
 
 bool SoftRaster::ShowsLine(const Vertex& a, const Vertex& b, const LineStyle& style, double part) {
@@ -202,15 +203,15 @@ bool SoftRaster::ShowsLine(const Vertex& a, const Vertex& b, const LineStyle& st
   const size_t place = static_cast<size_t>(y) * _width + x;
   uint32_t slopes = 0;
   const float toX = static_cast<float>(atX - x), toY = static_cast<float>(atY - y);
-  float there = SoftSlope::Meet(z, toX, toY, _depths[place], _slopes[place], slopes);
+  float there = SoftSlope::Meet(z, toX, toY, _depths[place], _slopes[place], _horizon, slopes);
   if (there > _depths[place] && IsBeyondBend(x, y, toX, toY, z)) there = _depths[place];
   return Passes(place, there, slopes, there - z - pull);
 }
 
-float SoftRaster::GetPull(const Vertex& a, const Vertex& b, const LineStyle& style) {
+float SoftRaster::GetPull(const Vertex& a, const Vertex& b, const LineStyle& style) const {
   if (style.nearer == 0) return 0;
   const double slope = std::fabs(static_cast<double>(b.z) - a.z) / std::max(GetLength(a, b), 1.0);
-  return static_cast<float>(style.nearer * (slope + SoftSlope::GetLeastStep(std::min(a.z, b.z))));
+  return static_cast<float>(style.nearer * (slope + SoftSlope::GetLeastStep(std::min(a.z, b.z), _horizon)));
 }
 
 SoftRaster::Middle::Middle(const Vertex& at, float pull)
@@ -237,7 +238,7 @@ void SoftRaster::PutAround(const Middle& middle, int x, int y, Ints covered, uin
   Ints slopes = Ints{} + static_cast<int32_t>(
                              SoftSlope::Pack(middle.slope * middle.alongX, middle.slope * middle.alongY));
   const Floats placeX = along * middle.alongX - toX, placeY = along * middle.alongY - toY;
-  Floats z = SoftSlope::Meet(own, placeX, placeY, depths, there, slopes);
+  Floats z = SoftSlope::Meet(own, placeX, placeY, depths, there, _horizon, slopes);
   if (const Ints hidden = covered & (z > depths); TestsDepth() && IsAny(hidden)) {
     for (int i = 0; i < Lanes; ++i)
       if (hidden[i] && IsBeyondBend(x + i, y, placeX[i], placeY[i], own[i]))

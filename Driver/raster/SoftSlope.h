@@ -22,12 +22,12 @@ Number Max(Number a, Number b) {
   return a < b ? b : a;
 }
 
-// A step is how much a surface recedes from one pixel to the next, and at least this. Far behind the near
-// plane perspective leaves little between the depths of two things.
+// A step is how much a surface recedes from one pixel to the next, and at least this. Near the horizon, the
+// depth of what is infinitely far away, perspective leaves little between two things.
 template <class Number>
-Number GetLeastStep(Number depth) {
-  constexpr float Most = 0x1p-20f, Part = 0x1p-11f;
-  return Min(Max(depth, -depth) * Part, Number{} + Most);
+Number GetLeastStep(Number depth, float horizon) {
+  constexpr float Most = 0x1p-20f, Part = 0x1p-13f;
+  return Min(Max(horizon - depth, Number{}) * Part, Number{} + Most);
 }
 
 // The upper halves of two floats, the last bit of which tells that the surface is uneven.
@@ -57,10 +57,10 @@ struct Slopes {
 // up to its outline, where its triangles are up to a step apart.
 template <class Number, class Bits>
 [[gnu::always_inline]] inline Number Meet(Number z, Number toX, Number toY, Number depth, Bits there,
-                                          Bits& slopes) {
+                                          float horizon, Bits& slopes) {
   const Slopes<Number, Bits> surface(there), own(slopes);
   const Number recedes = surface.x * toX + surface.y * toY, along = z - recedes, step = surface.GetStep(),
-               tolerance = Tolerance * step + GetLeastStep(depth) / 4,
+               tolerance = Tolerance * step + GetLeastStep(depth, horizon) / 4,
                unsure = (Max(toX, -toX) + Max(toY, -toY)) * (Tolerance / 2) * step,
                farthest =
                    depth + tolerance + unsure + ((there & 1) != 0 ? step + Max(recedes, Number{}) : Number{});
@@ -74,10 +74,11 @@ template <class Number, class Bits>
 // so that the line lies on what that one shows. Both places count from the centre of the first.
 template <class Number, class Bits>
 [[gnu::always_inline]] inline auto LiesBeyondBend(Number z, Number toX, Number toY, Number depth, Bits there,
-                                                  Number otherX, Number otherY, Number otherDepth,
-                                                  Bits other) {
+                                                  Number otherX, Number otherY, Number otherDepth, Bits other,
+                                                  float horizon) {
   const Slopes<Number, Bits> hiding(there), beyond(other);
-  const Number tolerance = Tolerance * Max(hiding.GetStep(), beyond.GetStep()) + GetLeastStep(depth) / 4;
+  const Number tolerance =
+      Tolerance * Max(hiding.GetStep(), beyond.GetStep()) + GetLeastStep(depth, horizon) / 4;
   return (z <= otherDepth + beyond.x * (toX - otherX) + beyond.y * (toY - otherY) + tolerance) &
          (otherDepth - beyond.x * otherX - beyond.y * otherY <= depth + tolerance) &
          (otherDepth >= depth + hiding.x * otherX + hiding.y * otherY - tolerance);

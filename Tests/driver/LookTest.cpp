@@ -780,6 +780,40 @@ TEST(Look, APlateFarBehindTheTargetHidesWhatLiesBelowIt) {
   EXPECT_GT(std::ranges::count(stage.GetPixels(), 0xFF0000FF), 500);
 }
 
+TEST(Look, LinesOnAPlateJustBeforeTheFarPlaneAreWhole) {
+  constexpr float Distance = 10;
+  const QORMathVector sight = QORMathVector(2, -1, -2) * (1 / 3.), right = QORMathVector(1, 2, 0) * 0.4,
+                      up = right ^ sight;
+  for (const QORProjectionType projection : {QORProjectionParallel, QORProjectionPerspective}) {
+    Stage stage(projection);
+    QOR3DViewpoint& viewpoint = stage.GetViewpoint();
+    viewpoint.Set(QORMathPoint(), QORMathDirectionf(QORMathVectorf(sight)),
+                  QORMathDirectionf(QORMathVectorf(up)));
+    viewpoint.SetClippingMode(3);
+    viewpoint.SetClippingValue(1, 1.00001f * Distance);
+    std::vector<float> corners, lines;
+    const auto add = [&](std::vector<float>& points, double x, double y) {  // rounds each one apart
+      const QORMathVector point = sight * Distance + right * x + up * y;
+      points.insert(points.end(),
+                    {static_cast<float>(point.x), static_cast<float>(point.y), static_cast<float>(point.z)});
+    };
+    add(corners, -1, -1), add(corners, 1, -1), add(corners, 1, 1), add(corners, -1, 1);
+    for (double x = -0.9; x < 0.9; x += 0.1) add(lines, x, -0.9), add(lines, x, 0.9);
+    stage.Add(MakeRep(
+        new QOR3DLineGP(lines.data(), static_cast<int>(lines.size() / 3), QORCopyArrays, QORLineSegments),
+        LineLook(Yellow)));
+    const auto count = [&] {
+      stage.Draw();
+      return std::ranges::count(stage.GetPixels(), Yellow);
+    };
+    const auto alone = count();
+    const QORMathVectorf normal(sight * -1.);
+    stage.Add(MakeRep(MakeFlatFace(corners, &normal.x), FaceLook(Blue)));
+    EXPECT_EQ(count(), alone) << projection;
+    EXPECT_GT(alone, 500);
+  }
+}
+
 TEST(Look, GrabsDepths) {
   Stage stage;
   stage.Add(MakeSquare(0, 0, 1, 0.5f, Red));
