@@ -7,6 +7,7 @@
 
 #include "SoftBands.h"
 #include "SoftColor.h"
+#include "SoftSlope.h"
 
 using SoftColor::GetAlpha;
 
@@ -88,16 +89,17 @@ float SoftLineDrawing::GetStep(int x, int y) const {
 // Whether the surface ends there before something farther, as near as the line is wide, rather than to turn
 // away.
 bool SoftLineDrawing::EndsTowards(int x, int y, int dx, int dy) const {
-  constexpr float Noise = 1e-6f, Steepest = 3;
+  constexpr float Steepest = 3;
   const ptrdiff_t step = static_cast<ptrdiff_t>(dy) * _raster.GetWidth() + dx;
   size_t place = static_cast<size_t>(y) * _raster.GetWidth() + x;
   for (int i = 0; i < _lineWidth; ++i, place += step) {
     const int fromX = x + i * dx, fromY = y + i * dy, toX = fromX + dx, toY = fromY + dy;
     if (toX < _area.left || toX >= _area.right || toY < _area.top || toY >= _area.bottom) return false;
-    const float gap = _raster.GetDepths()[place + step] - _raster.GetDepths()[place];
+    const float depth = _raster.GetDepths()[place], gap = _raster.GetDepths()[place + step] - depth,
+                noise = SoftSlope::GetLeastStep(depth, _raster.GetHorizon());
     const bool goesOn = _raster.GetColors()[place + step] == _raster.GetColors()[place];
-    if (gap > Noise &&
-        (!goesOn || gap > Noise + Steepest * std::max(GetStep(fromX, fromY), GetStep(toX, toY))))
+    if (gap > noise &&
+        (!goesOn || gap > noise + Steepest * std::max(GetStep(fromX, fromY), GetStep(toX, toY))))
       return true;
     if (!goesOn) return false;
   }

@@ -22,6 +22,7 @@
 #include "reps/QOR3DFilterBagRep.h"
 #include "reps/QOR3DSemanticBagRep.h"
 #include "reps/QORVizBasePathElementRep.h"
+#include "reps/VisPrimitiveGroupBuilder.h"
 #include "shapes/QOR3DCuboidRep.h"
 #include "silhouettes/QORHLRCullingRender.h"
 #include "silhouettes/QORHLROutputMaker.h"
@@ -434,6 +435,33 @@ TEST(HiddenLines, OfTwoOutlinesTheNearerOneShows) {
   stage.Draw();
   EXPECT_GT(std::ranges::count(stage.GetPixels(), Red), 200);
   EXPECT_EQ(std::ranges::count(stage.GetPixels(), Green), 0);
+}
+
+// A near plane that is very near leaves little between the depths of the two.
+TEST(HiddenLines, APartHasAnOutlineBeforeAnotherOne) {
+  Stage stage(QORProjectionPerspective);
+  QOR3DViewpoint& viewpoint = stage.GetViewpoint();
+  viewpoint.SetMain3DViewpoint(1);
+  viewpoint.SetClippingMode(3);
+  stage.GetSupport().SetViewMode(QORViewHiddenLines, 1);
+  for (const float size : {1.f, 0.5f}) {
+    const float z = -size;
+    VisPrimitiveGroupBuilder triangle;
+    triangle.AddComponent(VisVertexComponent_Position,
+                          triangle.MakeBuffer(std::vector{-size, -size, z, size, -size, z, 0.f, size, z}), 3,
+                          3, VisDataType_Float);
+    triangle.SetAttribute(VisAttributeID_ElementKind, QORTypeVolume);
+    stage.Add(triangle.CreateRep(VisDrawType_Triangles));
+  }
+  const auto countLines = [&](float nearPlane) {
+    viewpoint.SetClippingValue(nearPlane, 100);
+    viewpoint.SetBoundedNear(nearPlane);
+    stage.Draw();
+    return std::ranges::count_if(stage.GetPixels(), [](uint32_t color) { return color != Background; });
+  };
+  const auto count = countLines(1);
+  EXPECT_GT(count, 300);
+  EXPECT_EQ(countLines(1e-4f), count);
 }
 
 // The far end of that side is the silhouette, but the front may cover the same pixels.
