@@ -82,7 +82,7 @@ void SoftState::SetLook(const SoftLook& look) {
   _geometry.SetBackFacesHidden(
       _shading.HidesBackFaces().value_or(look.hidesBackFaces && _type == QORVizVolumes));
   // Only its outline shows a round part in drawings: narrow faces must not hide it.
-  _geometry.SetRound(look.leavesMarks);
+  _geometry.SetFindsRound(look.leavesMarks);
 
   _geometry.SetLeavesRims(look.leavesRims);
   SetLineColor(look, _type, _geometry);

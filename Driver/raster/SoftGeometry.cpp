@@ -311,6 +311,7 @@ void SoftGeometry::DrawTriangles(const QORViz3DFaceView& face, const SoftShader*
   const bool isSmooth = vertices.HasNormals() && !vertices.GetFaceNormal();
   const float* const normal = FindPaint(face.normal, isSmooth);
   _lineShader = _look.isOutlined && shader && shader->ColorsLines() ? shader : nullptr;
+  if (_look.findsRound) BeginSides(face);
   if (shader && (!_look.isOutlined || _look.leavesRims)) {
     ShadedFace shaded(*this, *shader, normal);
     DrawTriangles(face, shaded);
@@ -368,6 +369,30 @@ SoftRaster::Turn SoftGeometry::GetTurn(size_t a, size_t b, size_t c) const {
   return turn > TenDegrees ? Uneven : turn > Rounding ? Round : None;
 }
 
+// All round a part the last side comes before the first one.
+void SoftGeometry::BeginSides(const QORViz3DFaceView& face) {
+  _isRound = false;
+  std::fill_n(_side, 3, 0.f);
+  const unsigned end = 3 * face.count[QORViz3DFaceView::Triangles];
+  const auto getCorner = [&](unsigned i) { return size_t{face.At(QORViz3DFaceView::Triangles, end - i)}; };
+  if (end != 0) IsRound(getCorner(3), getCorner(2), getCorner(1));
+}
+
+// Whether this side turns but little from the one before. Those of boxes and plates turn at once.
+bool SoftGeometry::IsRound(size_t a, size_t b, size_t c) {
+  constexpr float OfOneSide = 0.999995f, OfRoundPart = 0.93f;
+  if (std::max({a, b, c}) >= _pointCount) return false;
+  float normal[3];
+  GetNormal(a, b, c, normal);
+  const float length = std::sqrt(normal[0] * normal[0] + normal[1] * normal[1] + normal[2] * normal[2]);
+  if (!(length > 0)) return _isRound;
+  float cosine = 0;
+  for (int i = 0; i < 3; ++i) cosine += (normal[i] /= length) * _side[i];
+  if (cosine >= OfOneSide) return _isRound;
+  std::copy_n(normal, 3, _side);
+  return _isRound = cosine > OfRoundPart;
+}
+
 // Before the division by w, so that corners may also lie behind the eye.
 bool SoftGeometry::CoversPicture(size_t a, size_t b, size_t c) const {
   const uint32_t codes = _vertices[a].codes | _vertices[b].codes | _vertices[c].codes;
@@ -405,7 +430,8 @@ inline void SoftGeometry::DrawTriangle(size_t a, size_t b, size_t c) {
     return DrawSide(c, a);
   }
   _paint.turn = _isSmooth ? GetTurn(a, b, c) : SoftRaster::Turn::None;
-  if (_look.isRound) _paint.turn = std::max(_paint.turn, SoftRaster::Turn::Round);
+  if (_look.findsRound && _paint.turn == SoftRaster::Turn::None && IsRound(a, b, c))
+    _paint.turn = SoftRaster::Turn::Round;
   if (_paintsEachTriangle && !_paint.painter) {
     float normal[3];
     GetNormal(a, b, c, normal);

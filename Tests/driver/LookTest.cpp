@@ -318,16 +318,23 @@ TEST(Look, OutlinesOfRoundPartsAreAsWideEverywhere) {
     constexpr float Radius = 1.5f, SideAngle = 2 * std::numbers::pi_v<float> / Sides;
     Stage stage;
     stage.GetSupport().SetBackgroundColor(1, 1, 1);
-    QOR3DCustomRep* const tube = QOR3DCustomRep::CreateRep();
+    std::vector<float> points, normals;
+    std::vector<int> triangles;
     for (int side = 0; side < Sides; ++side) {
       const float from = SideAngle * static_cast<float>(side), to = from + SideAngle,
-                  middle = (from + to) / 2, x = Radius * std::cos(from), z = Radius * std::sin(from),
-                  nextX = Radius * std::cos(to), nextZ = Radius * std::sin(to);
-      const float corners[] = {x, -2, z, x, 2, z, nextX, 2, nextZ, nextX, -2, nextZ},
-                  normal[] = {std::cos(middle), 0, std::sin(middle)};
-      tube->AddGP(MakeFlatFace(corners, normal), FaceLook(Blue));
+                  middle = (from + to) / 2;
+      const int corner = static_cast<int>(points.size());
+      for (const auto& [angle, y] : {std::pair(from, -2.f), {from, 2.f}, {to, 2.f}, {to, -2.f}}) {
+        points.insert(points.end(), {Radius * std::cos(angle), y, Radius * std::sin(angle)});
+        normals.insert(normals.end(), {std::cos(middle), 0, std::sin(middle)});
+      }
+      triangles.insert(triangles.end(), {corner, corner + 3, corner + 6, corner, corner + 6, corner + 9});
     }
-    tube->SetBoundingElement(QOR3DBoundingSphere({}, 5));
+    const int size = static_cast<int>(points.size());
+    QOR3DRep* const tube = MakeRep(
+        new QOR3DFaceGP(points.data(), size, normals.data(), size, triangles.data(), 2 * Sides, nullptr, 0,
+                        nullptr, nullptr, 0, nullptr, nullptr, 0, QORCopyArrays, nullptr, nullptr),
+        FaceLook(Blue));
     draw(stage, tube, 0.1 * i);
     EXPECT_EQ(count(stage, 70, 0xFFFFFFFF), Stage::Width - 2) << "tube " << i;
   }

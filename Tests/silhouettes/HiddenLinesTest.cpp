@@ -464,6 +464,25 @@ TEST(HiddenLines, APartHasAnOutlineBeforeAnotherOne) {
   EXPECT_EQ(countLines(1e-4f), count);
 }
 
+// A round part may be as narrow there, and lets its outline show.
+TEST(HiddenLines, NarrowBoardsHideWhatLiesBelow) {
+  constexpr uint32_t Red = 0xFF0000FF;
+  Stage stage;
+  stage.GetViewpoint().SetMain3DViewpoint(1);
+  stage.GetViewpoint().Set(QORMathPoint(-3, -9, 2), {0.3f, 0.9f, -0.2f}, {0, 0, 1});
+  stage.GetSupport().SetViewMode(QORViewHiddenLines, 1);
+  constexpr float Width = 0.1f;
+  for (int i = -10; i <= 10; ++i) {
+    const float y = Width * static_cast<float>(i);
+    stage.Add(MakeBag(Scale(1, Width / 2, 0.01) * QOR4x4Matrix(QORMathVectorf(0, y, 0)),
+                      QOR3DCuboidRep::CreateRep(QOR3DCuboidRep::AllSides)));
+    const float ends[] = {-0.9f, 0.8f * y, -0.011f, 0.9f, 0.8f * y, -0.011f};
+    stage.Add(MakeRep(new QOR3DLineGP(ends, 2, QORCopyArrays, QORLineOpen), LineLook(Red)));
+  }
+  stage.Draw();
+  EXPECT_EQ(std::ranges::count(stage.GetPixels(), Red), 0);
+}
+
 // The far end of that side is the silhouette, but the front may cover the same pixels.
 TEST(HiddenLines, ASideThatIsHardlySeenLeavesTheFrontItsOutline) {
   constexpr uint32_t Red = 0xFF0000FF;
