@@ -61,6 +61,8 @@ const std::vector<KnownDifference> knownDifferences = {
     {"clicks", "label|letters", "texts are picked as rectangles"},
     {"clicks", "levelbag.coarse|levels", "picks meet the finest level"},
     {"clicks", "rebag levelbag", "picks meet the finest level"},
+    {"clicks", "sections group|shape=patch",
+     "clicks go through caps of sections, and open shapes may have nothing behind them"},
     {"clicks", "sections viewcut", "clicks go through caps of sections, and planes left nothing behind them"},
     {"clicks", "sections volumes",
      "clicks go through caps of sections, and volumes left nothing behind them"},
