@@ -96,6 +96,8 @@ const std::vector<KnownDifference> knownDifferences = {
     {"elsewhere", "clippingbox|environment|viewcut", "it stays where it is"},
     {"elsewhere", "kind=fixed_reference_plane", "its bounds leave out its label"},
     {"elsewhere", "kind=point", "at the rim it ends a pixel before its symbol does"},
+    {"elsewhere", "kind=reference_plane clipped|curves|planes|sections|spheres|volumes",
+     "its label shows as long as some of it may be left"},
     {"elsewhere", "kind=scale_plane planes", "the line in its middle may lie on one of them"},
     {"elsewhere", "worldscale", "it scales the way, too"},
     {"files", "actor|ontop", "it stands beside the model, too"},
