@@ -126,7 +126,8 @@ TEST(PickedSheetInSpace, ElementsAreHitAsTheyCover) {
         isLine ? add(new QOR2DLineGP(line, 2, QORCopyPoints, QORLineOpen), LineLook(Black))
                : add(new QOR2DRectangleGP(QORFilled, -2, -2, 2, 1), FaceLook(Black));
     stage.Add(QOR2DTo3DRep::CreateRep(plan, {}, {1, 0, 0}, {0, 1, 0}, 0));
-    for (const QORMathDirectionf& sight : {QORMathDirectionf(0.3f, 0.5f, -0.8f), {-0.7f, 0.2f, -0.5f}}) {
+    for (const QORMathDirectionf& sight :
+         {QORMathDirectionf(0.3f, 0.5f, -0.8f), {-0.7f, 0.2f, -0.5f}, {0.3f, 0.95f, -0.05f}}) {
       stage.GetViewpoint().Set(QORMathPoint() - QORMathVector(sight) * 10, sight, {0, 0, 1});
       for (int x = -2; x <= 2; ++x) {
         const Pick pick(stage.GetSupport(), Stage::Width / 2.f + static_cast<float>(x), Stage::Height / 2.f,

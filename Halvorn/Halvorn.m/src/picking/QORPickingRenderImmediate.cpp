@@ -250,7 +250,7 @@ void QORPickingRender::LayOnSheet(QORPickPath& hit) const {
   const QORMathPoint origin = trap.Place(QORMathPoint());
   const QORMathVector normal =
       (trap.Place(QORMathPoint(1, 0, 0)) - origin) ^ (trap.Place(QORMathPoint(0, 1, 0)) - origin);
-  constexpr double LeastSlope = 1.0 / 16;
+  constexpr double LeastSlope = 1.0 / 64;
   const double facing = trap._pickRay * normal;
   if (std::abs(facing) < LeastSlope * trap._pickRay.Norm() * normal.Norm()) return;
   const double way = (origin - trap._pickOrigin) * normal / facing;
