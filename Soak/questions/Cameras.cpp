@@ -13,7 +13,7 @@ namespace {
 Answer CompareButTies(const NamedPicture& a, const NamedPicture& b, const std::string& where = "") {
   const auto light = [](NamedPicture picture) {
     for (uint32_t& pixel : picture.second)
-      if (pixel != Nothing) pixel = 0xFFFFFFFF;
+      if (pixel != Paper) pixel = 0xFFFFFFFF;
     return picture;
   };
   const Answer lines = Compare(light(a), light(b), where);
@@ -26,7 +26,10 @@ const Question worldScale("worldScale", [](const Calls& calls) {
                height = calls.size() % 2 ? size : 2 * size;
   Scene byCamera(calls), byBag(calls);
   QOR3DBagRep& root = byBag.GetRoot();
-  for (Scene* const scene : {&byCamera, &byBag}) scene->stage.GetViewpoint().SetMain3DViewpoint(1);
+  for (Scene* const scene : {&byCamera, &byBag}) {
+    SetPaper(scene->stage);
+    scene->stage.GetViewpoint().SetMain3DViewpoint(1);
+  }
   byCamera.stage.GetViewpoint().SetWorldScale({size, size, height});
   byBag.stage.GetViewpoint().SetWorldScale({1, 1, 1});
   const QOR4x4Matrix scaling(QORMathVector(size, 0, 0), QORMathVector(0, size, 0),
@@ -66,6 +69,7 @@ const Question elsewhere("elsewhere", [](const Calls& calls) {
   Scene here(calls), there(calls);
   TakeFarAway(there, calls.size() % 2 ? 1 << 14 : 1 << 20);
   for (Scene* const scene : {&here, &there}) {
+    SetPaper(scene->stage);
     Take(scene->stage, ChooseRoad(calls));
     scene->stage.Draw();
   }
@@ -101,6 +105,7 @@ const Question panned("panned", [](const Calls& calls) {
   Window window{};
   for (const int moves : {0, 1}) {
     Scene scene(calls);
+    SetPaper(scene.stage);
     Stage& stage = scene.stage;
     QOR3DViewpoint& viewpoint = stage.GetViewpoint();
     viewpoint.SetProjectionType(QORProjectionParallel);

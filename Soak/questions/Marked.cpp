@@ -25,8 +25,6 @@ int CountChanges(const Picture& a, const Picture& b) {
   return count;
 }
 
-constexpr uint32_t Background = 0x33004DFF;
-
 // How much a part shows itself. Without it others may also be seen behind it, and change their places by a
 // rounding.
 int CountSeen(const Picture& with, const Picture& without) {
@@ -34,7 +32,7 @@ int CountSeen(const Picture& with, const Picture& without) {
   for (int y = 0; y < Stage::Height; ++y)
     for (int x = 0; x < Stage::Width; ++x) {
       const uint32_t color = with[y * Stage::Width + x];
-      count += color != Background && !ShowsNear(without, x, y, color);
+      count += color != Paper && !ShowsNear(without, x, y, color);
     }
   return count;
 }
@@ -76,7 +74,7 @@ const Question marked("marked", [](const Calls& calls) {
   Stage& stage = scene.stage;
   stage.GetViewpoint().SetMain3DViewpoint(1);
   // No part has these colours. Measuring grids are filled with the usual one of a lowlight.
-  stage.GetSupport().SetBackgroundColor(0.2f, 0, 0.3f);
+  SetPaper(stage);
   stage.GetSupport().GetColorMap()->SetColor(QORColorHighlight, 0xC0, 0, 0xFF);
   stage.GetSupport().GetColorMap()->SetColor(QORColorLowlight, 0, 0x60, 0x70);
   for (const auto& [view, mode] : Views) {
