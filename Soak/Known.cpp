@@ -211,6 +211,7 @@ const std::vector<KnownDifference> knownDifferences = {
      "its ground follows the bounds, and files have those of what is shown"},
     {"opened", "uvbody environment",
      "files refine it, and the ground follows the bounds, which a proxy has from before"},
+    {"packages", "2dmode as=arc", "arcs come as lines, which are in a plane only with all of their points"},
     {"packages", "actor|ontop", "it stands beside the model, too"},
     {"packages",
      "annotate|annotated|context|curves|dressed|faint|layers|planes|scissor|sections|spheres|volumes",
