@@ -255,6 +255,8 @@ const std::vector<KnownDifference> knownDifferences = {
     {"packages", "turning", "packages don't turn it"},
     {"packages", "unscaled worldscale", "packages don't hold that it keeps its size"},
     {"packages", "uvbody", "they hold its first mesh"},
+    {"packages", "what=assemblyColor as=arc",
+     "a line with the look of a face comes as a plain one, and these are black"},
     {"panned", "kind=fixed_reference_plane|kind=reference_plane", "its bounds leave out its label"},
     {"panned", "kind=point", "at the rim it ends a pixel before its symbol does"},
     {"panned", "kind=points", "its bounds leave out its symbols"},
