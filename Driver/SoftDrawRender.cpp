@@ -266,7 +266,7 @@ void SoftDrawRender::PrepareCaps() {
   cap.isClear = _elementType == QORVizTransparentElements && !_isLineDrawing;
   if (_isLineDrawing) {
     cap.surface.alpha = 255;
-    cap.rimColor = GetRimColor();
+    cap.rimColor = SoftColor::FromRGB(GetOutlineColor().data(), 255);
   }
   if (_shading.HasShaders()) {
     cap.shader = _shading.GetInnerShader();
@@ -316,12 +316,12 @@ void SoftDrawRender::CloseSolids() {
   _state.EndElements();
 }
 
-uint32_t SoftDrawRender::GetRimColor() const {
+// That drawings give the sides of a part, and its caps.
+std::array<float, 3> SoftDrawRender::GetOutlineColor() const {
   const bool isLowlighted = _toldAttribute.Has(QORGraphicAttributeSet::Lowlighted);
-  float color[4];
-  QORDrawRender::ReadColor(isLowlighted ? int{QORColorLowlight} : int{QORGraphicAttributeSet::DefaultColor},
-                           color);
-  return SoftColor::FromRGB(color, 255);
+  std::array<float, 3> color{};
+  ReadColor(isLowlighted ? QORColorLowlight : QORColorContrast, color.data());
+  return color;
 }
 
 // Nothing else tells the caps of a drawing from each other, or from the paper.

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <array>
 #include <memory>
 #include <vector>
 
@@ -187,7 +188,7 @@ class SoftDrawRender : public QORDrawRender {
   void PrepareCaps();
   void SetSolid(const QORDLSolid* solid);
   void CloseSolids();
-  uint32_t GetRimColor() const;
+  std::array<float, 3> GetOutlineColor() const;
   void DrawRims();
   SoftStreams::Measure GetMeasure();
   void DrawRange(const vIndexBufferRange& range);

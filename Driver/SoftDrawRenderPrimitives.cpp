@@ -506,10 +506,7 @@ bool SoftDrawRender::SetOwnLook(const SoftEffect* effect, const VisComponentRun*
 
 void SoftDrawRender::EdgeFaces() {
   if (!_look.leavesMarks) return;
-  float color[4] = {};
-  const bool isLowlighted = _toldAttribute.Has(QORGraphicAttributeSet::Lowlighted);
-  ReadColor(isLowlighted ? QORColorLowlight : QORColorContrast, color);
-  _geometry.SetFaceColor(_lineDrawing.GetMarkWithLine(color));
+  _geometry.SetFaceColor(_lineDrawing.GetMarkWithLine(GetOutlineColor().data()));
   _lookChanged = true;
 }
 

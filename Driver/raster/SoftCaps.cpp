@@ -168,8 +168,12 @@ void SoftCaps::ReadFaces() {
     _openSolid = _faces[i].solid;
     if (_shares.empty() || _shares.back().look != _faces[i].look) _shares.push_back({_faces[i].look, 0});
     _shares.back().area += areas[i];
-    for (const auto& [wall, piece] : cuts[i])
-      piece ? _walls[wall].outline.push_back(*piece) : static_cast<void>(_walls[wall].isEntered = true);
+    for (const auto& [wall, piece] : cuts[i]) {
+      if (piece)
+        _walls[wall].outline.push_back(*piece);
+      else
+        _walls[wall].isEntered = true;
+    }
     _hasOutlines |= !cuts[i].empty();
   }
   DropFaces();

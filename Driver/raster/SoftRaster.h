@@ -72,8 +72,8 @@ class SoftRaster {
       const int block = x / Block * Block;
       return GetStart(block, y) + static_cast<float>(zX) * static_cast<float>(x - block);
     }
-    float GetStart(int block, int y, float pushed = 0) const {
-      return static_cast<float>(z + zX * (block + 0.5) + zY * (y + 0.5) + pushed);
+    float GetStart(int block, int y) const {
+      return static_cast<float>(z + zX * (block + 0.5) + zY * (y + 0.5));
     }
     bool operator==(const Plane&) const = default;
 

@@ -192,13 +192,11 @@ const Question units("units", [](const Calls& calls) {
     Model other(calls, unit, road);
     const NamedPicture pictures[] = {{"usual", usual.stage.GetPixels()}, {"other", other.stage.GetPixels()}};
     // Rounding may decide how far a line shows that runs into a face at a low angle, but not in all units.
-    const auto getLooks = [&](const NamedPicture& picture) {
-      return Compare(pictures[0], picture, Tell("", other));
-    };
-    if (const Answer looks = getLooks(pictures[1]);
-        !looks.difference.empty() &&
-        !getLooks({"close", Model(calls, 1.1 * unit, road).stage.GetPixels()}).difference.empty())
-      return looks;
+    const Answer looks = Compare(pictures[0], pictures[1], Tell("", other));
+    if (!looks.difference.empty()) {
+      const Model close(calls, 1.1 * unit, road);
+      if (!Compare(pictures[0], {"close", close.stage.GetPixels()}).difference.empty()) return looks;
+    }
     for (int y = 4; y < Stage::Height - 4; y += 9)
       for (int x = 4; x < Stage::Width - 4; x += 9) {
         if (GetPlainColor(usual.stage, x, y) != 0 && ClicksDiffer(usual, other, x, y))

@@ -232,13 +232,13 @@ TEST(Look, LinesOnUnevenGroundAreWhole) {
         points.insert(points.end(),
                       {Step * static_cast<float>(x), Step * static_cast<float>(y), Step * height});
         normals.insert(normals.end(), {-alongX / length, -alongY / length, 2 / length});
-        if (i == j) line.insert(line.end(), {points.end()[-3], points.end()[-2], points.back() - below});
+        if (i == j && !crosses)
+          line.insert(line.end(), {points.end()[-3], points.end()[-2], points.back() - below});
         const int corner = 3 * (i * (Count + 1) + j), next = corner + 3 * (Count + 1);
         if (i < Count && j < Count)
           triangles.insert(triangles.end(), {corner, next, next + 3, corner, next + 3, corner + 3});
       }
     if (crosses) {
-      line.clear();
       const auto add = [&](int x, int toX) {
         constexpr float Part = 0.05f;
         const float height = std::lerp(getHeight(x, 0), getHeight(x + toX, 1), Part);

@@ -80,8 +80,8 @@ struct QORPickingRenderState {
 // Of a face that is hit, corners and edges of its triangles that lie in the window come first: half sizes of
 // 0 tell the very point under the pixel.
 //
-// In a 2D viewpoint areas are hit anywhere in the window, and those under its middle come first. There the
-// hit is told, too: the neighbourhood tells the nearest point of a line or an area.
+// In a 2D viewpoint areas are hit anywhere in the window, and those under its middle come first. That middle
+// is the point of all hits there; QORPickingNeighbourhoodRender tells the nearest one of a line or an area.
 //
 // The walk passes over whatever lies outside the window. Primitives are taken apart into the tests
 // PickPoint…, PickLine… and PickTriangle…, which derived renders replace; a test that hits stores the hit in
