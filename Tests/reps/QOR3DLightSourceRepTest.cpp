@@ -1,11 +1,14 @@
 #include <gtest/gtest.h>
+#include <thread>
 
 #include "environment/QORVisLightSourceManager.h"
 #include "graph/QORCleanRepsWithoutModel.h"
 #include "primitives/QOR3DLightSourceGP.h"
 #include "reps/QOR3DBagRep.h"
+#include "reps/QOR3DFinalBagRep.h"
 #include "reps/QOR3DSlaveLightSourceRep.h"
 #include "support/Held.h"
+#include "support/Stage.h"
 #include "textures/QORTexturePixelImage.h"
 
 namespace {
@@ -111,6 +114,26 @@ TEST(QOR3DSlaveLightSourceRep, EndsWithItsLastLinkHoweverThatGoes) {
     EXPECT_EQ(CountLights(), 0);
     second->Destroy();
   }
+}
+
+// For the data-race checks: the lights of the process are one list.
+TEST(QOR3DLightSourceRep, FramesPassByThoseThatOthersMakeAndEnd) {
+  Stage stage;
+  stage.Draw();
+  std::atomic<bool> isOver = false;
+  std::jthread other([&] {
+    for (int i = 0; i < 500; ++i) {
+      const Held<QOR3DBagRep> bag(QOR3DFinalBagRep::CreateRep());
+      bag->AddChild(*QOR3DLightSourceRep::CreateRep());
+    }
+    isOver = true;
+  });
+  std::vector<QOR3DLightSourceRep*> lights;
+  while (!isOver) {
+    if (const auto* const all = QORVisLightSourceManager::Get())
+      all->GetLightList(stage.GetViewpoint(), lights);
+  }
+  EXPECT_TRUE(lights.empty());
 }
 
 TEST(QORCleanRepsWithoutModel, EndsTheTreeButNotWhatOtherTreesShare) {

@@ -20,7 +20,8 @@ bool IsTopOf(const QOR3DViewpoint& viewpoint, const QORRep& rep) {
   return &rep == viewpoint.GetBag() || &rep == viewpoint.GetBagDialog();
 }
 
-// What hangs in the viewpoint. Of all others, which somebody else may be editing, only the parents are read.
+// What hangs in the viewpoint. Of all others, which somebody else may be editing or ending, only the parents
+// are read, and without a virtual call: a bag still is its children's parent when its destructor starts.
 class Content {
  public:
   explicit Content(const QOR3DViewpoint& viewpoint) : _viewpoint(viewpoint) {}
@@ -30,7 +31,7 @@ class Content {
     if (const auto known = _known.find(&rep); known != _known.end()) return known->second;
     bool isIn = false;
     for (int i = 0; !isIn; ++i) {
-      QORRep* const parent = rep.GetRepParents(i);
+      QORRep* const parent = rep.QORRep::GetRepParents(i);
       if (!parent) break;
       isIn = Has(*parent);
     }
