@@ -50,8 +50,10 @@ struct BatchedScene {
   explicit BatchedScene(QOR3DBagRep* (*makePlace)(), double distance = 0,
                         QORSurfacicRep* (*makeBody)(uint32_t) = MakeBody) {
     for (int i = 0; i < 4; ++i) {
+      // No edge runs through the centre of a pixel: there the rounding of merged vertices decides which face
+      // is seen.
       const double place[] = {
-          0.3, 0, -0.1, 0, 0.05, 0.28, 0.15, 0, 0.09, -0.15, 0.27, 0, 0.9 * i - 1.7 + distance, -0.2, 0, 1};
+          0.3, 0, -0.1, 0, 0.05, 0.28, 0.15, 0, 0.09, -0.15, 0.27, 0, 0.9 * i - 1.7 + distance, -0.205, 0, 1};
       places[i] = makePlace();
       places[i]->SetMatrix(QOR4x4Matrix(place));
       places[i]->AddChild(*(bodies[i] = makeBody(i % 2 ? 0x40C040FF : 0xC04040FF)));
@@ -77,8 +79,7 @@ struct BatchedScene {
   void Compare() {
     lists.Draw();
     engine.Draw();
-    // Merged vertices are rounded, which tells on edges that run through the centre of a pixel.
-    EXPECT_LE(CountDifferences(lists.GetPixels(), engine.GetPixels()), 16);
+    EXPECT_EQ(CountDifferences(lists.GetPixels(), engine.GetPixels()), 0);
   }
 
   Stage lists, engine;
@@ -189,7 +190,7 @@ TEST(Batches, TakeTextureCoordinatesBack) {
   const std::vector<uint32_t> shown = scene.engine.GetPixels();
   Take(scene.engine, DisplayLists);
   scene.engine.Draw();
-  EXPECT_LE(CountDifferences(shown, scene.engine.GetPixels()), 10);
+  EXPECT_EQ(CountDifferences(shown, scene.engine.GetPixels()), 0);
 }
 
 // The engine leaves another place of the bag to the culling pass, which computes texture coordinates there.
