@@ -16,9 +16,10 @@ class SoftCutter {
   // The same for a surface that has these depths after it was pushed. One that lies on a cut stays, however
   // its corners were rounded.
   SoftLanes::Ints KeepsSurface(int x, int y, SoftLanes::Ints asked, SoftLanes::Floats z, float pushed,
-                               SoftLanes::Ints slopes) const {
+                               SoftLanes::Ints slopes, float horizon) const {
     const SoftSlope::Slopes<SoftLanes::Floats, SoftLanes::Ints> surface(slopes);
-    const SoftLanes::Floats margin = (std::fabs(pushed) + surface.GetStep()) / 128 + 0x1p-23f;
+    const SoftLanes::Floats margin =
+        (std::fabs(pushed) + surface.GetStep()) / 128 + SoftSlope::GetLeastStep(z, horizon) / 8;
     return Keeps(x, y, asked, z - (pushed + margin), z - (pushed - margin));
   }
   // A quick look at a whole area: true only when nothing is kept there between the depths.

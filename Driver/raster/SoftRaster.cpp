@@ -115,7 +115,7 @@ void SoftRaster::SetClip(const Rectangle& clip) {
 bool SoftRaster::IsKept(size_t place, float z, uint32_t slopes, float pushed) const {
   const uint32_t index = static_cast<uint32_t>(place), width = _width;
   return _cutter->KeepsSurface(index % width, index / width, Lane == 0, Floats{} + z, pushed,
-                               Ints{} + static_cast<int32_t>(slopes))[0];
+                               Ints{} + static_cast<int32_t>(slopes), _horizon)[0];
 }
 
 bool SoftRaster::Passes(size_t place, float z, uint32_t slopes, float pushed) const {
@@ -314,6 +314,7 @@ class SoftRaster::Brush {
         _slopes(raster._slopes.get()),
         _numbers(raster._numbers.empty() ? nullptr : raster._numbers.data()),
         _cutter(raster._cutter),
+        _horizon(raster._horizon),
         _width(raster._width),
         _left(s.left),
         _top(s.top),
@@ -337,7 +338,8 @@ class SoftRaster::Brush {
     Ints passes = covered & (z <= depths);
     if (!IsAny(passes)) return;
     if (_cutter) [[unlikely]]
-      passes = _cutter->KeepsSurface(x, y, passes, z, _pushed, Ints{} + static_cast<int32_t>(_ownSlopes));
+      passes = _cutter->KeepsSurface(x, y, passes, z, _pushed, Ints{} + static_cast<int32_t>(_ownSlopes),
+                                     _horizon);
     if (_numbers) {
       const Ints numbers = Load<Ints>(_numbers + place);
       passes &= (z < depths) | (numbers <= _number);
@@ -355,6 +357,7 @@ class SoftRaster::Brush {
   uint32_t* const _slopes;
   int32_t* const _numbers;
   const SoftCutter* const _cutter;
+  const float _horizon;
   const int _width, _left, _top;
   const int32_t _number;
   const uint32_t _ownSlopes;

@@ -252,7 +252,7 @@ void SoftRaster::PutAround(const Middle& middle, int x, int y, Ints covered, uin
   Ints passes = covered & (z <= depths);
   if (!IsAny(passes)) return;
   if (_cutter) [[unlikely]]
-    passes = _cutter->KeepsSurface(x, y, passes, own, -middle.pull, slopes);
+    passes = _cutter->KeepsSurface(x, y, passes, own, -middle.pull, slopes, _horizon);
   Store(&_depths[place], passes ? z : depths);
   Store(&_slopes[place], passes ? slopes : there);
   Store(&_colors[place], passes ? Ints{} + static_cast<int32_t>(color) : Load<Ints>(&_colors[place]));

@@ -393,6 +393,19 @@ TEST(DrawnCuts, ManySmallFacesAreCutAsOneLargeOne) {
   }
 }
 
+// A near plane right before the eye leaves little between depths far away.
+TEST(DrawnCuts, StayAsTheyAreHoweverNearTheNearPlaneIs) {
+  Stage stage(QORProjectionPerspective);
+  stage.GetViewpoint().SetClippingMode(3);
+  stage.GetViewpoint().SetClippingValue(1e-4f, 100);
+  QOR3DBagRep* const plates = QOR3DBagRep::CreateRep();
+  plates->AddChild(*MakeSquare(0, 0, 0.05f, 1, Red));
+  plates->AddChild(*MakeSquare(0, 0, -0.05f, 1, Green));
+  stage.Add(Below(Volume({{-2, -2, -2}, {2, 2, 0}}, true).make(), plates));
+  stage.Draw();
+  EXPECT_EQ(Green, stage.At(100, 75));
+}
+
 // Near and far planes stand close around the parts, and the plane of the scissor beyond one of them.
 TEST(DrawnCuts, AScissorShowsWhatLiesFarFromItsPlane) {
   for (const float z : {-3.f, 3.f}) {
