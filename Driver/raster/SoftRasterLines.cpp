@@ -34,6 +34,13 @@ double GetLength(const SoftRaster::Vertex& a, const SoftRaster::Vertex& b) {
   return std::hypot(static_cast<double>(b.x) - a.x, static_cast<double>(b.y) - a.y) / SoftRaster::Subpixels;
 }
 
+// From the centre of a pixel, the way to the first one beyond a place.
+Ints GetStepBeyond(Floats to) {
+  const Ints whole = __builtin_convertvector(to, Ints);
+  const Floats rest = to - __builtin_convertvector(whole, Floats);
+  return whole + (rest < 0) - (rest > 0);
+}
+
 }  // namespace
 
 void SoftRaster::LineStyle::Follow(const Vertex& a, const Vertex& b) {
@@ -137,7 +144,7 @@ void SoftRaster::Line(const Vertex& a, const Vertex& b, uint32_t color, const Li
       Floats there = SoftSlope::Meet(z, isSteep ? toSide : toMain, isSteep ? toMain : toSide, surface, planes,
                                      _horizon, slopes);
       if (const Ints hidden = covered & (there > surface); TestsDepth() && IsAny(hidden)) {
-        const Ints step = (toSide < 0) | 1, next = side + step,
+        const Ints step = GetStepBeyond(toSide), next = side + step,
                    isInReach = hidden & (next >= sideLow) & (next < sideHigh);
         ptrdiff_t others[Lanes];
         for (int lane = 0; lane < Lanes; ++lane)
@@ -178,14 +185,10 @@ void SoftRaster::Line(const Vertex& a, const Vertex& b, uint32_t color, const Li
 }
 
 bool SoftRaster::IsBeyondBend(int x, int y, float toX, float toY, float z) const {
-  const auto getStep = [](float to) {  // away from the centre
-    const int whole = static_cast<int>(to);
-    const auto rest = to - static_cast<float>(whole);
-    return whole + (rest > 0) - (rest < 0);
-  };
+  const Ints step = GetStepBeyond(Floats{toX, toY});
   const int band = y / _bandHeight * _bandHeight;  // other threads draw in others
-  const int otherX = std::clamp(x + getStep(toX), _clip.left, _clip.right - 1),
-            otherY = std::clamp(y + getStep(toY), std::max(band, _clip.top),
+  const int otherX = std::clamp(x + step[0], _clip.left, _clip.right - 1),
+            otherY = std::clamp(y + step[1], std::max(band, _clip.top),
                                 std::min(band + _bandHeight, _clip.bottom) - 1);
   const size_t place = static_cast<size_t>(y) * _width + x,
                other = static_cast<size_t>(otherY) * _width + otherX;
