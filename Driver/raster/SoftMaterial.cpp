@@ -182,9 +182,9 @@ class ModelReader {
 template <class Channel>
 void ReadTexture(const QORIPhysicalMaterial& material, Channel which, SoftChannel& channel,
                  bool showsByAlpha = false) {
-  QORPixelImage* image = material.GetPixelImage(which);
+  QORHandler<QORPixelImage> image(material.GetPixelImage(which));
   if (QORString path; !image && SUCCEEDED(material.GetParameter(which, path)) && !path.IsEmpty())
-    image = QORTexturePixelImage::GetImage(path, QORReadOnlyState{});
+    image = QORTexturePixelImage::HoldImage(path, QORReadOnlyState{}).Get();
   if (!image) return;
   KLT::TextureSampler sampler;
   material.GetParameterSampling(which, sampler);

@@ -5,6 +5,7 @@
 #include <fstream>
 #include <gtest/gtest.h>
 #include <sstream>
+#include <thread>
 
 #include "Image/QORPixelImage.h"
 #include "geometry/QOR4x4Matrix.h"
@@ -252,6 +253,23 @@ TEST_F(CityGML, PicturesComeOnlyFromBelowTheFile) {
     EXPECT_EQ(Find("walls")->GetGraphicMaterial()->GetTextureImage() != nullptr, uri == "wall.png") << uri;
   }
   EXPECT_FALSE(QORTexturePixelImage::GetImageFromList(folder.Path("city/wall.png").c_str()));
+}
+
+// For the data-race checks: the pictures of the process are one list, from which each reader takes its own.
+TEST_F(CityGML, ManyMayOpenTheSameFileAtOnce) {
+  folder.Write("wall.gml", R"(<CityModel xmlns:gml="gml" xmlns:b="building" xmlns:app="appearance">
+    <b:WallSurface><gml:posList>0 0 0 1 0 0 1 1 0 0 0 0</gml:posList><app:Appearance>
+    <app:ParameterizedTexture><app:imageURI>wall.png</app:imageURI></app:ParameterizedTexture>
+    </app:Appearance></b:WallSurface></CityModel>)");
+  const QORHolder<QORPixelImage> picture(new QORPixelImage(4, 4, RGB));
+  picture->WriteToFile("PNG", folder.Path("wall.png").c_str());
+  const auto open = [&] {
+    for (int i = 0; i < 300; ++i) {
+      const QORSceneGraph own;
+      EXPECT_EQ(own.GetImpl()->ImportFromFile(folder.Path("wall.gml").c_str()), S_OK);
+    }
+  };
+  const std::jthread one(open), other(open);
 }
 
 TEST_F(CityGML, ADamagedFileChangesNothing) {

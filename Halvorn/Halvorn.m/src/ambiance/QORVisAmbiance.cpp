@@ -85,8 +85,8 @@ void Ambiance::Image::LoadIVisTexture() {
   QORString path = std::exchange(_path, {});
   if (path.FindPosition(".proc") < 0) {
     _texture = QORVisMaterialServices::CreateEnvironmentTexture(path);
-  } else if (const auto listed = QORHold(QORTexturePixelImage::GetImageFromList(path))) {
-    _texture = VisTextureFactory::CreateTexture(listed.get(), true, true);
+  } else if (const auto listed = QORTexturePixelImage::HoldImageFromList(path)) {
+    _texture = VisTextureFactory::CreateTexture(listed.Get(), true, true);
   } else if (const auto named = QORHold(QORPixelImageManager::GetImage(path))) {
     _texture = VisTextureFactory::CreateTexture(named.get(), true, true);
   }

@@ -45,7 +45,7 @@ void AdaptTexture(const QORIPhysicalMaterial& material, QORGraphicMaterial& lega
     if (copy->GetFormat() == RGBA) copy->ChangeFormat(RGB);
     legacy.SetTextureImage(copy.get());
   } else if (QORString path; SUCCEEDED(material.GetParameter(ParameterFloat3::eDiffuse, path))) {
-    legacy.SetTextureImage(QORTexturePixelImage::GetImage(path, QORReadOnly));
+    legacy.SetTextureImage(QORTexturePixelImage::HoldImage(path, QORReadOnly).Get());
   }
 }
 

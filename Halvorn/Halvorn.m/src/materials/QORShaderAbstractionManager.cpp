@@ -51,7 +51,7 @@ Image ReadNewerSource(QORStreamer& streamer, const Image& image, const std::stri
       QORGetFileInfo(cached.c_str(), copy) != 0 || copy.modificationTime >= source.modificationTime)
     return nullptr;
   QORTexturePixelImage::RemoveList(image.Get());
-  const Image newer = QORTexturePixelImage::GetImage(name, QORReadOnly);
+  const Image newer = QORTexturePixelImage::HoldImage(name, QORReadOnly);
   if (newer) streamer.GetResourceQMVContainer()->ReplaceResource(image.Get(), newer.Get());
   return newer;
 }
@@ -85,10 +85,10 @@ QORUnicodeString QORShaderAbstractionManager::ShaderParamRetrieveTextureExtensio
 void QORShaderAbstractionManager::StreamShaderTexture(QORStreamer& streamer, const QORString& name) {
   QORResourceQMVContainer* const resources = streamer.GetResourceQMVContainer();
   if (!resources) return;
-  QORTexturePixelImage* const image = resources->GetImage(name, QORReadOnly);
+  const Image image = QORTexturePixelImage::HoldImage(name, QORReadOnly);
   if (!image && !name.IsEmpty())
     streamer.ReportLoss("A texture whose file can't be read is written as a blank one");
-  resources->AddResource(streamer, image);
+  resources->AddResource(streamer, image.Get());
 }
 
 HRESULT QORShaderAbstractionManager::UnstreamShaderTexture(QORStreamer& streamer, QORString& name) {
@@ -129,8 +129,8 @@ void QORShaderAbstractionManager::CleanCache(const QORString& name) {
 }
 
 IVisTexturePtr QORShaderAbstractionManager::CreateTexture(const QORString& name) {
-  const QORTexturePixelImage* const listed =
-      QORFileAccess(name.CastToCharPtr(), 0) == 0 ? nullptr : QORTexturePixelImage::GetImageFromList(name);
-  return listed ? VisTextureFactory::CreateTexture(listed, true, true)
+  const Image listed =
+      QORFileAccess(name.CastToCharPtr(), 0) == 0 ? nullptr : QORTexturePixelImage::HoldImageFromList(name);
+  return listed ? VisTextureFactory::CreateTexture(listed.Get(), true, true)
                 : VisTextureFactory::CreateTextureFromFile(name.CastToCharPtr(), true, true);
 }

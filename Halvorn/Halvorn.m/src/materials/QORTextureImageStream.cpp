@@ -24,8 +24,7 @@ Image GetListed(const Image& image) {
   constexpr int MaxListed = 2000;
   if (!image || image->GetPathName().IsEmpty()) return image;
   const std::lock_guard lock(s_MutexForCreateKVFX0Effect);
-  if (QORTexturePixelImage* const listed = QORTexturePixelImage::GetImageFromList(image->GetPathName()))
-    return listed;
+  if (const Image listed = QORTexturePixelImage::HoldImageFromList(image->GetPathName())) return listed;
   if (QORTexturePixelImage::GetListLength() < MaxListed) QORTexturePixelImage::AddList(image.Get());
   return image;
 }

@@ -118,8 +118,17 @@ QORTexturePixelImage* QORTexturePixelImage::Create(const QORPixelImage& image) {
 }
 
 QORTexturePixelImage* QORTexturePixelImage::GetImage(const QORString& name, QORReadOnlyState state) {
+  return HoldImage(name, state).Get();
+}
+
+QORTexturePixelImage* QORTexturePixelImage::GetImageFromList(const QORString& name) {
+  return HoldImageFromList(name).Get();
+}
+
+QORHandler<QORTexturePixelImage> QORTexturePixelImage::HoldImage(const QORString& name,
+                                                                 QORReadOnlyState state) {
   if (name.IsEmpty()) return nullptr;
-  if (QORTexturePixelImage* const known = GetImageFromList(name)) return known;
+  if (const auto known = HoldImageFromList(name)) return known;
   Images& images = GetImages();
   QORUnicodeString path = name.ConvertToUnicode();
   QORExpandString(path);
@@ -142,11 +151,11 @@ QORTexturePixelImage* QORTexturePixelImage::GetImage(const QORString& name, QORR
   if (state == QORReadOnly) image->LockAsReadOnly();
   image->SetPathName(name);
   // Somebody may have been quicker.
-  if (QORTexturePixelImage* const known = GetImageFromList(name)) return known;
+  if (const auto known = HoldImageFromList(name)) return known;
   return image->Enlist() ? image.release() : nullptr;
 }
 
-QORTexturePixelImage* QORTexturePixelImage::GetImageFromList(const QORString& name) {
+QORHandler<QORTexturePixelImage> QORTexturePixelImage::HoldImageFromList(const QORString& name) {
   if (name.IsEmpty()) return nullptr;
   Images& images = GetImages();
   const std::lock_guard lock(images.mutex);
@@ -215,7 +224,9 @@ list<QORTexturePixelImage>& QORTexturePixelImage::GetListImage() {
 }
 
 int QORTexturePixelImage::GetListLength() {
-  return GetListImage().Size();
+  Images& images = GetImages();
+  const std::lock_guard lock(images.mutex);
+  return images.shared.Size();
 }
 
 void QORTexturePixelImage::SetAllImagePixelsModification() {

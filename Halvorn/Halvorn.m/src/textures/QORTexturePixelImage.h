@@ -1,6 +1,7 @@
 #pragma once
 
 #include "Image/QORPixelImage.h"
+#include "System/QORHandler.h"
 #include "System/QORString.h"
 
 template <class T>
@@ -37,6 +38,9 @@ class QOR_EXPORT QORTexturePixelImage : public QORPixelImage {
   // keeps it: callers who hold on to it take a reference.
   static QORTexturePixelImage* GetImage(const QORString& name, QORReadOnlyState state);
   static QORTexturePixelImage* GetImageFromList(const QORString& name);
+  // The same with a reference, for all who don't know what others take from the list meanwhile.
+  static QORHandler<QORTexturePixelImage> HoldImage(const QORString& name, QORReadOnlyState state);
+  static QORHandler<QORTexturePixelImage> HoldImageFromList(const QORString& name);
   static QORTexturePixelImage* GetImageFromList(int index);
   // The list takes and gives back a reference. Both answer 1 when there was nothing to do.
   static int AddList(QORTexturePixelImage* image);

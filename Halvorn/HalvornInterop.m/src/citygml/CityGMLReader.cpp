@@ -51,7 +51,7 @@ CityGMLReader::CityGMLReader(const QORUnicodeString& path, CityGMLDocument& docu
 }
 
 CityGMLReader::~CityGMLReader() {
-  for (QORTexturePixelImage* const image : _loadedImages) QORTexturePixelImage::RemoveList(image);
+  for (const auto& image : _loadedImages) QORTexturePixelImage::RemoveList(image.Get());
 }
 
 HRESULT CityGMLReader::ReadDocument() {
@@ -307,7 +307,7 @@ void CityGMLReader::ReadAppearance(QORGraphicMaterial& material, bool isInTextur
       material.SetCoefficient(QORShininess, numbers.empty() ? 0 : static_cast<float>(numbers[0]));
     } else if (name == "imageURI") {
       _document.hasTextures = true;
-      material.SetTextureImage(FindImage(ReadText()));
+      material.SetTextureImage(FindImage(ReadText()).Get());
     } else if (name == "textureCoordinates") {
       const std::vector<double>& numbers = ReadNumbers();
       _document.textureCoordinates.try_emplace(target, numbers.begin(), numbers.end());
@@ -328,7 +328,7 @@ void CityGMLReader::ReadColor(QORGraphicMaterial& material, QORColorType type) {
 }
 
 // A file names only pictures below its own directory.
-QORTexturePixelImage* CityGMLReader::FindImage(const std::string& uri) {
+QORHandler<QORTexturePixelImage> CityGMLReader::FindImage(const std::string& uri) {
   QORUnicodeString relative(std::string_view{uri}), joined;
   relative.Strip();
   if (!QORIsInnerPath(relative) || uri.find(':') != uri.npos) return nullptr;
@@ -337,8 +337,8 @@ QORTexturePixelImage* CityGMLReader::FindImage(const std::string& uri) {
   if (real.FindPosition(_directory == "/" ? _directory : _directory + "/") != 0) return nullptr;
 
   const QORString path(real);
-  if (QORTexturePixelImage* const known = QORTexturePixelImage::GetImageFromList(path)) return known;
-  QORTexturePixelImage* const image = QORTexturePixelImage::GetImage(path, QORReadOnlyState{});
+  if (const auto known = QORTexturePixelImage::HoldImageFromList(path)) return known;
+  const auto image = QORTexturePixelImage::HoldImage(path, QORReadOnlyState{});
   if (image) _loadedImages.push_back(image);
   return image;
 }

@@ -6,6 +6,7 @@
 #include <unordered_map>
 #include <vector>
 
+#include "System/QORHandler.h"
 #include "System/QORUnicodeString.h"
 #include "System/QORXMLPullReader.h"
 #include "citygml/CityGMLDocument.h"
@@ -55,7 +56,7 @@ class CityGMLReader {
   void ReadLook(size_t parent);
   void ReadAppearance(QORGraphicMaterial& material, bool isInTexture, std::string& target);
   void ReadColor(QORGraphicMaterial& material, QORColorType type);
-  QORTexturePixelImage* FindImage(const std::string& uri);
+  QORHandler<QORTexturePixelImage> FindImage(const std::string& uri);
 
   QORXMLPullReader _xml;
   CityGMLDocument& _document;
@@ -68,5 +69,6 @@ class CityGMLReader {
   bool _hasAmbientColor = false;  // the appearance that is being read
   std::string _text;
   std::vector<double> _numbers, _ring;
-  std::vector<QORTexturePixelImage*> _loadedImages;  // in the process's list until the file has been read
+  // In the process's list until the file has been read.
+  std::vector<QORHandler<QORTexturePixelImage>> _loadedImages;
 };
