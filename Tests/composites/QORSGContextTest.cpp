@@ -232,3 +232,30 @@ TEST(QORIOBuffer, GrowsShrinksAndRefuses) {
   EXPECT_EQ(buffer->GetLength(), 0u);
   EXPECT_EQ(buffer->GetSizeInBytes(0), 0u);
 }
+
+TEST(QORSGContext, ManyThreadsKeepCountersAndOptionsInTheSameOne) {
+  constexpr int Rounds = 500;
+  QORSGContext* const context = QORSGContext::Create();
+  const auto& counters = context->GetSGProfiler();
+  const auto& options = context->GetSGOptionManager();
+  float value = 0;
+  {
+    const auto work = [&](const char* name) {
+      float known;
+      for (int i = 0; i < Rounds; ++i) {
+        const QORUnicodeString own = (name + std::to_string(i)).c_str();
+        counters->IncrementStatValue("parts");
+        counters->SetStatValue(own, 1);
+        options->SetOptionValue(own, 1);
+        options->GetOptionValue(LDH_TARGET_FPS, known);
+      }
+    };
+    const std::jthread one(work, "a"), other(work, "b");
+  }
+  EXPECT_EQ(counters->GetStatValue("parts", value), S_OK);
+  EXPECT_EQ(value, 2 * Rounds);
+  QORSGOptionManager::Options all;
+  options->GetAllOptions(all);
+  EXPECT_EQ(all.size(), 2 * Rounds);
+  context->Release();
+}

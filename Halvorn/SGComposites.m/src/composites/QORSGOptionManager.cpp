@@ -63,6 +63,7 @@ float& QORSGOptionManagerDefaultImpl::Add(const QORUnicodeString& name, float va
 }
 
 bool QORSGOptionManagerDefaultImpl::DoesOptionExist(const QORUnicodeString& name) const {
+  const std::lock_guard lock(_mutex);
   return Find(name, name.ComputeHashKey()) != nullptr;
 }
 
@@ -82,9 +83,12 @@ HRESULT QORSGOptionManagerDefaultImpl::GetOptionValue(QORSGStaticOptionEnum opti
 
 HRESULT QORSGOptionManagerDefaultImpl::_GetOptionValue(const QORUnicodeString& name, uint32_t hash,
                                                        float& value) const {
-  if (const float* const own = Find(name, hash)) {
-    value = *own;
-    return S_OK;
+  {
+    const std::lock_guard lock(_mutex);
+    if (const float* const own = Find(name, hash)) {
+      value = *own;
+      return S_OK;
+    }
   }
   const auto& fallback = QORSGContext::Get(QORSGContext::Default).GetSGOptionManager();
   if (fallback && fallback.Get() != this) return fallback->_GetOptionValue(name, hash, value);
@@ -94,6 +98,7 @@ HRESULT QORSGOptionManagerDefaultImpl::_GetOptionValue(const QORUnicodeString& n
 }
 
 HRESULT QORSGOptionManagerDefaultImpl::SetOptionValue(const QORUnicodeString& name, float value) {
+  const std::lock_guard lock(_mutex);
   Add(name, value) = value;
   return S_OK;
 }
@@ -104,15 +109,18 @@ HRESULT QORSGOptionManagerDefaultImpl::SetOptionValue(QORSGStaticOptionEnum opti
 }
 
 HRESULT QORSGOptionManagerDefaultImpl::GetAllOptions(Options& options) const {
+  const std::lock_guard lock(_mutex);
   for (const auto& [hash, option] : _options) options.push_back(option);
   return S_OK;
 }
 
 void QORSGOptionManagerDefaultImpl::InitWithDefaultLDHOptions() {
+  const std::lock_guard lock(_mutex);
   for (const Default& option : GetDefaults()) Add(option.name, option.value);
 }
 
 void QORSGOptionManagerDefaultImpl::InitWithEnvLDHOptions() {
+  const std::lock_guard lock(_mutex);
   for (const Default& option : GetDefaults()) {
     if (option.isFromEnvironment) Add(option.name, option.value);
   }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <mutex>
 #include <unordered_map>
 #include <utility>
 
@@ -97,10 +98,12 @@ class QOR_EXPORT QORSGOptionManagerDefaultImpl
   void InitWithEnvLDHOptions();
 
  private:
+  // Both under the lock.
   const float* Find(const QORUnicodeString& name, uint32_t hash) const;
   // Answers where the value is kept; one that is there already stays.
   float& Add(const QORUnicodeString& name, float value);
 
+  mutable std::mutex _mutex;
   std::unordered_multimap<uint32_t, std::pair<QORUnicodeString, float>> _options;  // by the hashes of names
 };
 

@@ -3,10 +3,12 @@
 #include <chrono>
 
 bool QORSGProfilerDefaultImpl::DoesStatExist(const QORUnicodeString& name) const {
+  const std::lock_guard lock(_mutex);
   return _stats.contains(name);
 }
 
 HRESULT QORSGProfilerDefaultImpl::GetStatValue(const QORUnicodeString& name, float& value) const {
+  const std::lock_guard lock(_mutex);
   const auto stat = _stats.find(name);
   if (stat == _stats.end()) return E_FAIL;
   value = stat->second;
@@ -14,16 +16,19 @@ HRESULT QORSGProfilerDefaultImpl::GetStatValue(const QORUnicodeString& name, flo
 }
 
 HRESULT QORSGProfilerDefaultImpl::SetStatValue(const QORUnicodeString& name, float value) {
+  const std::lock_guard lock(_mutex);
   _stats[name] = value;
   return S_OK;
 }
 
 HRESULT QORSGProfilerDefaultImpl::IncrementStatValue(const QORUnicodeString& name) {
+  const std::lock_guard lock(_mutex);
   _stats[name] += 1;
   return S_OK;
 }
 
 HRESULT QORSGProfilerDefaultImpl::DecrementStatValue(const QORUnicodeString& name) {
+  const std::lock_guard lock(_mutex);
   const auto stat = _stats.find(name);
   if (stat == _stats.end()) return E_FAIL;
   stat->second -= 1;
@@ -31,6 +36,7 @@ HRESULT QORSGProfilerDefaultImpl::DecrementStatValue(const QORUnicodeString& nam
 }
 
 HRESULT QORSGProfilerDefaultImpl::GetAllStats(Stats& stats) const {
+  const std::lock_guard lock(_mutex);
   stats.insert(stats.end(), _stats.begin(), _stats.end());
   return S_OK;
 }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <mutex>
 #include <unordered_map>
 #include <utility>
 
@@ -38,5 +39,6 @@ class QOR_EXPORT QORSGProfilerDefaultImpl : public QORSGCompositeHost1<QORSGProf
   double GetTimeStamp() override;
 
  private:
+  mutable std::mutex _mutex;
   std::unordered_map<QORUnicodeString, float> _stats;
 };
