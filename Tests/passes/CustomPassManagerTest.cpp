@@ -1,5 +1,8 @@
+#include <algorithm>
 #include <gtest/gtest.h>
+#include <set>
 
+#include "System/QORRunOnThreads.h"
 #include "ambiance/QORVisInfiniteEnvironment.h"
 #include "passes/CustomPassManager.h"
 #include "passes/CustomPassPostProcessDesc.h"
@@ -115,6 +118,17 @@ TEST(CustomPassManager, RepsKeepTheirFiltersAlive) {
   CustomPassManager::RemoveAllCustomFiltersOnRep(rep);
   EXPECT_EQ(CustomPassFilter::GetUsedFilterNumber(), 0u);
   rep->Destroy();
+}
+
+TEST(CustomPassFilter, ThoseOfAllThreadsDiffer) {
+  constexpr size_t ThreadCount = 3, CountOfEach = 200;
+  std::vector<CustomPassFilter> filters(ThreadCount * CountOfEach);
+  QORForEachOnThreads(ThreadCount, ThreadCount, [&](size_t thread) {
+    std::generate_n(&filters[thread * CountOfEach], CountOfEach, CustomPassFilter::Generate);
+  });
+  std::set<uint32_t> numbers;
+  for (const CustomPassFilter& filter : filters) numbers.insert(filter.Value());
+  EXPECT_EQ(numbers.size(), filters.size());
 }
 
 TEST(CustomPassPostProcessDesc, ParametersNeedLessThanOptionsAndSlots) {

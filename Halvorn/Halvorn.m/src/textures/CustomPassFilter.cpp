@@ -2,8 +2,14 @@
 
 #include <algorithm>
 #include <map>
+#include <mutex>
+
+#include "System/QORMutex.h"
 
 namespace {
+
+// Scenes that several threads edit share the numbers.
+constinit QORMutex idsMutex;
 
 // The filters by their numbers: a number is free without an entry or with an expired one.
 std::map<uint32_t, std::weak_ptr<const uint32_t>>& UsedIds() {
@@ -14,12 +20,14 @@ std::map<uint32_t, std::weak_ptr<const uint32_t>>& UsedIds() {
 }  // namespace
 
 CustomPassFilter::CustomPassFilter(uint32_t id) {
+  const std::lock_guard lock(idsMutex);
   auto& used = UsedIds()[id];
   _id = used.lock();
   if (!_id) used = _id = std::make_shared<const uint32_t>(id);
 }
 
 CustomPassFilter CustomPassFilter::Generate() {
+  const std::lock_guard lock(idsMutex);
   uint32_t lowestFree = 0;
   for (const auto& [id, filter] : UsedIds()) {
     if (id != lowestFree || filter.expired()) break;
@@ -29,6 +37,7 @@ CustomPassFilter CustomPassFilter::Generate() {
 }
 
 uint32_t CustomPassFilter::GetUsedFilterNumber() {
+  const std::lock_guard lock(idsMutex);
   return static_cast<uint32_t>(
       std::ranges::count_if(UsedIds(), [](const auto& used) { return !used.second.expired(); }));
 }

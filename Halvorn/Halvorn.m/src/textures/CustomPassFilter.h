@@ -6,8 +6,7 @@
 #include "System/QORExport.h"
 
 // Marks reps for render passes of an application: a number that no other live filter has, unless it is a
-// copy. The number is free again when the last copy is gone. Filters are made on the thread that edits the
-// scene.
+// copy. The number is free again when the last copy is gone. Any thread makes them.
 class QOR_EXPORT CustomPassFilter {
  public:
   CustomPassFilter() = default;  // empty
