@@ -16,12 +16,6 @@
 #include "support/l_QORSupport.h"
 #include "viewpoint/QOR3DViewpoint.h"
 
-// They never end, as supports may outlast the globals of the driver.
-static std::vector<SoftEngine*>& GetEngines() {
-  static auto& engines = *new std::vector<SoftEngine*>;
-  return engines;
-}
-
 // Windows may be drawn on different threads. They observe the scene that they share one after the other, and
 // not while another culls it: both make what reps keep for drawing.
 static QORMutex& GetMutex() {
@@ -29,23 +23,11 @@ static QORMutex& GetMutex() {
 }
 
 SoftEngine::SoftEngine(QORSupport& support, QORVisGPUStorageManager& storages)
-    : _support(support), _storages(storages) {
-  const std::lock_guard lock(GetMutex());
-  GetEngines().push_back(this);
-}
+    : _support(support), _storages(storages) {}
 
 SoftEngine::~SoftEngine() {
   const std::lock_guard lock(GetMutex());
   _views.clear();
-  std::erase(GetEngines(), this);
-}
-
-SoftEngine* SoftEngine::Find(const QORViewpoint& viewpoint) {
-  const std::lock_guard lock(GetMutex());
-  const auto found = std::ranges::find_if(GetEngines(), [&](const SoftEngine* engine) {
-    return std::ranges::count(engine->_support.GetListOfViewpoint(), &viewpoint) != 0;
-  });
-  return found == GetEngines().end() ? nullptr : *found;
 }
 
 bool SoftEngine::Serves() const {

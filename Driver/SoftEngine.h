@@ -29,9 +29,6 @@ class SoftEngine {
   SoftEngine(const SoftEngine&) = delete;
   ~SoftEngine();
 
-  // The one that draws the viewpoint in a support, or null.
-  static SoftEngine* Find(const QORViewpoint& viewpoint);
-
   QORSupport& GetSupport() const { return _support; }
   // False in modes that cut, choose or outline reps by a rule of the support, where it stands aside.
   bool IsActive() const { return _isActive; }

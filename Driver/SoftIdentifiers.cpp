@@ -147,7 +147,8 @@ SoftRaster::Rectangle SoftIdentifiers::Picture::FindMissing(const SoftRaster::Re
 
 bool SoftIdentifiers::_GetOutputData(QOR3DViewpoint& viewpoint, Identifiers& identifiers, int x, int y,
                                      int halfWidth, int halfHeight) {
-  SoftEngine* const engine = SoftEngine::Find(viewpoint);
+  const auto* const support = dynamic_cast<const SoftSupport*>(GetSupport());
+  SoftEngine* const engine = support ? support->GetEngine() : nullptr;
   if (!engine || !engine->IsActive()) {
     identifiers.insert(InvalidID);
     return false;

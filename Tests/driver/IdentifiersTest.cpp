@@ -109,6 +109,27 @@ TEST(Identifiers, FollowEdits) {
             VisGPUIDManager::eFailure);
 }
 
+// For the data-race checks: other windows may get and lose views meanwhile.
+TEST(Identifiers, LookAtTheirOwnWindowOnly) {
+  std::atomic<bool> isOpen = false, isOver = false;
+  std::jthread other([&] {
+    Stage stage;
+    QORSupport& support = stage.GetSupport();
+    support.GetLetter().ForceActivateOptimizedRendering(true);
+    stage.Draw();
+    isOpen = true;
+    const QORHolder<QOR3DViewpoint> view(new QOR3DViewpoint);
+    while (!isOver) {
+      support.AddViewpoint(view.get(), 0);
+      support.RemoveViewpoint(view.get());
+    }
+  });
+  while (!isOpen) std::this_thread::yield();
+  Scene scene;
+  for (int i = 0; i < 20; ++i) EXPECT_TRUE(scene.Pick(Stage::Width / 2, Stage::Height / 2));
+  isOver = true;
+}
+
 // The engine's reps come from the picture, all others from the walk, and each only once.
 TEST(Identifiers, ServeAPickingRender) {
   Scene scene;

@@ -50,6 +50,7 @@ auto VisGPUIDManager::ReadIdentifiers(const QORSupport& support, QOR3DViewpoint&
     x -= left;
     y = portHeight - (static_cast<int>(height) - y - bottom);
   }
+  _support = &support;
   _GetOutputData(viewpoint, identifiers, x, y, halfWidth, halfHeight);
   if (identifiers.contains(InvalidID)) return eFailure;
   return identifiers.size() == 1 && identifiers.contains(BackgroundID) ? eBackground : eSuccess;

@@ -47,6 +47,8 @@ class QOR_EXPORT VisGPUIDManager {
  protected:
   VisGPUIDManager() = default;
 
+  // The support whose pixels are read.
+  const QORSupport* GetSupport() const { return _support; }
   // The centre lies in the viewpoint's viewport, where it has one.
   virtual bool _GetOutputData(QOR3DViewpoint& viewpoint, Identifiers& identifiers, int x, int y,
                               int halfWidth, int halfHeight);
@@ -56,4 +58,5 @@ class QOR_EXPORT VisGPUIDManager {
   void _OnViewpointDeleteCB(const char*, void* sender, QORNotification*, void* viewpoint, int);
 
   std::unordered_set<QOR3DViewpoint*> m_VpMap;
+  const QORSupport* _support = nullptr;
 };
