@@ -1,7 +1,9 @@
 #include <atomic>
+#include <barrier>
 #include <cmath>
 #include <gtest/gtest.h>
 #include <iterator>
+#include <thread>
 
 #include "Engine/VisSGTypes.h"
 #include "System/QORReportSink.h"
@@ -79,6 +81,34 @@ TEST(QOR3DBagRep, ChildrenEndWithTheirLastHolder) {
   held->Destroy();  // only the bag holds it
   EXPECT_FALSE(isAlive.GiveRep());
   last->Destroy();
+}
+
+TEST(QOR3DBagRep, ThreadsShareAPartAndOneOfThemEndsIt) {
+  constexpr int PartCount = 100, RoundCount = 30;
+  QOR3DBagRep* bags[2];
+  std::atomic<int> refused = 0;
+  std::barrier both(2);
+  const auto work = [&](int own) {
+    for (int round = 0; round < RoundCount; ++round) {
+      if (own == 0) {
+        for (QOR3DBagRep*& bag : bags) bag = MakeBag({});
+        for (int i = 0; i < PartCount; ++i) {
+          QOR3DCustomRep* const part = MakeLeaf();
+          for (QOR3DBagRep* const bag : bags) bag->AddChild(part);
+        }
+      }
+      both.arrive_and_wait();
+      QOR3DBagRep* const passing = MakeBag({});
+      for (QORRep* const part : *bags[own]->GetChildren()) refused += FAILED(passing->AddChild(*part));
+      passing->Destroy();
+      bags[own]->Destroy();
+      both.arrive_and_wait();
+    }
+  };
+  std::jthread other(work, 1);
+  work(0);
+  other.join();
+  EXPECT_EQ(refused, 0);
 }
 
 TEST(QOR3DBagRep, IteratesFromTheLastChild) {

@@ -9,6 +9,8 @@
 #include "base/QORVisualizationScheduler.h"
 #include "geometry/QORBoundingElement.h"
 #include "graph/QORBagNesting.h"
+#include "graph/QORDistinctChildren.h"
+#include "graph/QORLastLink.h"
 #include "graph/QORParentsLock.h"
 #include "graph/QORSceneWalk.h"
 #include "occurrence/VisSGEdgeEdit.h"
@@ -47,13 +49,15 @@ void LetGo(std::vector<QORRep*>& orphans) {
 bool QORBagChildren::IsChildOf(const QORRep& rep, QORRep& bag) {
   if (rep.GetNbParents() < 2) return rep.GetRepParents(0) == &bag;
   const QORParentsLock lock;
-  const int parents = rep.GetNbParents();
+  const list<QORRep>& parents = *const_cast<QORRep&>(rep).GetParents();
   const list<QORRep>* const children = bag.GetChildren();
-  if (children && children->Size() < parents) return children->HasUnique(&rep);
-  for (int i = 0; i < parents; ++i) {
-    if (rep.GetRepParents(i) == &bag) return true;
-  }
-  return false;
+  return children && children->Size() < parents.Size() ? children->HasUnique(&rep) : parents.HasUnique(&bag);
+}
+
+bool QORBagChildren::Link(QORRep& bag, QORRep& child) {
+  if (!QORDistinctChildren::AreCertain() && IsChildOf(child, bag)) return false;
+  child.AddParent(bag);
+  return true;
 }
 
 QORRep* QORBagChildren::FindBranch(QORRep& rep, const QORRep& below) {
@@ -115,9 +119,10 @@ void QORBagChildren::Clear(QORRep& bag, list<QORRep>& children) {
   std::vector<QORRep*> orphans;
   for (int i = 0; QORRep* const child = children[i]; ++i) {
     uint32_t left = 0;
-    child->RemoveParent(bag, &left);
+    const QORLastLink link(*child);
+    const bool wasParent = SUCCEEDED(child->RemoveParent(bag, &left));
     if (counted && left == 0) continue;
-    if (child->GetNbParents() != 0) continue;
+    if (wasParent ? !link.IsGone() : child->GetNbParents() != 0) continue;
     try {
       orphans.push_back(child);
     } catch (const std::bad_alloc&) {  // a destructor may be the caller

@@ -12,6 +12,9 @@ struct QORBagChildren {
   static bool IsChildOf(const QORRep& rep, QORRep& bag);
   // Whether the bag lies somewhere below the rep.
   static bool IsBelow(const QORRep& bag, QORRep& rep) { return FindBranch(rep, bag) != nullptr; }
+  // Makes the bag a parent of a rep, or answers false where it is one. Other bags may get or lose the rep
+  // meanwhile.
+  static bool Link(QORRep& bag, QORRep& child);
   // The child of the first one that is the other, or has it somewhere below; else null.
   static QORRep* FindBranch(QORRep& rep, const QORRep& below);
   // Hands on what came of adding the child; why a bag refuses one is reported.

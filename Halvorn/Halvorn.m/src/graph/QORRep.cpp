@@ -18,6 +18,7 @@
 #include "graph/QORDrawOnPath.h"
 #include "graph/QOREditWatch.h"
 #include "graph/QORGraphRevision.h"
+#include "graph/QORLastLink.h"
 #include "graph/QORParentsLock.h"
 #include "graph/QORRepWeakRef.h"
 #include "graph/QORRootReferences.h"
@@ -267,7 +268,9 @@ bool QORRep::LinkParent(QORRep* parent) {
   if (former == reinterpret_cast<uintptr_t>(parent)) return false;
   const QORParentsLock lock;
   list<QORRep>& parents = ParentsAsList();
-  return (QORDistinctChildren::AreCertain() || !IsAmong(parents, *parent)) && parents.AppendItem(parent) >= 0;
+  if (!QORDistinctChildren::AreCertain() && IsAmong(parents, *parent)) return false;
+  if (parents.AppendItem(parent) < 0) throw std::bad_alloc();
+  return true;
 }
 
 bool QORRep::UnlinkParent(QORRep& parent) {
@@ -278,6 +281,7 @@ bool QORRep::UnlinkParent(QORRep& parent) {
     // The parent may have dropped the rep from its list already.
     if (parents ? !parents->RemoveUnique(&parent) : QORRep::GetRepParents(0) != &parent) return false;
     if (!parents) _parents.store(0, std::memory_order_release);
+    if (!parents || parents->Size() == 0) QORLastLink::TellGone(*this);
     QORGraphRevision::Structure.Change();
   }
   QOREditWatch::Tell(parent);

@@ -151,9 +151,7 @@ HRESULT QOR3DBagRep::AddChildren(QORRep& child) {
   if (&child == this || !child.IsA3DRep() || child.GetRefCount() < 1) return E_FAIL;
   if (QORBagChildren::IsBelow(*this, child)) return E_INVALIDARG;
   const VisSGEdgeEdit edit(*this);
-  const int parents = child.GetNbParents();
-  child.AddParent(*this);
-  if (child.GetNbParents() == parents) return E_FAIL;
+  if (!QORBagChildren::Link(*this, child)) return E_FAIL;
   if (leavesFirst && !child.GetChildren()) {
     _children.InsertItem(0, &child);
   } else {

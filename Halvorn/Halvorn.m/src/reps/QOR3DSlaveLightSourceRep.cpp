@@ -1,5 +1,7 @@
 #include "reps/QOR3DSlaveLightSourceRep.h"
 
+#include "graph/QORLastLink.h"
+
 template <class... Arguments>
 QOR3DSlaveLightSourceRep* QOR3DSlaveLightSourceRep::Create(const Arguments&... arguments) {
   return static_cast<QOR3DSlaveLightSourceRep*>(MakeObservable(new QOR3DSlaveLightSourceRep(arguments...)));
@@ -30,7 +32,8 @@ HRESULT QOR3DSlaveLightSourceRep::RemoveParent(QORRep* parent) {
   if (!parent || parent == this) return E_INVALIDARG;
   // Where parents count, the last one may have ended it already.
   uint32_t references = 0;
+  const QORLastLink link(*this);
   const HRESULT result = RemoveParent(*parent, &references);
-  if (SUCCEEDED(result) && references > 0 && !_isEnding && GetNbParents() == 0) Destroy();
+  if (SUCCEEDED(result) && references > 0 && !_isEnding && link.IsGone()) Destroy();
   return result;
 }

@@ -63,13 +63,10 @@ HRESULT QORVid3DBagRep::AddChild(QORRep* child) {
   return child ? AddChild(*child) : E_FAIL;
 }
 
-// The child looks for the bag among its parents, which are few.
 HRESULT QORVid3DBagRep::AddChildren(QORRep& child) {
   if (&child == this || !child.IsA3DRep() || child.GetRefCount() < 1 || QORBagChildren::IsBelow(*this, child))
     return E_FAIL;
-  const int parents = child.GetNbParents();
-  child.AddParent(*this);
-  if (child.GetNbParents() == parents) return E_FAIL;
+  if (!QORBagChildren::Link(*this, child)) return E_FAIL;
   _children.AppendItem(&child);
   return S_OK;
 }
