@@ -5,8 +5,10 @@
 #include <ctime>
 #include <gtest/gtest.h>
 #include <random>
+#include <thread>
 
 #include "Engine/VisSGFilterVisitor.h"
+#include "base/QORVisualizationScheduler.h"
 #include "filters/QORVisClipVolFullScreenDataComputer.h"
 #include "filters/QORVisClipVolOctreeDataComputer.h"
 #include "filters/QORVisClippingVolume.h"
@@ -211,6 +213,20 @@ TEST(ClippingVolumes, SidesAreThoseOfTheWindingNumber) {
           << "volume " << i << ", depth " << depth;
     }
   }
+}
+
+// For the data-race checks: a filter that goes while somebody draws ends with that frame, on its thread.
+TEST(ClippingVolumes, OutliveFiltersThatEndOnAnotherThread) {
+  const Volume volume = Box();
+  std::atomic<bool> isOver = false;
+  const std::jthread frames([&] {
+    while (!isOver) const QORFrameScope frame;
+  });
+  for (int i = 0; i < 5000; ++i) {
+    const Held<Filter> filter(Filter::Create({}, 0));
+    filter->AddVolume(volume.get());
+  }
+  isOver = true;
 }
 
 TEST(ClippingVolumes, AnOctreeSparesTheSearch) {

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <atomic>
 #include <cstdint>
 
 #include "Math/QORMathPoint.h"
@@ -50,5 +51,5 @@ class QOR_EXPORT QORVisClippingVolume {
 
  private:
   l_QORVisClippingVolume* _letter;
-  int _references = 1;
+  std::atomic<int> _references{1};  // filters may end on another thread
 };

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <atomic>
 #include <vector>
 
 #include "filters/QORVisClippingVolume.h"
@@ -31,5 +32,5 @@ class QOR_EXPORT l_QORVisClippingVolume {
 
   std::vector<QORMathPoint> _vertices;
   std::vector<QORVisClippingVolume::Triangle> _triangles;
-  int _references = 1;
+  std::atomic<int> _references{1};
 };
