@@ -11,3 +11,10 @@ inline uint32_t QORReleaseUnlessLast(std::atomic<uint32_t>& references) {
   }
   return 0;
 }
+
+// Whether the caller's reference is the only one. Others may give theirs back meanwhile.
+template <class T>
+bool QORIsHeldOnce(T* object) {
+  object->AddRef();
+  return object->Release() == 1;
+}

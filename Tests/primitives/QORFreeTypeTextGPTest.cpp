@@ -1,5 +1,6 @@
 #include <gmock/gmock.h>
 #include <numeric>
+#include <thread>
 
 #include "PrimitiveSupport.h"
 #include "geometry/QOR4x4Matrix.h"
@@ -44,6 +45,22 @@ class FreeTypeText : public testing::Test {
 
   const FontEnvironment environment{true};
 };
+
+// For the data-race checks: there are more sizes than faces are kept open.
+TEST_F(FreeTypeText, ManyThreadsMakeAndMeasureThem) {
+  const auto work = [](int smallest) {
+    for (int size = smallest; size < 120; ++size) {
+      const Held<QORFreeTypeTextGP> gp(Make("Größe 漢", size));
+      QORMathPointf low, high;
+      gp->GetBoundingBox(low, high);
+      EXPECT_GT(high.x, low.x + static_cast<float>(size));
+      if (size < 20) {
+        EXPECT_EQ(Get(*gp, Layout::Any).vertexCount, 28u);
+      }
+    }
+  };
+  const std::jthread one(work, 10), other(work, 12);
+}
 
 TEST_F(FreeTypeText, LayoutsShowTheSameQuads) {
   const Held<QORFreeTypeTextGP> gp(Make("Two"));

@@ -5,7 +5,6 @@
 #include "bounds/QOR3DBoundingBoxRender.h"
 #include "bounds/QORMeasuredSurface.h"
 #include "clouds/QOR3DBlockCloudRep.h"
-#include "fonts/QORVizFontCriticalSection.h"
 #include "mesh/QORViz3DLine.h"
 #include "mesh/QORViz3DMarker.h"
 #include "mesh/QORVizArrays.h"
@@ -323,10 +322,7 @@ void QOR3DBoundingBoxRender::DrawDynamicGP(QORDynamicGP& gp) {
       AddPoint(QORMathPoint(place), Marker);
   } else if (const auto* const text = QORSysDynamicCast<QORFreeTypeTextGP>(&gp)) {
     QORMathPointf low, high;
-    {
-      const QORVizFontCriticalSection lock;
-      text->GetBoundingBox(low, high);
-    }
+    text->GetBoundingBox(low, high);
     const float corners[4][3] = {
         {low.x, low.y, low.z}, {high.x, low.y, low.z}, {high.x, high.y, low.z}, {low.x, high.y, low.z}};
     AddQuadrangle(corners);

@@ -52,6 +52,7 @@ QORFreeTypeTextFormat* QORFreeTypeTextGP::GetTextFormat() const {
 }
 
 QORFreeTypeTextureFont* QORFreeTypeTextGP::GetTextureFont() const {
+  const QORVizFontCriticalSection lock;
   FollowFormat();
   if (!_textureFont) {
     QORFreeTypeTextureFontManager* const manager = QORFreeTypeFontManager::Get().GetTextureFontManager();
@@ -113,6 +114,7 @@ void QORFreeTypeTextGP::GetShadowOffset(float* offset) const {
 HRESULT QORFreeTypeTextGP::Get(int& first, const float*& positions, unsigned& vertexCount,
                                unsigned& positionSize, const float*& textureCoordinates,
                                unsigned& textureCoordinateSize, TessellationFormat& layout, int flipY) const {
+  const QORVizFontCriticalSection lock;
   QORFreeTypeTextureFont* const font = GetTextureFont();
   if (!font || layout > Strip3D) return E_FAIL;
   const TessellationFormat wanted = layout == Any ? Quads2D : layout;
@@ -164,6 +166,7 @@ void QORFreeTypeTextGP::Tesselate(QORFreeTypeTextureFont& font, TessellationForm
 }
 
 void QORFreeTypeTextGP::GetBoundingBox(QORMathPointf& minimum, QORMathPointf& maximum) const {
+  const QORVizFontCriticalSection lock;
   if (!GetTextFormat()) return;
   FollowFormat();
   QORFreeType::GlobalMetrics metrics;

@@ -6,6 +6,7 @@
 
 #include "System/QORCheck.h"
 #include "System/QORHolder.h"
+#include "fonts/QORVizFontCriticalSection.h"
 #include "primitives/QOR3DAnnotationTextGP.h"
 #include "primitives/QORCharacterFont.h"
 #include "primitives/QORFreeTypeTextGP.h"
@@ -84,6 +85,7 @@ HRESULT VisTextServices::GetFreeTypeTextGPImages(const QORFreeTypeTextGP* iGP, Q
                                                  int& width, int& height) {
   image = nullptr;
   if (!QORCheckPointer(iGP)) return E_FAIL;
+  const QORVizFontCriticalSection lock;
   const QORFreeTypeTextFormat* const format = iGP->GetTextFormat();
   const QORFreeTypeFace* const gpFaceOriginal = format ? format->GetFace() : nullptr;
   if (!QORCheckPointer(gpFaceOriginal)) return E_FAIL;

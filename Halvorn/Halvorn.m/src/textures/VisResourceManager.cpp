@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <mutex>
 
+#include "System/QORReferenceCount.h"
 #include "textures/QORVisPixelImage.h"
 
 using Lock = std::lock_guard<QORMutex>;
@@ -15,12 +16,6 @@ namespace {
 constinit QORMutex instanceMutex;
 
 constexpr int CleanUpsSurvived = 3;
-
-template <class T>
-bool IsOnlyOurs(T* object) {
-  object->AddRef();
-  return object->Release() == 1;
-}
 
 float ToMiB(uint64_t bytes) {
   return static_cast<float>(bytes) * 9.536743e-7f;
@@ -85,7 +80,7 @@ QORVisuTexture* VisResourceManager::FindOrCreate(const QORString& name, const vo
                                                  const VisTextureTokenDesc& description) {
   const Lock lock(m_textureMutex);
   auto token = std::ranges::find_if(m_textures, [&](const VisTextureToken& candidate) {
-    return IsOnlyOurs(candidate.texture) && IsSameResource(*candidate.texture, description) &&
+    return QORIsHeldOnce(candidate.texture) && IsSameResource(*candidate.texture, description) &&
            (!m_isDebugging || candidate.life == CleanUpsSurvived - 1);
   });
   if (token == m_textures.end()) {
@@ -117,7 +112,7 @@ void VisResourceManager::GiveTexture(const QORString& name, const void* key,
 void VisResourceManager::Clean() {
   const Lock lock(m_textureMutex);
   std::erase_if(m_textures, [](VisTextureToken& token) {
-    if (!IsOnlyOurs(token.texture) || token.life-- > 0) return false;
+    if (!QORIsHeldOnce(token.texture) || token.life-- > 0) return false;
     token.texture->Release();
     return true;
   });
@@ -168,7 +163,7 @@ void VisResourceManager::RemovePixelImage(const QORString& name) {
 }
 
 void VisResourceManager::CleanPixelImageManager() {
-  RemoveImages([](const VisPixelImageToken& token) { return IsOnlyOurs(token.image); });
+  RemoveImages([](const VisPixelImageToken& token) { return QORIsHeldOnce(token.image); });
 }
 
 float VisResourceManager::ComputeUsedMemoryForTexture() const {

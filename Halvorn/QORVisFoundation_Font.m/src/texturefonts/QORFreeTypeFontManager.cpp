@@ -4,6 +4,7 @@
 
 #include "Image/QORScreenFont.h"
 #include "System/QORGetEnv.h"
+#include "System/QORReferenceCount.h"
 #include "fonts/FontFormats.h"
 #include "fonts/QORVizFontCriticalSection.h"
 #include "opentype/QOROpenTypeFont.h"
@@ -83,6 +84,8 @@ bool UsesSubpixels() {
 }  // namespace
 
 QORFreeTypeFontManager& QORFreeTypeFontManager::Get() {
+  // Who draws a text asks under the lock, which the first one to ask needs, too.
+  const QORVizFontCriticalSection lock;
   static QORFreeTypeFontManager& manager = *new QORFreeTypeFontManager;
   return manager;
 }
@@ -177,9 +180,9 @@ void QORFreeTypeFontManager::GC() {
   if (_textureFontManager) _textureFontManager->GC();
   for (const FaceRec& record : _faces) record.face->ClearLinkedFaces();
   std::erase_if(_faces, [](const FaceRec& record) {
-    if (record.face->Release() == 0) return true;
-    record.face->AddRef();
-    return false;
+    if (!QORIsHeldOnce(record.face)) return false;
+    record.face->Release();
+    return true;
   });
 }
 
@@ -203,6 +206,7 @@ HRESULT QORFreeTypeFontManager::GetTextFormat(const QORUnicodeString& family, in
                                               FontStyle style, FormatHint hint,
                                               QORFreeTypeTextFormat** format) {
   *format = nullptr;
+  const QORVizFontCriticalSection lock;
   if (!_collection || hint < 0 || hint >= FormatHintCount) return E_FAIL;
   constexpr int largest = 0xFFFF;  // that FreeType knows
   size = std::clamp(size, -largest, largest);
@@ -225,12 +229,12 @@ HRESULT QORFreeTypeFontManager::GetLinkedFace(const QORFreeTypeFace* face, char3
                                               QORFreeTypeFace** linked) {
   *linked = nullptr;
   if (!face || !_collection) return E_FAIL;
+  const QORVizFontCriticalSection lock;
   GlobalMetrics metrics;
   face->GetGlobalMetrics(&metrics);
   int hint = FormatHintCount - 1;
   while (hint > 0 && face->GetRenderMode() != _looks[hint].mode) --hint;
 
-  const QORVizFontCriticalSection lock;
   const int other = FindRegistryFontFor(code, *face);
   if (other < 0) return E_FAIL;
   const FaceKey key{GetRegistryFont(other).family, face->GetFontWeight(), face->GetFontStyle(),
@@ -252,16 +256,19 @@ HRESULT QORFreeTypeFontManager::GetLinkedFace(const QORFreeTypeFace* face, char3
 
 HRESULT QORFreeTypeFontManager::Contains(const QORUnicodeString& family, FontWeight weight,
                                          FontStyle style) const {
+  const QORVizFontCriticalSection lock;
   return _collection ? _collection->Contains(family, weight, style) : E_FAIL;
 }
 
 void QORFreeTypeFontManager::GetFontList(QORListValQORUnicodeString& families) const {
+  const QORVizFontCriticalSection lock;
   if (_collection) _collection->GetFontList(families);
 }
 
 HRESULT QORFreeTypeFontManager::GetGlobalFontOptions(FormatHint hint, FaceOptions& options,
                                                      RenderMode& mode) const {
   if (hint < 0 || hint >= FormatHintCount) return E_FAIL;
+  const QORVizFontCriticalSection lock;
   options = _looks[hint].options;
   mode = _looks[hint].mode;
   return S_OK;
@@ -269,6 +276,7 @@ HRESULT QORFreeTypeFontManager::GetGlobalFontOptions(FormatHint hint, FaceOption
 
 HRESULT QORFreeTypeFontManager::SetGlobalFontOptions(FormatHint hint, FaceOptions options, RenderMode mode) {
   if (hint < 0 || hint >= FormatHintCount) return E_FAIL;
+  const QORVizFontCriticalSection lock;
   _looks[hint] = {options, mode};
   ApplyGlobalOptions(hint);
   return S_OK;
@@ -291,11 +299,13 @@ void QORFreeTypeFontManager::SetLCDFilter(const float* filter) {
 }
 
 QORFreeTypeTextureFontManager* QORFreeTypeFontManager::GetTextureFontManager() {
+  const QORVizFontCriticalSection lock;
   if (!_textureFontManager) _textureFontManager = new QORFreeTypeTextureFontManager;
   return _textureFontManager;
 }
 
 void QORFreeTypeFontManager::ReleaseRenderingResources() {
+  const QORVizFontCriticalSection lock;
   if (_textureFontManager) _textureFontManager->Release();
   _textureFontManager = nullptr;
 }

@@ -12,7 +12,8 @@ class QORFreeTypeTextureFontManager;
 struct EnvFontGeneralInformationType;
 
 // The way to texts that are drawn as pictures of glyphs: knows the fonts of the registry, keeps the faces
-// that are in use, and decides how texts of each kind look. For the thread that draws.
+// that are in use, and decides how texts of each kind look. Any thread may ask; what it answers is used by
+// one at a time, as texts do under the font lock.
 class QOR_EXPORT QORFreeTypeFontManager {
  public:
   static QORFreeTypeFontManager& Get();

@@ -2,6 +2,7 @@
 
 #include <cmath>
 
+#include "fonts/QORVizFontCriticalSection.h"
 #include "texturefonts/QORFreeTypeFace.h"
 #include "texturefonts/QORFreeTypePen.h"
 
@@ -47,6 +48,7 @@ HRESULT QORFreeTypeTextFormat::GetGlobalMetrics(GlobalMetrics* metrics) const {
 HRESULT QORFreeTypeTextFormat::GetStringSize(const QORUnicodeString& text, float* width, float* height,
                                              int direction) const {
   if (!_face) return E_FAIL;
+  const QORVizFontCriticalSection lock;
   constexpr float unit = 1 / 64.f;
   int preciseWidth, preciseHeight;
   _face->GetStringAdvanceWidthHeight(text, preciseWidth, preciseHeight, direction);
@@ -57,6 +59,7 @@ HRESULT QORFreeTypeTextFormat::GetStringSize(const QORUnicodeString& text, float
 
 HRESULT QORFreeTypeTextFormat::CropString(const QORUnicodeString& text, float maxWidth, size_t* count,
                                           float* width, float* height) const {
+  const QORVizFontCriticalSection lock;
   GlobalMetrics metrics;
   if (FAILED(GetGlobalMetrics(&metrics))) return E_FAIL;
   const double limit = 64.0 * _face->GetHorizontalSubpixels() * std::trunc(maxWidth);

@@ -4,6 +4,7 @@
 #include <cmath>
 #include <utility>
 
+#include "System/QORReferenceCount.h"
 #include "textures/QORTexturePixelImage.h"
 
 QORFreeTypeTextureAtlas::QORFreeTypeTextureAtlas(unsigned width, unsigned height) {
@@ -53,7 +54,7 @@ HRESULT QORFreeTypeTextureAtlas::CreateTexture(unsigned newWidth, unsigned newHe
   SetDimensions(newWidth, newHeight);
   const int width = static_cast<int>(_width), height = static_cast<int>(_height);
   // Who still draws letters from the former one keeps it as it is.
-  if (_texture && (_texture->AddRef(), _texture->Release()) > 1) std::exchange(_texture, nullptr)->Release();
+  if (_texture && !QORIsHeldOnce(_texture)) std::exchange(_texture, nullptr)->Release();
   if (!_texture)
     _texture = new QORTexturePixelImage(width, height, L);
   else

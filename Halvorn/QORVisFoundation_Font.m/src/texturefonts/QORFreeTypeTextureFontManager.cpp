@@ -1,5 +1,6 @@
 #include "texturefonts/QORFreeTypeTextureFontManager.h"
 
+#include "System/QORReferenceCount.h"
 #include "materials/QORGraphicMaterial.h"
 #include "materials/QORVisMaterialServices.h"
 #include "texturefonts/QORFreeTypeTextFormat.h"
@@ -71,9 +72,9 @@ QORFreeTypeTextureFontManager::Resource QORFreeTypeTextureFontManager::GetRender
 
 void QORFreeTypeTextureFontManager::GC() {
   std::erase_if(_fonts, [](const Font& known) {
-    if (known.font->Release() == 0) return true;
-    known.font->AddRef();
-    return false;
+    if (!QORIsHeldOnce(known.font)) return false;
+    known.font->Release();
+    return true;
   });
 }
 

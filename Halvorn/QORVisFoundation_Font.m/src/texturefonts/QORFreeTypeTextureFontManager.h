@@ -10,8 +10,8 @@ class QORFreeTypeTextureAtlas;
 class QORFreeTypeTextureFont;
 class QORGraphicMaterial;
 
-// Shares texture fonts among texts of the same format, and atlases among the fonts of one kind of text. For
-// the thread that draws.
+// Shares texture fonts among texts of the same format, and atlases among the fonts of one kind of text. Used
+// under the font lock.
 class QOR_EXPORT QORFreeTypeTextureFontManager : public QORBaseUnknown {
  public:
   QORFreeTypeTextureFontManager();
