@@ -55,7 +55,7 @@ bool QORBagChildren::IsChildOf(const QORRep& rep, QORRep& bag) {
 }
 
 bool QORBagChildren::Link(QORRep& bag, QORRep& child) {
-  if (!QORDistinctChildren::AreCertain() && IsChildOf(child, bag)) return false;
+  if (child.GetNbParents() != 0 && !QORDistinctChildren::AreCertain() && IsChildOf(child, bag)) return false;
   child.AddParent(bag);
   return true;
 }
