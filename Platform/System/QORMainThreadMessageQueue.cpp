@@ -8,6 +8,7 @@
 #include <unordered_set>
 
 #include "System/QORCallbackManager.h"
+#include "System/QORRunningCalls.h"
 #include "System/QORThreads.h"
 
 QORImplementClass(QORThrMessage, QORBaseUnknown);
@@ -34,6 +35,7 @@ struct Delivery {
 struct Pending {
   std::mutex mutex;
   std::deque<Delivery> deliveries;
+  QORRunningCalls<const QORMainThreadMessageQueue*> calls;
   int descriptor = -1;
   ZMOSysMainThreadMsgQ::Handler handler = nullptr;
   void* handlerData = nullptr;
@@ -61,7 +63,8 @@ QORMainThreadMessageQueue::QORMainThreadMessageQueue(const char*, QORCommand* de
 
 QORMainThreadMessageQueue::~QORMainThreadMessageQueue() {
   Pending& pending = GetPending();
-  const std::lock_guard lock(pending.mutex);
+  std::unique_lock lock(pending.mutex);
+  pending.calls.WaitFor(lock, [this](const QORMainThreadMessageQueue* queue) { return queue == this; });
   std::erase_if(pending.deliveries, [this](const Delivery& delivery) { return delivery.queue == this; });
   pending.SilenceWhenEmpty();
 }
@@ -115,8 +118,8 @@ int ZMOSysMainThreadMsgQ::DispatchPending() {
     pending.SilenceWhenEmpty();
     const Handler handler = pending.handler;
     void* const data = pending.handlerData;
+    if (delivery.queue) pending.calls.Run(lock, delivery.queue, [&] { delivery.queue->Deliver(); });
     lock.unlock();
-    if (delivery.queue) delivery.queue->Deliver();
     if (delivery.message) {
       if (handler) handler(*delivery.message, data);
       delivery.message->Release();

@@ -61,6 +61,21 @@ TEST(QORMainThreadMessageQueue, DeadQueueIsNotDelivered) {
   EXPECT_EQ(ZMOSysMainThreadMsgQ::DispatchPending(), 0);
 }
 
+// For the data-race checks.
+TEST(QORMainThreadMessageQueue, EndsOnAnotherThreadWhileItIsDelivered) {
+  std::atomic<bool> isOver = false;
+  const std::jthread other([&] {
+    for (int i = 0; i < 2000; ++i) {
+      Pump pump;
+      pump.Post();
+      std::this_thread::yield();
+    }
+    isOver = true;
+  });
+  while (!isOver) ZMOSysMainThreadMsgQ::DispatchPending();
+  EXPECT_EQ(ZMOSysMainThreadMsgQ::DispatchPending(), 0);
+}
+
 TEST(ZMOSysMainThreadMsgQ, HostReceivesWhatItInstalledItselfFor) {
   EXPECT_EQ(ZMOSysMainThreadMsgQ::Instance(), nullptr);
   std::vector<std::string> names;
