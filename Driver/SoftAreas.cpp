@@ -1,8 +1,6 @@
 #include "SoftAreas.h"
 
 #include <algorithm>
-#include <numeric>
-#include <vector>
 
 #include "SoftShader.h"
 #include "SoftTessellation.h"
@@ -11,15 +9,14 @@ namespace {
 
 struct Area : SoftMesh {
   void ShowOwn() {
-    points = ownPoints.data();
-    pointCount = ownPoints.size() / 3;
+    points = own.points.data();
+    pointCount = own.points.size() / 3;
     face.packed = true;
-    face.indices[QORViz3DFaceView::Triangles] = corners.data();
-    face.count[QORViz3DFaceView::Triangles] = static_cast<unsigned>(corners.size() / 3);
+    face.indices[QORViz3DFaceView::Triangles] = own.corners.data();
+    face.count[QORViz3DFaceView::Triangles] = static_cast<unsigned>(own.corners.size() / 3);
   }
 
-  std::vector<float> ownPoints;
-  std::vector<uint32_t> corners;
+  SoftAreas::Triangles own;
 };
 
 struct Strip final : Area, SoftShader {
@@ -34,28 +31,32 @@ struct Strip final : Area, SoftShader {
 
 }  // namespace
 
-SoftAreas::Mesh SoftAreas::MakeMesh(const SoftTessellation& area) {
-  return MakeMesh(area.GetPoints().data(), static_cast<int>(area.GetKinds().size()), area.GetKinds().data(),
-                  area.GetLengths().data(), area.GetIndices().data());
+void SoftAreas::Triangles::Set(const SoftTessellation& area) {
+  Set(area.GetPoints().data(), static_cast<int>(area.GetKinds().size()), area.GetKinds().data(),
+      area.GetLengths().data(), area.GetIndices().data());
 }
 
-SoftAreas::Mesh SoftAreas::MakeMesh(const float* points, int primitiveCount, const int* kinds,
-                                    const int* lengths, const int* indices) {
+void SoftAreas::Triangles::Set(const float* from, int primitiveCount, const int* kinds, const int* lengths,
+                               const int* indices) {
   constexpr int Triangles = 4, Fan = 6;
-  const auto area = std::make_shared<Area>();
-  area->corners.reserve(size_t{3} * std::accumulate(lengths, lengths + primitiveCount, size_t{0}));
+  corners.clear();
   int last = 0;
   for (int i = 0; i < primitiveCount; indices += lengths[i++]) {
     last = std::max(last, lengths[i] == 0 ? 0 : *std::max_element(indices, indices + lengths[i]));
     const int step = kinds[i] == Triangles ? 3 : 1;
     for (int j = 2; j < lengths[i]; j += step)
       for (const int corner : {indices[kinds[i] == Fan ? 0 : j - 2], indices[j - 1], indices[j]})
-        area->corners.push_back(corner - 1);
+        corners.push_back(corner - 1);
   }
-  area->ownPoints.resize(size_t{3} * last);
-  for (int i = 0; i < last; ++i) std::copy_n(points + 2 * size_t(i), 2, &area->ownPoints[3 * size_t(i)]);
-  area->ShowOwn();
-  return area;
+  points.assign(size_t{3} * last, 0);
+  for (int i = 0; i < last; ++i) std::copy_n(from + 2 * size_t(i), 2, &points[3 * size_t(i)]);
+}
+
+SoftAreas::Mesh SoftAreas::MakeMesh(const SoftTessellation& area) {
+  const auto made = std::make_shared<Area>();
+  made->own.Set(area);
+  made->ShowOwn();
+  return made;
 }
 
 // Both points of a pair have the mean of their colours.
@@ -66,13 +67,14 @@ std::pair<SoftAreas::Mesh, std::shared_ptr<const SoftShader>> SoftAreas::MakeQua
   const auto strip = std::make_shared<Strip>();
   for (int i = 0; i + 1 < count; i += 2) {
     const float *const pair = points + 2 * i, *const color = colors + 3 * i;
-    strip->ownPoints.insert(strip->ownPoints.end(), {pair[0], pair[1], 0, pair[2], pair[3], 0});
+    strip->own.points.insert(strip->own.points.end(), {pair[0], pair[1], 0, pair[2], pair[3], 0});
     const SoftLanes::Floats mean = {(color[0] + color[3]) / 2, (color[1] + color[4]) / 2,
                                     (color[2] + color[5]) / 2, alpha};
     strip->colors.insert(strip->colors.end(), 2, mean);
     const auto last = static_cast<uint32_t>(i);
     if (i > 0)
-      strip->corners.insert(strip->corners.end(), {last - 2, last - 1, last, last - 1, last + 1, last});
+      strip->own.corners.insert(strip->own.corners.end(),
+                                {last - 2, last - 1, last, last - 1, last + 1, last});
   }
   strip->ShowOwn();
   return {strip, strip};

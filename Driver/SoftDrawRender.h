@@ -235,7 +235,8 @@ class SoftDrawRender : public QORDrawRender {
   void DrawCube(const float* lowestAndHighest);
   void DrawText(const float* position, const QORUnicodeString& text, QORAnchorPoint anchor, float height);
   const float* To3D(const float* points, int count);
-  void AddArea(const SoftAreas::Mesh& mesh, const SoftShading::Shader& shader, bool isClear);
+  // What the queue takes for it comes last.
+  void AddArea(bool isClear, const auto&... face);
 
   SoftSupport& _softSupport;
   const bool _hasOwnDashes;  // among the line types of the support
@@ -310,5 +311,7 @@ class SoftDrawRender : public QORDrawRender {
 
   std::unique_ptr<QOROutlineBuilder> _outlineBuilder;  // of the rep whose refined faces come
 
-  std::vector<float> _points;  // scratch
+  // Scratch.
+  std::vector<float> _points;
+  SoftAreas::Triangles _triangles;
 };

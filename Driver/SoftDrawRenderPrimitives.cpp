@@ -382,18 +382,19 @@ void SoftDrawRender::ImmediateDraw2DPolygon(const float* points, int count, int 
   Prepare();
   _geometry.SetLit(false);  // a drawing has its own colours, also in space
   if (_look.leavesMarks) _geometry.SetFaceColor(_look.GetColor());
-  AddArea(primitiveCount > 0
-              ? SoftAreas::MakeMesh(points, primitiveCount, kinds, lengths, indices)
-              : SoftAreas::MakeMesh(SoftTessellation(points, 1, &count, SoftTessellation::EvenOdd)),
-          nullptr, _look.color[3] < 1);
+  if (primitiveCount > 0)
+    _triangles.Set(points, primitiveCount, kinds, lengths, indices);
+  else
+    _triangles.Set(SoftTessellation(points, 1, &count, SoftTessellation::EvenOdd));
+  AddArea(_look.color[3] < 1, _triangles.points, _triangles.corners);
   _lookChanged = true;
 }
 
-void SoftDrawRender::AddArea(const SoftAreas::Mesh& mesh, const SoftShading::Shader& shader, bool isClear) {
+void SoftDrawRender::AddArea(bool isClear, const auto&... face) {
   const OnSheet onSheet(*this);
   std::optional<SoftRaster::Blending> blending;
   if (isClear) blending.emplace(_raster);
-  _queue.AddFace(mesh, shader);
+  _queue.AddFace(face...);
 }
 
 void SoftDrawRender::ImmediateDraw2DQuadStrip(const float* points, int count, const float* colors) {
@@ -407,9 +408,9 @@ void SoftDrawRender::ImmediateDraw2DQuadStrip(const float* points, int count, co
   Prepare();
   const auto [mesh, shader] =
       SoftAreas::MakeQuadStrip(points, count, colors, static_cast<float>(alpha) / 255);
-  if (!_look.isHighlighted) return AddArea(mesh, shader, alpha < 255);
+  if (!_look.isHighlighted) return AddArea(alpha < 255, mesh, shader);
   _geometry.SetLit(false);
-  AddArea(mesh, nullptr, false);
+  AddArea(false, mesh);
   _lookChanged = true;
 }
 

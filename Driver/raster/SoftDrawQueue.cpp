@@ -105,6 +105,17 @@ void SoftDrawQueue::AddFace(const Mesh& mesh, const Shader& shader) {
   _borrows |= mesh->isBorrowed && !_items.empty();
 }
 
+void SoftDrawQueue::AddFace(std::span<const float> points, std::span<const uint32_t> corners) {
+  if (corners.empty() || _raster.ShowsNothing()) return;
+  if (!CanSortFaces()) FinishParts();
+  const Triangles triangles{_points.size(), _corners.size(), static_cast<unsigned>(points.size() / 3),
+                            static_cast<unsigned>(corners.size() / 3)};
+  _points.insert(_points.end(), points.begin(), points.end());
+  _corners.insert(_corners.end(), corners.begin(), corners.end());
+  _ownFloats += points.size();
+  Add(nullptr, triangles, {}, triangles.count + 1);
+}
+
 void SoftDrawQueue::AddFace(const Source& source, size_t triangleCount) {
   Add(nullptr, source, {}, triangleCount + 1);
   _borrows |= !_items.empty();
@@ -186,9 +197,9 @@ void SoftDrawQueue::Add(const QORVizVertexBuffer* buffer, const Shape& shape, co
   const bool isParts = parts && parts->canSort;
   const bool isFace = std::holds_alternative<const QORViz3DFace*>(shape) ||
                       std::holds_alternative<SoftTriangleRun>(shape) || std::holds_alternative<Mesh>(shape) ||
-                      std::holds_alternative<Source>(shape);
+                      std::holds_alternative<Triangles>(shape) || std::holds_alternative<Source>(shape);
   // Whatever else there is keeps its order.
-  const bool canSort = isParts || (isFace && !shader && !_geometry.GetLook().isOutlined && _raster.IsPlain());
+  const bool canSort = isParts || (isFace && !shader && CanSortFaces());
   if (isParts ? !_canSort : _hasParts && !canSort) Finish();
   _canSort &= canSort;
   _hasParts |= isParts;
@@ -243,6 +254,7 @@ void SoftDrawQueue::Drop() {
   _edges.clear();
   _marked.clear();
   _points.clear();
+  _corners.clear();
   _work = _ownFloats = 0;
   _borrows = false;
 }
@@ -272,6 +284,14 @@ void SoftDrawQueue::Draw(const SoftTriangleRun& run, const Item& item, SoftGeome
 
 void SoftDrawQueue::Draw(const Mesh& mesh, const Item& item, SoftGeometry& geometry, SoftBands::Group*) {
   geometry.DrawFace(*mesh, item.shader.get());
+}
+
+void SoftDrawQueue::Draw(const Triangles& triangles, const Item&, SoftGeometry& geometry, SoftBands::Group*) {
+  SoftMesh mesh{_points.data() + triangles.firstPoint, triangles.pointCount};
+  mesh.face.packed = true;
+  mesh.face.indices[QORViz3DFaceView::Triangles] = &_corners[triangles.firstCorner];
+  mesh.face.count[QORViz3DFaceView::Triangles] = triangles.count;
+  geometry.DrawFace(mesh);
 }
 
 void SoftDrawQueue::Draw(const Source& source, const Item&, SoftGeometry& geometry, SoftBands::Group*) {
@@ -374,6 +394,8 @@ float SoftDrawQueue::GetDistance(const Item& item) const {
     point = (*mesh)->pointCount == 0 ? nullptr : (*mesh)->points;
   else if (const Source* const source = std::get_if<Source>(&item.shape))
     point = source->place;
+  else if (const Triangles* const triangles = std::get_if<Triangles>(&item.shape))
+    point = triangles->pointCount == 0 ? nullptr : &_points[triangles->firstPoint];
   else
     point = item.buffer->GetNumberOfVertices() == 0 ? nullptr : item.buffer->GetVerticesReadOnly();
   return _geometry.GetDistance(_models[item.model], point);

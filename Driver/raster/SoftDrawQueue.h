@@ -2,6 +2,7 @@
 
 #include <cstdint>
 #include <memory>
+#include <span>
 #include <tbb/enumerable_thread_specific.h>
 #include <variant>
 #include <vector>
@@ -33,6 +34,8 @@ class SoftDrawQueue final : private SoftRaster::Waiting {
   // A face that nobody else needs.
   using Mesh = std::shared_ptr<const SoftMesh>;
   void AddFace(const Mesh& mesh, const Shader& shader = {});
+  // Triangles, with three floats for each point. Both are copied.
+  void AddFace(std::span<const float> points, std::span<const uint32_t> corners);
   // One that is made when it is drawn, on that processor, and has no shader. What it is made of stays until
   // the queue has finished.
   struct Source {
@@ -98,6 +101,10 @@ class SoftDrawQueue final : private SoftRaster::Waiting {
     size_t first;  // of its floats
     int count, kind;
   };
+  struct Triangles {
+    size_t firstPoint, firstCorner;  // their first float and index
+    unsigned pointCount, count;
+  };
   struct Edges {
     size_t first;
     int count;
@@ -118,8 +125,8 @@ class SoftDrawQueue final : private SoftRaster::Waiting {
     uint32_t color;
   };
   // Large scenes are written and read again: it is kept small.
-  using Shape =
-      std::variant<const QORViz3DFace*, SoftTriangleRun, Mesh, Source, Parts, Edges, Line, Points, Picture>;
+  using Shape = std::variant<const QORViz3DFace*, SoftTriangleRun, Mesh, Triangles, Source, Parts, Edges,
+                             Line, Points, Picture>;
   struct Item {
     const QORVizVertexBuffer* buffer;  // null for what has arrays of its own
     Shape shape;
@@ -135,6 +142,7 @@ class SoftDrawQueue final : private SoftRaster::Waiting {
     return _modelNumber == _geometry.GetModelNumber() && _looks[item.look] == _geometry.GetLook();
   }
   size_t CountShadedPixels(const QORVizVertexBuffer* buffer, const Shape& shape) const;
+  bool CanSortFaces() const { return !_geometry.GetLook().isOutlined && _raster.IsPlain(); }
   float GetDistance(const Item& item) const;
   void Add(const QORVizVertexBuffer* buffer, const Shape& shape, const Shader& shader, size_t work);
   // The last item, if it is of that kind, what comes now is drawn alike, and it leaves some to others.
@@ -160,6 +168,7 @@ class SoftDrawQueue final : private SoftRaster::Waiting {
   void Draw(const QORViz3DFace*, const Item&, SoftGeometry&, SoftBands::Group*);
   void Draw(const SoftTriangleRun&, const Item&, SoftGeometry&, SoftBands::Group*);
   void Draw(const Mesh&, const Item&, SoftGeometry&, SoftBands::Group*);
+  void Draw(const Triangles&, const Item&, SoftGeometry&, SoftBands::Group*);
   void Draw(const Source&, const Item&, SoftGeometry&, SoftBands::Group*);
   void Draw(const Parts&, const Item&, SoftGeometry&, SoftBands::Group*);
   void Draw(const Edges&, const Item&, SoftGeometry&, SoftBands::Group*);
@@ -182,10 +191,11 @@ class SoftDrawQueue final : private SoftRaster::Waiting {
   uint64_t _modelNumber = 0;  // of the last one
   std::vector<SoftGeometry::Look> _looks;
   std::vector<SoftEdgeIndices> _edges;
-  std::vector<float> _points;  // of the lines
+  std::vector<float> _points;  // of lines and triangles
+  std::vector<uint32_t> _corners;
   std::vector<Point> _marked;
   size_t _work = 0;
-  size_t _ownFloats = 0;  // of the meshes
+  size_t _ownFloats = 0;  // of meshes and triangles
   bool _borrows = false;
   const std::shared_ptr<Storage> _storage;
   tbb::enumerable_thread_specific<Worker> _workers;

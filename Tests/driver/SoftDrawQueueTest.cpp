@@ -187,9 +187,11 @@ std::vector<uint32_t> DrawScene(const std::vector<Mesh>& meshes, State state, bo
                                                static_cast<float>(i % 10) / 10, 471100 * i);
     if (waits) {
       queue.AddFace(std::make_shared<SoftMesh>(own), shader);
+      queue.AddFace({points, 3 * own.pointCount}, mesh.indices);
       queue.AddPicture(wedge, Wedge::Size * Wedge::Size / 2);
     } else {
       geometry.DrawFace(own.points, own.pointCount, own.normals, own.normalCount, own.face, shader.get());
+      geometry.DrawFace(own.points, own.pointCount, nullptr, 0, own.face);
       const SoftRaster::Blending blending(raster);
       wedge->ForEachPixel(wedge->GetRows(), [&](auto... pixel) { raster.Pixel(pixel...); });
     }
