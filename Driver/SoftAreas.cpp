@@ -1,6 +1,7 @@
 #include "SoftAreas.h"
 
 #include <algorithm>
+#include <cmath>
 
 #include "SoftShader.h"
 #include "SoftTessellation.h"
@@ -19,6 +20,25 @@ struct Area : SoftMesh {
   SoftAreas::Triangles own;
 };
 
+// Whether a closed contour goes around once and always turns to the same side. It may stand still.
+bool IsConvex(const float* points, int count) {
+  bool turnsLeft = false, turnsRight = false;
+  double beforeX = 0, beforeY = 0;
+  int reversals = 0;
+  const auto isForwards = [](double x, double y) { return x > 0 || (x == 0 && y > 0); };
+  for (int i = 0; i < 2 * count; ++i) {  // the second round knows what came before the first point
+    const float* const from = points + 2 * size_t(i % count);
+    const float* const to = points + 2 * size_t((i + 1) % count);
+    const double x = double{to[0]} - from[0], y = double{to[1]} - from[1], turn = beforeX * y - beforeY * x;
+    if (!std::isfinite(turn)) return false;
+    if (x == 0 && y == 0) continue;
+    turnsLeft |= turn > 0, turnsRight |= turn < 0;
+    reversals += i >= count && isForwards(x, y) != isForwards(beforeX, beforeY);
+    beforeX = x, beforeY = y;
+  }
+  return !(turnsLeft && turnsRight) && reversals <= 2;
+}
+
 struct Strip final : Area, SoftShader {
   void Shade(const SoftTriangle& triangle, int x, int y, int count, uint32_t* pixels) const override {
     const auto& [a, b, c] = triangle.corners;
@@ -30,6 +50,17 @@ struct Strip final : Area, SoftShader {
 };
 
 }  // namespace
+
+void SoftAreas::Triangles::Set(const float* contour, int count) {
+  if (!IsConvex(contour, count)) return Set(SoftTessellation(contour, 1, &count, SoftTessellation::EvenOdd));
+  points.clear();
+  corners.clear();
+  for (int i = 0; i < count; ++i) {
+    points.insert(points.end(), {contour[2 * size_t(i)], contour[2 * size_t(i) + 1], 0});
+    const auto last = static_cast<uint32_t>(i);
+    if (i > 1) corners.insert(corners.end(), {0, last - 1, last});
+  }
+}
 
 void SoftAreas::Triangles::Set(const SoftTessellation& area) {
   Set(area.GetPoints().data(), static_cast<int>(area.GetKinds().size()), area.GetKinds().data(),

@@ -14,6 +14,8 @@ class SoftAreas {
  public:
   // Areas come in thousands, and may all use the same arrays.
   struct Triangles {
+    // What a closed contour winds around an odd number of times.
+    void Set(const float* contour, int count);
     void Set(const SoftTessellation& area);
     // Triangles, strips and fans as a tessellation has them.
     void Set(const float* points, int primitiveCount, const int* kinds, const int* lengths,

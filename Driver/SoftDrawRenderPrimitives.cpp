@@ -385,7 +385,7 @@ void SoftDrawRender::ImmediateDraw2DPolygon(const float* points, int count, int 
   if (primitiveCount > 0)
     _triangles.Set(points, primitiveCount, kinds, lengths, indices);
   else
-    _triangles.Set(SoftTessellation(points, 1, &count, SoftTessellation::EvenOdd));
+    _triangles.Set(points, count);
   AddArea(_look.color[3] < 1, _triangles.points, _triangles.corners);
   _lookChanged = true;
 }

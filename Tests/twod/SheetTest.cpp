@@ -263,6 +263,37 @@ TEST_F(SheetTest, OnePointThatIsNoNumberIsLeftOut) {
   }
 }
 
+// Wherever they begin, and whether they are convex, hollow, crossed, or stand still at a corner.
+TEST_F(SheetTest, ContoursThatAHostDrawsLookAsPolygonsDo) {
+  struct Contour final : QORDynamicGP {
+    explicit Contour(const std::vector<float>& points) : points(points) {}
+    void ImmediateDraw(QORRender& render, const QORViewpoint*, const QORViewport*) override {
+      render.ImmediateDraw2DPolygon(points.data(), static_cast<int>(points.size() / 2), 1, 0, nullptr,
+                                    nullptr, nullptr, TessNone);
+    }
+    const std::vector<float> points;
+  };
+  const auto draw = [this](QORGraphicPrimitive* gp) {
+    Add(gp);
+    Draw();
+    Clear();
+    return std::vector(image->GetPixelsToRead(), image->GetPixelsToRead() + 4 * Width * Height);
+  };
+  for (std::vector<float> points : {std::vector<float>{2, 1, 15, 2, 14, 8, 9, 9, 3, 7},
+                                    {2, 1, 10, 4, 18, 1, 10, 9},
+                                    {5, 1, 10, 9, 15, 1, 3, 6, 17, 6},
+                                    {8, 9, 9, 1, 18, 2, 17, 8, 3, 7, 4, 3, 7.5f, 3},
+                                    {2, 1, 2, 1, 10, 4, 18, 1, 10, 9}}) {
+    for (size_t corner = 0; corner < points.size(); corner += 2) {
+      std::ranges::rotate(points, points.begin() + 2);
+      const int count = static_cast<int>(points.size() / 2);
+      EXPECT_EQ(draw(new Contour(points)),
+                draw(new QOR2DPolygonGP(points.data(), count, 1, 0, nullptr, nullptr, nullptr)))
+          << count << " corners, from " << points[0] << ", " << points[1];
+    }
+  }
+}
+
 // Bars across bars, as one area.
 TEST_F(SheetTest, AreasThatCrossThemselvesOften) {
   constexpr int bars = 80;
