@@ -12,6 +12,7 @@
 #include "System/list.h"
 #include "TouchedMemory.h"
 #include "base/QORVisualizationScheduler.h"
+#include "builders/VisSolids.h"
 #include "culling/QORCullingRender.h"
 #include "geometry/QOR3DViewport.h"
 #include "picking/QORPickPathList.h"
@@ -29,14 +30,21 @@ namespace {
 constexpr float Pixels = 1000, HalfWindow = 0.5f, Radius = 5;
 
 struct View {
-  explicit View(int leaves) : scene(leaves), support(new QORSupport(Pixels, Pixels, nullptr)) {
+  // The scene lies behind itself again, a little lower, as often as it has floors.
+  explicit View(int leaves, int floors = 1, QOR3DRep* leaf = nullptr)
+      : scene(leaves, leaf), support(new QORSupport(Pixels, Pixels, nullptr)) {
     QORVisualizationScheduler::CreateInstance();
     support->SetCullingPrecision(0);
     const float size = 2 * static_cast<float>(scene.side);
     viewpoint =
         new QOR3DViewpoint(QORMathPointf(size / 2, size / 2, 4 * size), QORMathDirectionf(0, 0, -1),
                            QORMathDirectionf(0, 1, 0), size, 8 * size, QORProjectionPerspective, 4 * size);
-    viewpoint->AddRep(scene.root);
+    for (int floor = 0; floor < floors; ++floor) {
+      QOR3DBagRep* const place = QOR3DBagRep::CreateRep();
+      place->SetMatrix(QOR4x4Matrix(QORMathVectorf(0, 0, -2 * static_cast<float>(floor))));
+      place->AddChild(*scene.root);
+      viewpoint->AddRep(place);
+    }
     viewpoint->Reframe(Pixels, Pixels, support->GetMMInSupportUnit(), 1);
     viewpoints.Append(viewpoint);
   }
@@ -142,6 +150,20 @@ void PickNearAndTouch(benchmark::State& state) {
                     {"touch/pick", touches.microseconds / picks.microseconds}};
 }
 BENCHMARK(PickNearAndTouch)->Arg(1000000)->Iterations(20)->Unit(benchmark::kMillisecond);
+
+// The same among bodies with edges, most of which lie behind others.
+void PickNearInDepth(benchmark::State& state) {
+  constexpr int Floors = 40;
+  View view(static_cast<int>(state.range(0)) / Floors, Floors,
+            CreateVis3DCuboid({0, 0, 0}, {1.8, 0, 0}, {0, 1.8, 0}, {0, 0, 1}));
+  Sweep picks, near;
+  for (auto _ : state) {
+    picks.Run(view, Pick<Radius>);
+    near.Run(view, PickNear);
+  }
+  state.counters = {{"near/pick", near.microseconds / picks.microseconds}};
+}
+BENCHMARK(PickNearInDepth)->Arg(200000)->Iterations(5)->Unit(benchmark::kMillisecond);
 
 double Time(auto&& step) {
   const std::clock_t start = std::clock();

@@ -172,6 +172,23 @@ TEST(NearPicks, OnlyWhatCanBeSeenIsConfirmed) {
   EXPECT_TRUE(Neighbourhood(stage.GetSupport(), CenterX - 20, CenterY, 1).Find(wall));
 }
 
+// Among dozens that two plates hide, or that lie before them. A face hides what is seen less than a pixel
+// beside it.
+TEST(NearPicks, LinesAreFoundInAGap) {
+  constexpr float Pixel = 1.f / Stage::PixelsPerUnit, HalfGap = 4 * Pixel;
+  Stage stage;
+  for (const float side : {-1.f, 1.f}) stage.Add(MakeSquare(side * (HalfGap + 1), 0, 0, 1, 0x404040FF));
+  std::map<QOR3DCustomRep*, bool> lines;
+  for (int i = 0; i < 44; ++i) {
+    const float x = (static_cast<float>(i) / 2 - 10.75f) * Pixel, z = i % 5 == 0 ? 0.5f : -0.5f;
+    QOR3DCustomRep* const line = MakeSimplex({{x, -0.5f, z}, {x, 0.5f, z}});
+    stage.Add(line);
+    lines[line] = z > 0 || std::abs(x) < HalfGap - Pixel;
+  }
+  const Neighbourhood hits(stage.GetSupport(), CenterX, CenterY, 12);
+  for (const auto& [line, isSeen] : lines) EXPECT_EQ(hits.Find(line) != nullptr, isSeen);
+}
+
 // Whatever else is seen around the cursor: a line over the marker, or a strip in front that is as thin.
 TEST(NearPicks, TheNearestInSightComesFirst) {
   constexpr float Pixel = 1.f / Stage::PixelsPerUnit;

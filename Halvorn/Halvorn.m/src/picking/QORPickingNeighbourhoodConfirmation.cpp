@@ -29,9 +29,8 @@ class QORPickingNeighbourhoodRender::Confirmation {
         _paths(render._pickPathList.GetPickPathList().begin(), render._pickPathList.GetPickPathList().end()),
         _views(render._pickPathList.GetPickPathList()),
         _thinnestFirst(!render._support->ViewMode(QORViewFaces) && render._support->ViewMode(QORViewEdges)) {
-    // Both lists are in the order of the hits. Of caps it isn't known where they are seen.
-    auto candidates = std::exchange(render._candidates, {});
-    auto next = candidates.begin();
+    const std::vector<Candidate> candidates = std::exchange(render._candidates, {});
+    size_t next = 0;
     _places.reserve(_paths.size());
     for (size_t i = 0; i < _paths.size(); ++i) {
       const bool isOtherWay = i == 0 || !IsSameWay(*_paths[i - 1], *_paths[i]);
@@ -39,9 +38,10 @@ class QORPickingNeighbourhoodRender::Confirmation {
       const bool isTwin = !isOtherWay && GetElement(*_paths[i - 1]) == GetElement(*_paths[i]);
       const int firstTwin = isTwin ? _places.back().firstTwin : static_cast<int>(i);
       Place& place = _places.emplace_back(_paths[i]->GetViewpoint(), _wayCount - 1, firstTwin);
-      if (next == candidates.end() || next->path.get() != _paths[i]) continue;
-      place.extent = next->extent;
-      place.isFront = next++->isFront;
+      const Candidate* const candidate = FindCandidate(*_paths[i], candidates, next);
+      if (!candidate) continue;
+      place.extent = candidate->extent;
+      place.isFront = candidate->isFront;
     }
   }
 
@@ -50,6 +50,7 @@ class QORPickingNeighbourhoodRender::Confirmation {
     if (_sorted.size() < 2) return;
     _render._pickPathList.GetPickPathList().Empty();
     GetPickPathesByType();
+    SortFaces();
     GetVisibleFaces();
     Indices visible = _others, hidden;
     visible.insert(visible.end(), _faces.begin(), _faces.end());
@@ -60,6 +61,7 @@ class QORPickingNeighbourhoodRender::Confirmation {
       for (const auto& [pixel, lines] : GetIntersectionList(_lines))
         GetVisibleOnIntersection(pixel, lines, visible, hidden);
     _render._pickWindow = _window;
+    _render._looksOnlyAtFaces = false;
     TakeOneOfEach(visible, hidden);
     Rebuild(visible, hidden);
   }
@@ -77,6 +79,7 @@ class QORPickingNeighbourhoodRender::Confirmation {
   };
   using Hits = std::vector<Hit>;
   static constexpr float Rounding = 0.1f;  // of where something is seen, in pixels
+  static constexpr float Near = 1;         // what is so near a point or line may hide it
   static constexpr QORVizPickPathHiddenMode NotHidden{0}, HiddenByOthers{1}, OutOfQuestion{2};
 
   struct Place {
@@ -94,7 +97,23 @@ class QORPickingNeighbourhoodRender::Confirmation {
     QORMathPoint point;
     QORMathDirectionf normal;
     bool isFace;
+    Extent extent;
     int face = -1;  // among the hits, once it is known
+  };
+  // The faces that depth sorts, of one view or on top of it.
+  struct Layer {
+    QORViewpoint* viewpoint;
+    bool isOnTop;
+    Indices faces;             // the nearest first
+    std::vector<Extent> rows;  // around so many of them
+  };
+  static constexpr size_t Row = 16;
+  // A face that hides what lies behind it around a pixel.
+  struct Shade {
+    int face;
+    Pixel pixel;
+    float distance;  // from there to the face
+    Extent extent;   // of what of it is seen there
   };
 
   static bool IsSameWay(const QORPickPath& a, const QORPickPath& b) {
@@ -103,11 +122,17 @@ class QORPickingNeighbourhoodRender::Confirmation {
     while (i > 0 && a[i - 1] == b[i - 1]) --i;
     return i == 0;
   }
-  static Indices Join(Indices first, const Indices& second) {
-    first.insert(first.end(), second.begin(), second.end());
-    return first;
+  // Both lists are in the order of the hits. Of caps it isn't known where they are seen.
+  static const Candidate* FindCandidate(const QORPickPath& hit, const std::vector<Candidate>& candidates,
+                                        size_t& next) {
+    return next < candidates.size() && candidates[next].path.get() == &hit ? &candidates[next++] : nullptr;
   }
   static bool Has(const Indices& indices, int index) { return std::ranges::count(indices, index) != 0; }
+  auto GetTwins(int i) const {
+    const auto isTwin = [this, first = _places[i].firstTwin](int k) { return _places[k].firstTwin == first; };
+    return std::views::iota(_places[i].firstTwin, static_cast<int>(_places.size())) |
+           std::views::take_while(isTwin);
+  }
   bool IsPoint(int i) const { return _paths[i]->GetDimension() < 0.5f; }
   static bool IsFace(const QORPickPath& hit) { return hit.GetDimension() >= 1.5f; }
   bool IsFace(int i) const { return IsFace(*_paths[i]); }
@@ -134,13 +159,12 @@ class QORPickingNeighbourhoodRender::Confirmation {
   // nearer one may end beside it. The nearest face of all may be so thin that it lies between the samples.
   void GetVisibleFaces() {
     constexpr float Reach = 3;
-    const Indices all = _hiding = std::exchange(_faces, {});
+    const Indices all = std::exchange(_faces, {});
     const auto keep = [this](int face) {
       if (!Has(_faces, face)) _faces.push_back(face);
     };
-    _render._looksOnlyAtFaces = true;
     for (const Pixel& sample : GetSamples()) {
-      const Hits found = PickOnIntersection(sample, all, Reach);
+      const Hits found = PickOnIntersection(sample, {}, Reach);
       if (!found.empty()) keep(found[0].path);
       const auto there = std::ranges::find(found, 0, &Hit::distance);
       if (there != found.end()) keep(there->path);
@@ -148,11 +172,10 @@ class QORPickingNeighbourhoodRender::Confirmation {
     const auto nearest =
         std::ranges::min_element(all, {}, [this](int i) { return _paths[i]->GetDistance(); });
     if (nearest != all.end() && _paths[*nearest]->GetDistance() > 0 && !Has(_faces, *nearest)) {
-      const Hits found = PickOnIntersection(GetPixel(*_paths[*nearest]), all, Rounding);
+      const Hits found = PickOnIntersection(GetPixel(*_paths[*nearest]), {}, Rounding);
       const auto isTwin = [&](int i) { return _places[i].firstTwin == _places[*nearest].firstTwin; };
       if (!found.empty()) keep(isTwin(found[0].path) ? *nearest : found[0].path);
     }
-    _render._looksOnlyAtFaces = false;
   }
 
   // The middle of the disc, and a grid over the part of it that lies in the picture, wider in large ones.
@@ -199,7 +222,61 @@ class QORPickingNeighbourhoodRender::Confirmation {
 
   // No line hides a point, which is drawn wider.
   void GetVisibleOnIntersection(const Pixel& pixel, const Indices& group, Indices& visible, Indices& hidden) {
-    GetVisiblePickPathes(PickOnIntersection(pixel, Join(group, _hiding), 1), group, visible, hidden);
+    if (IsShaded(pixel, group)) return;
+    const Hits ordered = PickOnIntersection(pixel, group, Near);
+    GetVisiblePickPathes(ordered, group, visible, hidden);
+    const auto face = std::ranges::find_if(ordered, [this](const Hit& hit) { return IsFace(hit.path); });
+    if (face != ordered.end()) AddShade(face->path, pixel);
+  }
+
+  // Large scenes have thousands of lines behind a few faces. A face that hides one of them hides those
+  // around, too: most need no look of their own.
+  bool IsShaded(const Pixel& pixel, const Indices& group) {
+    const auto getDistance = [&](const Shade& shade) {
+      return std::hypot(pixel.first - shade.pixel.first, pixel.second - shade.pixel.second);
+    };
+    const Shade* nearest = nullptr;
+    for (const Shade& shade : std::views::reverse(_shades)) {
+      if (pixel.first - shade.pixel.first > 2 * Near) break;  // they come from left to right
+      const float distance = getDistance(shade);
+      constexpr float Limit = 0.99f * Near;  // distances are rounded down
+      if (distance + shade.distance < Limit && Hides(shade, pixel, group)) return true;
+      if (!nearest || distance < getDistance(*nearest)) nearest = &shade;
+    }
+    return nearest && AddShade(nearest->face, pixel) && Hides(_shades.back(), pixel, group);
+  }
+
+  bool Hides(const Shade& shade, const Pixel& pixel, const Indices& group) const {
+    if (!_places[shade.face].extent.IsNear({pixel.first, pixel.second}, Near + Rounding)) return false;
+    QORViewpoint& viewpoint = *_paths[shade.face]->GetViewpoint();
+    const Ray ray = _render.ComputeRay(viewpoint, pixel.first, pixel.second);
+    const QORMathVector sight = ray.end - ray.begin;
+    const QORMathPlane cover(shade.extent.GetCorner(sight, true) + sight * CoverMargin,
+                             QORMathDirection(sight));
+    return std::ranges::all_of(group, [&](int i) {
+      // Looks don't tell one line of an element from another.
+      const auto isBehind = [&](int twin) { return IsFace(twin) || _places[twin].extent.IsBehind(cover); };
+      return _places[i].viewpoint == &viewpoint && !_paths[i]->IsOnTop() &&
+             std::ranges::all_of(GetTwins(i), isBehind);
+    });
+  }
+
+  bool AddShade(int face, const Pixel& pixel) {
+    QORPickPath& path = *_paths[face];
+    // What lies on a sheet is as deep as the sheet under the pixel, and twins are told apart only roughly.
+    const bool isOfSheet = !path[path.Size() - 1]->IsA3DRep(),
+               hasTwin = std::ranges::any_of(GetTwins(face), [&](int i) { return i != face && IsFace(i); });
+    if (_thinnestFirst || isOfSheet || hasTwin || path.IsOnTop() || !_places[face].extent.IsKnown())
+      return false;
+    constexpr float Reach = 2 * Near;  // whoever is near the pixel looks no further
+    std::vector<Seen> seen;
+    _render._looksOnlyAtFaces = _render._looksAround = true;
+    LookThrough(*path.GetViewpoint(), false, pixel, Reach, [&] { seen = LookAgain(path); });
+    _render._looksAround = false;
+    for (const Seen& hit : std::ranges::equal_range(seen, GetElement(path), {}, &Seen::element))
+      if (hit.isFace && hit.distance < Near && hit.extent.IsKnown() && FindFace(hit, face) == face)
+        return _shades.push_back({face, pixel, hit.distance, hit.extent}), true;
+    return false;
   }
 
   // Of the group, what comes before the first face. Another point hides a point.
@@ -220,64 +297,118 @@ class QORPickingNeighbourhoodRender::Confirmation {
     }
   }
 
-  // The render looks for them itself: it has its filters and options. Its list is empty meanwhile.
-  Hits PickOnIntersection(const Pixel& pixel, const Indices& candidates, float radius) {
-    Hits found;
-    _render._pickWindow = {pixel.first, radius, pixel.second, radius};
-    const auto look = [&](QORViewpoint& viewpoint, bool isOnTop) {
-      const auto isHere = [&](int i) {
-        return _places[i].extent.IsNear({pixel.first, pixel.second}, radius + Rounding) &&
-               _places[i].viewpoint == &viewpoint && _paths[i]->IsOnTop() == isOnTop;
-      };
-      Indices here;
-      std::ranges::copy_if(candidates, std::back_inserter(here), isHere);
-      if (here.empty()) return;
-      _render._showSpace = viewpoint.IsShowSpace();
-      isOnTop ? _render.BeginDrawOnTop(viewpoint) : _render.BeginDraw(viewpoint, 0);
-      // One look at a rep finds all its elements.
-      std::vector<std::optional<std::vector<Seen>>> looks(_wayCount);
-      const auto getHits = [&](int i) {
-        std::optional<std::vector<Seen>>& seen = looks[_places[i].way];
-        const std::span<Seen> all = seen ? std::span(*seen) : std::span<Seen>();
-        return std::ranges::equal_range(all, GetElement(*_paths[i]), {}, &Seen::element);
-      };
-      // What lies in front hides most of the others as a whole: nobody needs to look at them.
-      Indices nearestFirst = here;
-      std::ranges::stable_sort(nearestFirst, {}, [&](int i) { return _paths[i]->GetDeep(); });
-      float cover = std::numeric_limits<float>::max();
-      for (const int i : nearestFirst) {
-        std::optional<std::vector<Seen>>& seen = looks[_places[i].way];
-        if (!seen && _render._cover && _places[i].extent.IsBehind(*_render._cover)) continue;
-        if (!seen) seen = LookAgain(*_paths[i]);
-        if (!IsFace(i) || _thinnestFirst) continue;
-        for (const Seen& hit : getHits(i)) {
-          const float depth = std::get<2>(hit.key);
-          if (depth < cover && (hit.distance == 0 || !_render._looksOnlyAtFaces))
-            _render.SetCover(cover = depth);
+  void SortFaces() {
+    for (QORViewpoint* const viewpoint : _viewpoints)
+      for (const bool isOnTop : {false, true}) {
+        Layer& layer = _layers.emplace_back(viewpoint, isOnTop);
+        std::ranges::copy_if(_faces, std::back_inserter(layer.faces), [&](int i) { return IsIn(layer, i); });
+        SortByDepth(layer.faces);
+        for (size_t i = 0; i < layer.faces.size(); ++i) {
+          if (i % Row == 0) layer.rows.emplace_back();
+          layer.rows.back().Add(_places[layer.faces[i]].extent);
         }
       }
-      _render._cover.reset();
-      for (const int i : here)
-        for (Seen& hit : getHits(i)) {
-          if (IsFace(i) != hit.isFace) continue;
-          if (hit.isFace && hit.face < 0) hit.face = FindFace(hit, i);
-          if (!hit.isFace || hit.face == i) found.push_back({hit.key, i, hit.distance});
-        }
-      isOnTop ? _render.EndDrawOnTop() : _render.EndDraw(viewpoint);
-    };
-    for (QORViewpoint* const viewpoint : _viewpoints) look(*viewpoint, false), look(*viewpoint, true);
-    std::ranges::reverse(found);  // what is drawn last covers the others at its depth
-    std::ranges::stable_sort(found, {}, &Hit::key);
+  }
+  void SortByDepth(Indices& hits) const {
+    std::ranges::stable_sort(hits, {}, [this](int i) { return _paths[i]->GetDeep(); });
+  }
+  bool IsIn(const Layer& layer, int i) const {
+    return _places[i].viewpoint == layer.viewpoint && _paths[i]->IsOnTop() == layer.isOnTop;
+  }
+
+  // Of the group and of all faces. The render looks for them itself: it has its filters and options. Its list
+  // is empty meanwhile.
+  Hits PickOnIntersection(const Pixel& pixel, const Indices& group, float radius) {
+    Hits found;
+    for (const Layer& layer : _layers) {
+      Indices others;
+      std::ranges::copy_if(group, std::back_inserter(others), [&](int i) { return IsIn(layer, i); });
+      SortByDepth(others);
+      if (!layer.faces.empty() || !others.empty())
+        LookThrough(*layer.viewpoint, layer.isOnTop, pixel, radius,
+                    [&] { PickInLayer(layer, pixel, others, group.empty(), radius, found); });
+    }
+    // What is drawn last covers the others at its depth.
+    std::ranges::stable_sort(found, {}, [](const Hit& hit) { return std::pair(hit.key, -hit.path); });
     return found;
+  }
+
+  void LookThrough(QORViewpoint& viewpoint, bool isOnTop, const Pixel& pixel, float radius, auto&& look) {
+    _render._pickWindow = {pixel.first, radius, pixel.second, radius};
+    _render._showSpace = viewpoint.IsShowSpace();
+    isOnTop ? _render.BeginDrawOnTop(viewpoint) : _render.BeginDraw(viewpoint, 0);
+    look();
+    isOnTop ? _render.EndDrawOnTop() : _render.EndDraw(viewpoint);
+  }
+
+  void PickInLayer(const Layer& layer, const Pixel& pixel, const Indices& others, bool onlyFaces,
+                   float radius, Hits& found) {
+    const auto isHere = [&](const Extent& extent) {
+      return extent.IsNear({pixel.first, pixel.second}, radius + Rounding);
+    };
+    const auto isCovered = [&](const Extent& extent) {
+      return _render._cover && extent.IsBehind(*_render._cover);
+    };
+    // One look at a rep finds all its elements.
+    std::vector<std::optional<std::vector<Seen>>> looks(_wayCount);
+    const auto getHits = [&](int i) {
+      std::optional<std::vector<Seen>>& seen = looks[_places[i].way];
+      const std::span<Seen> all = seen ? std::span(*seen) : std::span<Seen>();
+      return std::ranges::equal_range(all, GetElement(*_paths[i]), {}, &Seen::element);
+    };
+    Indices here;
+    float cover = std::numeric_limits<float>::max();
+    const auto look = [&](int i) {
+      const Extent& extent = _places[i].extent;
+      if (!isHere(extent)) return;
+      here.push_back(i);
+      std::optional<std::vector<Seen>>& seen = looks[_places[i].way];
+      // What is under the cursor may come to the front where the window ends.
+      const bool mayEmerge = onlyFaces && _paths[i]->GetDistance() == 0;
+      if (!seen && !mayEmerge && isCovered(extent)) return;
+      if (!seen) {
+        _render._looksOnlyAtFaces =
+            std::ranges::none_of(others, [&](int k) { return _places[k].way == _places[i].way; });
+        seen = LookAgain(*_paths[i]);
+      }
+      if (!IsFace(i) || _thinnestFirst) return;
+      for (const Seen& hit : getHits(i)) {
+        const float depth = std::get<2>(hit.key);
+        if (depth < cover && (hit.distance == 0 || !onlyFaces)) _render.SetCover(cover = depth);
+      }
+    };
+    // What lies in front hides most of the others as a whole: nobody needs to look at them.
+    auto next = others.begin();
+    for (size_t row = 0; row < layer.rows.size(); ++row) {
+      const Extent& extent = layer.rows[row];
+      if (!isHere(extent) || (!onlyFaces && isCovered(extent))) continue;
+      const size_t end = std::min((row + 1) * Row, layer.faces.size());
+      for (size_t i = row * Row; i < end; ++i) {
+        const int face = layer.faces[i];
+        while (next != others.end() && _paths[*next]->GetDeep() <= _paths[face]->GetDeep()) look(*next++);
+        look(face);
+      }
+    }
+    std::for_each(next, others.end(), look);
+    _render._cover.reset();
+    for (const int i : here)
+      for (Seen& hit : getHits(i)) {
+        if (IsFace(i) != hit.isFace) continue;
+        if (hit.isFace && hit.face < 0) hit.face = FindFace(hit, i);
+        if (!hit.isFace || hit.face == i) found.push_back({hit.key, i, hit.distance});
+      }
   }
 
   // Sorted by the element.
   std::vector<Seen> LookAgain(QORPickPath& path) {
     std::vector<Seen> seen;
     _render.DrawAgain(path);
-    for (const QORPickPath* const hit : _render._pickPathList.GetPickPathList())
+    size_t next = 0;
+    for (const QORPickPath* const hit : _render._pickPathList.GetPickPathList()) {
+      const Candidate* const candidate = FindCandidate(*hit, _render._candidates, next);
       seen.push_back({GetElement(*hit), GetKey(*hit), hit->GetDistance(), hit->GetIntersectionPoint(),
-                      hit->GetNormalVector(), IsFace(*hit)});
+                      hit->GetNormalVector(), IsFace(*hit), candidate ? candidate->extent : Extent()});
+    }
     _render._pickPathList.Reset();
     _render._candidates.clear();
     if (!std::ranges::is_sorted(seen, {}, &Seen::element)) std::ranges::stable_sort(seen, {}, &Seen::element);
@@ -358,7 +489,8 @@ class QORPickingNeighbourhoodRender::Confirmation {
   const bool _thinnestFirst;
   Indices _sorted, _others;
   Indices _points, _lines, _faces;  // the last are those that are seen
-  Indices _hiding;                  // all faces
+  std::vector<Layer> _layers;
+  std::vector<Shade> _shades;
 };
 
 void QORPickingNeighbourhoodRender::DrawAgain(QORPickPath& path) {
@@ -372,11 +504,10 @@ void QORPickingNeighbourhoodRender::DrawAgain(QORPickPath& path) {
 }
 
 void QORPickingNeighbourhoodRender::SetCover(float depth) {
-  constexpr double Margin = 1e-4;  // points and lines come before the faces around them
   const Ray ray = ComputeRay(*GetOuterViewpoint(), _pickWindow.x, _pickWindow.y);
   const QORMathVector sight = ray.end - ray.begin;
   if (sight.SquareNorm() > 0)
-    _cover = QORMathPlane(ray.begin + sight * (depth + Margin), QORMathDirection(sight));
+    _cover = QORMathPlane(ray.begin + sight * (depth + CoverMargin), QORMathDirection(sight));
 }
 
 void QORPickingNeighbourhoodRender::ConfirmPickPath(list<QORViewpoint>& viewpoints) {

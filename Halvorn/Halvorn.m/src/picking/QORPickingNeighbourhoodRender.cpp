@@ -161,22 +161,31 @@ void QORPickingNeighbourhoodRender::Extent::Add(const QORMathPoint2D& pixel, con
   }
 }
 
+void QORPickingNeighbourhoodRender::Extent::Add(const Extent& other) {
+  if (!other.IsKnown()) return AddAll();
+  Add(other.low, other.lowest);
+  Add(other.high, other.highest);
+}
+
 void QORPickingNeighbourhoodRender::Extent::AddAll() {
   low = {-Far, -Far}, high = {Far, Far};
   lowest = {-Far, -Far, -Far}, highest = {Far, Far, Far};
 }
 
 bool QORPickingNeighbourhoodRender::Extent::IsBehind(const QORMathPlane& cover) const {
-  if (highest.x < lowest.x) return false;
-  const QORMathDirection& sight = cover.GetNormal();
-  QORMathPoint nearest;
-  for (int axis = 0; axis < 3; ++axis) nearest[axis] = (sight[axis] < 0 ? highest : lowest)[axis];
-  return (nearest - cover.GetOrigin()) * sight > 0;
+  const QORMathVector sight(cover.GetNormal());
+  return IsKnown() && (GetCorner(sight, false) - cover.GetOrigin()) * sight > 0;
+}
+
+QORMathPoint QORPickingNeighbourhoodRender::Extent::GetCorner(const QORMathVector& sight, bool last) const {
+  QORMathPoint corner;
+  for (int axis = 0; axis < 3; ++axis) corner[axis] = ((sight[axis] < 0) != last ? highest : lowest)[axis];
+  return corner;
 }
 
 bool QORPickingNeighbourhoodRender::Extent::IsNear(const QORMathPoint2D& pixel, double distance) const {
-  return high.x < low.x || (pixel.x > low.x - distance && pixel.x < high.x + distance &&
-                            pixel.y > low.y - distance && pixel.y < high.y + distance);
+  return !IsKnown() || (pixel.x > low.x - distance && pixel.x < high.x + distance &&
+                        pixel.y > low.y - distance && pixel.y < high.y + distance);
 }
 
 // Tests in space.
@@ -225,7 +234,7 @@ int QORPickingNeighbourhoodRender::PickPoint3D(const float* point, float dimensi
   if (!GetTrap().clipping.Keeps(place) || !GetDepth(place, depth)) return 0;
   const QORMathPoint2D pixel = Project(place);
   const double distance = pixel.DistanceTo(GetPixel());
-  AddToExtent(pixel, place);
+  _extent.Add(pixel, ToRoot(place));
   return IsInRange(distance) && Store(place, normal, dimension, id, distance);
 }
 
@@ -246,7 +255,7 @@ int QORPickingNeighbourhoodRender::PickLine3D(const float* a, const float* b, fl
   constexpr double Far = std::numeric_limits<double>::max();
   const Nearest nearest =
       isEndless ? FindNearest(GetPixel(), start, end, -Far, Far) : FindNearest(GetPixel(), start, end);
-  AddToExtent(start, from), AddToExtent(end, to);
+  _extent.Add(start, ToRoot(from)), _extent.Add(end, ToRoot(to));
   if (isEndless) _extent.AddAll();
   if (!IsInRange(nearest.distance)) return 0;
   const QORMathPoint hit = FindPointAt(nearest.pixel, from, to, isEndless, GetTrapFrame());
@@ -267,7 +276,7 @@ std::optional<QORMathPoint> QORPickingNeighbourhoodRender::FindUnderPixel(
 
 bool QORPickingNeighbourhoodRender::FindTriangles(const Mesh& mesh, std::vector<unsigned>& found) {
   const Trap& trap = GetTrap();
-  const bool isForNearest = !StopsAfterFirstPick() && !(_subSubElementsMode & Triangles);
+  const bool isForNearest = !StopsAfterFirstPick() && !(_subSubElementsMode & Triangles) && !_looksAround;
   if (isForNearest && !trap.flattening && trap.window.GetNbPlanes() >= 6) {
     FindMet(mesh, found);
     const auto isHit = [&](unsigned number) {
@@ -278,7 +287,7 @@ bool QORPickingNeighbourhoodRender::FindTriangles(const Mesh& mesh, std::vector<
       return trap.window.IsInsideTriangle(p, q, r) && !IsEdgeOn(toSecond ^ toThird) &&
              FindUnderPixel(corner, toSecond, toThird);
     };
-    if (std::ranges::any_of(found, isHit)) return true;
+    if (std::ranges::any_of(found, isHit)) return _extent.AddAll(), true;
     found.clear();
   }
   return QORPickingDistanceRender::FindTriangles(mesh, found);
@@ -288,6 +297,7 @@ int QORPickingNeighbourhoodRender::PickTriangle3D(const float* a, const float* b
                                                   const float* normal, int id) {
   if (!a || !b || !c || IsOnSheet() || !GetOuterViewpoint()) return 0;
   const Trap& trap = GetTrap();
+  if (_looksAround && !trap.clipping.IsOnlyPlanes()) return 0;  // it isn't known exactly what others leave
   QORMathPointf room[3];
   const float* const placed[] = {trap.Place(a, room[0]), trap.Place(b, room[1]), trap.Place(c, room[2])};
   if (!trap.window.IsInsideTriangle(placed[0], placed[1], placed[2])) return 0;
@@ -299,28 +309,32 @@ int QORPickingNeighbourhoodRender::PickTriangle3D(const float* a, const float* b
   const bool fromBehind = QORMathVector(direction) * trap._pickRay > 0;
 
   // Nothing is nearer than what the pixel shows.
-  if (const auto hit = FindUnderPixel(p, pq, pr)) {
-    _extent.AddAll();
-    return Store(*hit, direction, 2, id, 0, fromBehind);
+  const std::optional<QORMathPoint> shown = FindUnderPixel(p, pq, pr);
+  const auto storeShown = [&] { return shown ? Store(*shown, direction, 2, id, 0, fromBehind) : 0; };
+  const bool isShown = shown || GetCurrentPath().GetDistance() == 0;
+  if (isShown && !_looksAround) {
+    for (const QORMathPoint& corner : {p, q, r})
+      for (const double far : {-Extent::Far, Extent::Far}) _extent.Add({far, far}, ToRoot(corner));
+    return storeShown();
   }
-  if (GetCurrentPath().GetDistance() == 0) return _extent.AddAll(), 0;
   QORClippedPolygon polygon(p, q, r);
   polygon.Clip(trap.window);
   polygon.ClipByPlanes(trap.clipping);
-  if (polygon.GetCount() == 0) return 0;
+  if (polygon.GetCount() == 0) return storeShown();
   Nearest nearest{std::numeric_limits<double>::max(), 0, {}};
   int side = 0;
   const QORMathPoint2D first = Project(polygon[0]);
   QORMathPoint2D from = first;
   for (int i = 0; i < polygon.GetCount(); ++i) {
     const QORMathPoint2D to = i + 1 < polygon.GetCount() ? Project(polygon[i + 1]) : first;
-    AddToExtent(from, polygon[i]);
+    _extent.Add(from, ToRoot(polygon[i]));
     if (const Nearest next = FindNearest(GetPixel(), from, to); next.distance < nearest.distance) {
       nearest = next;
       side = i;
     }
     from = to;
   }
+  if (isShown) return storeShown();
   if (trap.clipping.IsOnlyPlanes()) {
     if (!IsInRange(nearest.distance)) return 0;
     if (static_cast<float>(nearest.distance) > GetCurrentPath().GetDistance())

@@ -88,16 +88,20 @@ class QOR_EXPORT QORPickingNeighbourhoodRender : public QORPickingDistanceRender
   struct Extent {
     static constexpr double Far = std::numeric_limits<double>::infinity();
     void Add(const QORMathPoint2D& pixel, const QORMathPoint& place);
+    void Add(const Extent& other);
     void AddAll();
+    bool IsKnown() const { return low.x <= high.x && lowest.x <= highest.x; }
     bool IsNear(const QORMathPoint2D& pixel, double distance) const;
     bool IsBehind(const QORMathPlane& cover) const;
+    // Of the box around the places, the corner that comes last along a line of sight, or first.
+    QORMathPoint GetCorner(const QORMathVector& sight, bool last) const;
 
     QORMathPoint2D low{Far, Far}, high{-Far, -Far};
     QORMathPoint lowest{Far, Far, Far}, highest{-Far, -Far, -Far};
   };
-  void AddToExtent(const QORMathPoint2D& pixel, const QORMathPoint& point) {
+  QORMathPoint ToRoot(const QORMathPoint& point) const {
     const QOR4x4Matrix* const frame = GetTrapFrame();
-    _extent.Add(pixel, frame ? *frame * point : point);
+    return frame ? *frame * point : point;
   }
   struct Candidate {
     QORHolder<QORPickPath> path;
@@ -118,5 +122,8 @@ class QOR_EXPORT QORPickingNeighbourhoodRender : public QORPickingDistanceRender
   bool _looksForFront = false;
   // What the confirmation looks for.
   bool _looksOnlyAtFaces = false;
+  bool _looksAround = false;           // at all of a face that the window shows, wherever it is hit
   std::optional<QORMathPlane> _cover;  // in the frame of the root; nothing wholly behind it counts
+  // Of the ray: points and lines come before the faces around them.
+  static constexpr double CoverMargin = 1e-4;
 };
