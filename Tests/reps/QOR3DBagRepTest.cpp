@@ -315,6 +315,24 @@ TEST(QOR3DBagRep, ObserversHearOfNewPlacements) {
   bag->Destroy();
 }
 
+TEST(QOR3DBagRep, WhatAnObserverPutsElsewhereOutlivesTheBag) {
+  struct Observer : VisSGObserver {
+    void RegisterSceneGraphEdge(QORRep&, QORRep&) override {}
+    void UnregisterSceneGraphEdge(QORRep&, QORRep& child) override {
+      EXPECT_EQ(home->AddChild(&child), S_OK);
+    }
+    void FeatureModified(QORRep&, const VisSGOccurrenceUpdateData&) override {}
+    QOR3DBagRep* const home = MakeBag({});
+  } observer;
+  QOR3DCustomRep* const part = MakeLeaf();
+  QOR3DBagRep* const bag = MakeBag({part});
+  const uint32_t references = part->GetRefCount();
+  observer.RegisterRootRep(*bag);
+  bag->Destroy();
+  EXPECT_EQ(part->GetRefCount(), references);
+  observer.home->Destroy();
+}
+
 TEST(QOR3DBagRep, CopiesOwnWhatTheyHave) {
   QOR3DBagRepWithBox* const source = QOR3DBagRepWithBox::CreateRep();
   const float box[] = {0, 1, 2, 3, 4, 5};

@@ -2,7 +2,7 @@
 
 #include <utility>
 
-class QORRep;
+#include "graph/QORRep.h"
 
 // While it lives, tells whether this thread takes the last parent from the rep. Bags on several threads may
 // let go of one at once; only one of them ends it, and the others must not look at it again.
@@ -13,7 +13,8 @@ class QORLastLink {
   QORLastLink& operator=(const QORLastLink&) = delete;
   ~QORLastLink() { innermost = _outer; }
 
-  bool IsGone() const { return _isGone; }
+  // Not when an observer that heard of it has given the rep another one.
+  bool IsGone() const { return _isGone && _rep->GetNbParents() == 0; }
   // By the rep, before anybody can give it another parent.
   static void TellGone(const QORRep& rep) {
     if (innermost && innermost->_rep == &rep) innermost->_isGone = true;
