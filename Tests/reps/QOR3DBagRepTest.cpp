@@ -111,6 +111,18 @@ TEST(QOR3DBagRep, ThreadsShareAPartAndOneOfThemEndsIt) {
   EXPECT_EQ(refused, 0);
 }
 
+// For the data-race checks: the part that was let go of belongs to whoever holds it.
+TEST(QOR3DBagRep, EndsWhileAnotherThreadGivesBackWhatItHolds) {
+  for (int round = 0; round < 200; ++round) {
+    QOR3DCustomRep* const held = MakeLeaf();
+    held->AddRef();
+    held->Destroy();
+    QOR3DBagRep* const bag = MakeBag({held});
+    const std::jthread other([held] { held->Release(); });
+    bag->Destroy();
+  }
+}
+
 TEST(QOR3DBagRep, IteratesFromTheLastChild) {
   QOR3DCustomRep* const leaves[] = {MakeLeaf(), MakeLeaf(), MakeLeaf()};
   QOR3DBagRep* const bag = MakeBag({leaves[0], leaves[1], leaves[2]});

@@ -119,9 +119,11 @@ void QORBagChildren::Clear(QORRep& bag, list<QORRep>& children) {
   std::vector<QORRep*> orphans;
   for (int i = 0; QORRep* const child = children[i]; ++i) {
     uint32_t left = 0;
+    const bool isOnlyHeld = !child->BelongsToGraph();
     const QORLastLink link(*child);
     const bool wasParent = SUCCEEDED(child->RemoveParent(bag, &left));
-    if (counted && left == 0) continue;
+    // Whoever holds it may end it on another thread from here on.
+    if (isOnlyHeld || (counted && left == 0)) continue;
     if (wasParent ? !link.IsGone() : child->GetNbParents() != 0) continue;
     try {
       orphans.push_back(child);
