@@ -112,8 +112,9 @@ class QORPickingNeighbourhoodRender::Confirmation {
   struct Shade {
     int face;
     Pixel pixel;
-    float distance;  // from there to the face
-    Extent extent;   // of what of it is seen there
+    float distance;                    // from there to the face
+    Extent extent;                     // of what of it is seen there
+    QORMathVector sight, right, down;  // through the pixel, and what one pixel further adds to that
   };
 
   static bool IsSameWay(const QORPickPath& a, const QORPickPath& b) {
@@ -248,15 +249,14 @@ class QORPickingNeighbourhoodRender::Confirmation {
 
   bool Hides(const Shade& shade, const Pixel& pixel, const Indices& group) const {
     if (!_places[shade.face].extent.IsNear({pixel.first, pixel.second}, Near + Rounding)) return false;
-    QORViewpoint& viewpoint = *_paths[shade.face]->GetViewpoint();
-    const Ray ray = _render.ComputeRay(viewpoint, pixel.first, pixel.second);
-    const QORMathVector sight = ray.end - ray.begin;
+    const QORMathVector sight = shade.sight + shade.right * (pixel.first - shade.pixel.first) +
+                                shade.down * (pixel.second - shade.pixel.second);
     const QORMathPlane cover(shade.extent.GetCorner(sight, true) + sight * CoverMargin,
                              QORMathDirection(sight));
     return std::ranges::all_of(group, [&](int i) {
       // Looks don't tell one line of an element from another.
       const auto isBehind = [&](int twin) { return IsFace(twin) || _places[twin].extent.IsBehind(cover); };
-      return _places[i].viewpoint == &viewpoint && !_paths[i]->IsOnTop() &&
+      return _places[i].viewpoint == _places[shade.face].viewpoint && !_paths[i]->IsOnTop() &&
              std::ranges::all_of(GetTwins(i), isBehind);
     });
   }
@@ -269,13 +269,29 @@ class QORPickingNeighbourhoodRender::Confirmation {
     if (_thinnestFirst || isOfSheet || hasTwin || path.IsOnTop() || !_places[face].extent.IsKnown())
       return false;
     constexpr float Reach = 2 * Near;  // whoever is near the pixel looks no further
+    Shade shade{face, pixel, Near, {}, {}, {}, {}};
     std::vector<Seen> seen;
+    const auto getSight = [&](float x, float y) {
+      const Ray ray = _render.ComputeRay(*_render.GetOuterViewpoint(), x, y);
+      return ray.end - ray.begin;
+    };
     _render._looksOnlyAtFaces = _render._looksAround = true;
-    LookThrough(*path.GetViewpoint(), false, pixel, Reach, [&] { seen = LookAgain(path); });
+    LookThrough(*path.GetViewpoint(), false, pixel, Reach, [&] {
+      const auto [x, y] = pixel;
+      shade.sight = getSight(x, y);
+      shade.right = getSight(x + 1, y) - shade.sight;
+      shade.down = getSight(x, y + 1) - shade.sight;
+      seen = LookAgain(path);
+    });
     _render._looksAround = false;
-    for (const Seen& hit : std::ranges::equal_range(seen, GetElement(path), {}, &Seen::element))
-      if (hit.isFace && hit.distance < Near && hit.extent.IsKnown() && FindFace(hit, face) == face)
-        return _shades.push_back({face, pixel, hit.distance, hit.extent}), true;
+    for (const Seen& hit : std::ranges::equal_range(seen, GetElement(path), {}, &Seen::element)) {
+      if (!hit.isFace || hit.distance >= Near || !hit.extent.IsKnown() || FindFace(hit, face) != face)
+        continue;
+      shade.distance = hit.distance;
+      shade.extent = hit.extent;
+      _shades.push_back(shade);
+      return true;
+    }
     return false;
   }
 
