@@ -1,7 +1,10 @@
 #include <gtest/gtest.h>
+#include <thread>
 
 #include "TextureSupport.h"
 #include "base/QORVisualizationScheduler.h"
+#include "support/Held.h"
+#include "textures/QORPixelImageManager.h"
 #include "textures/QORVisPixelImage.h"
 #include "textures/QORVisuContextManager.h"
 #include "textures/VisResourceManager.h"
@@ -103,6 +106,20 @@ TEST_F(VisResourceManagerTest, PixelImages) {
   manager().GeneratePixelImage("a", 2, 1, RGB)->Release();
   manager().RemovePixelImage("a");
   EXPECT_EQ(manager().GivePixelImage("a"), nullptr);
+}
+
+// For the data-race checks.
+TEST(QORPixelImageManager, ManyThreadsPublishUnderOneName) {
+  const auto publish = [](int size) {
+    const Held<QORPixelImage> image(new QORPixelImage(size, size, RGB));
+    for (int i = 0; i < 500; ++i) {
+      QORPixelImageManager::Publish("noise", *image, QORPixelImageManager::Replace);
+      if (i % 8 == 0) QORPixelImageManager::Update();
+    }
+  };
+  { const std::jthread one(publish, 4), other(publish, 8); }
+  EXPECT_TRUE(QORPixelImageManager::GetImage("noise"));
+  QORPixelImageManager::RemoveImage("noise");
 }
 
 TEST(QORVisPixelImage, TextureFollowsAtTheUpdate) {

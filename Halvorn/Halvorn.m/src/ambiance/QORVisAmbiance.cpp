@@ -13,6 +13,7 @@
 #include "textures/IVisTextureExporter.h"
 #include "textures/QORPixelImageManager.h"
 #include "textures/QORTexturePixelImage.h"
+#include "textures/QORVisPixelImage.h"
 #include "textures/QORVizTextureWithMipMap.h"
 #include "textures/VisTextureFactory.h"
 
@@ -87,8 +88,8 @@ void Ambiance::Image::LoadIVisTexture() {
     _texture = QORVisMaterialServices::CreateEnvironmentTexture(path);
   } else if (const auto listed = QORTexturePixelImage::HoldImageFromList(path)) {
     _texture = VisTextureFactory::CreateTexture(listed.Get(), true, true);
-  } else if (const auto named = QORHold(QORPixelImageManager::GetImage(path))) {
-    _texture = VisTextureFactory::CreateTexture(named.get(), true, true);
+  } else if (const auto named = QORPixelImageManager::HoldVisImage(path)) {
+    _texture = VisTextureFactory::CreateTexture(static_cast<const QORPixelImage*>(named.Get()), true, true);
   }
 }
 

@@ -33,7 +33,7 @@ IVisTexturePtr GetTexture(const char* path) {
   const std::string_view name = path;
   if (!name.ends_with(".procedural") && !name.ends_with(".proc"))
     return QORShaderAbstractionManager::CreateTexture(path);
-  QORVisPixelImage* const image = QORPixelImageManager::GetVisImage(path);
+  const auto image = QORPixelImageManager::HoldVisImage(path);
   return image && image->GetLetter() ? image->GetLetter()->GetTexture() : IVisTexturePtr();
 }
 

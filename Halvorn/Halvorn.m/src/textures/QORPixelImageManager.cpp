@@ -31,6 +31,9 @@ class ChangedImages {
   std::vector<QORString> m_names;
 };
 
+// Several users may publish pictures of one name.
+constinit QORMutex changeMutex;
+
 ChangedImages& GetChangedImages() {
   static ChangedImages& images = *new ChangedImages;
   return images;
@@ -52,8 +55,12 @@ QORPixelImage* QORPixelImageManager::GetImage(const QORString& name) {
 }
 
 QORVisPixelImage* QORPixelImageManager::GetVisImage(const QORString& name) {
-  VisResourceManager* const manager = VisResourceManager::GetInstance();
-  return manager ? manager->GivePixelImage(name) : nullptr;
+  return HoldVisImage(name).Get();
+}
+
+QORHandler<QORVisPixelImage> QORPixelImageManager::HoldVisImage(const QORString& name) {
+  const VisResourceManager* const manager = VisResourceManager::GetInstance();
+  return manager ? manager->HoldPixelImage(name) : nullptr;
 }
 
 void QORPixelImageManager::RemoveImage(const QORString& name) {
@@ -61,13 +68,15 @@ void QORPixelImageManager::RemoveImage(const QORString& name) {
 }
 
 void QORPixelImageManager::InvalidateImage(const QORString& name) {
+  const std::lock_guard lock(changeMutex);
   GetChangedImages().Add(name);
-  if (QORVisPixelImage* const image = GetVisImage(name)) image->SetUpdated(true);
+  if (const auto image = HoldVisImage(name)) image->SetUpdated(true);
 }
 
 void QORPixelImageManager::Update() {
+  const std::lock_guard lock(changeMutex);
   for (const QORString& name : GetChangedImages().TakeAll()) {
-    QORVisPixelImage* const image = GetVisImage(name);
+    const auto image = HoldVisImage(name);
     if (!image) continue;
     image->Update();
     if (image->GetUpdated()) GetChangedImages().Add(name);  // another state of it waits
@@ -98,7 +107,9 @@ void CopyPixels(const QORPixelImage& source, QORPixelImage& target) {
 }  // namespace
 
 void QORPixelImageManager::Publish(const QORString& name, const QORPixelImage& image, Existing existing) {
-  QORHolder<QORPixelImage> published = QORHold(existing != Keep ? GetImage(name) : nullptr);
+  const std::lock_guard lock(changeMutex);
+  QORHolder<QORPixelImage> published =
+      QORHold<QORPixelImage>(existing != Keep ? HoldVisImage(name).Get() : nullptr);
   if (published && existing == Replace && !HaveSameLayout(*published, image)) {
     RemoveImage(name);
     published.reset();

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "Image/QORPixelImage.h"
+#include "System/QORHandler.h"
 
 class QORString;
 class QORVisPixelImage;
@@ -15,6 +16,8 @@ class QOR_EXPORT QORPixelImageManager {
   // Without a reference; null when there is none.
   static QORPixelImage* GetImage(const QORString& name);
   static QORVisPixelImage* GetVisImage(const QORString& name);
+  // With one, as others may remove the picture at any time.
+  static QORHandler<QORVisPixelImage> HoldVisImage(const QORString& name);
   static void RemoveImage(const QORString& name);
   // What becomes of a picture that has the name already: it stays as it is; it gets the pixels if it has
   // their size and format; or it gets them in any case.

@@ -143,6 +143,11 @@ QORVisPixelImage* VisResourceManager::GivePixelImage(const QORString& name) cons
   return token != m_images.end() ? token->image : nullptr;
 }
 
+QORHandler<QORVisPixelImage> VisResourceManager::HoldPixelImage(const QORString& name) const {
+  const Lock lock(m_imageMutex);
+  return GivePixelImage(name);
+}
+
 void VisResourceManager::UpdateImage(const QORString& name) {
   const Lock lock(m_imageMutex);
   if (QORVisPixelImage* const image = GivePixelImage(name)) image->SetUpdated(true);

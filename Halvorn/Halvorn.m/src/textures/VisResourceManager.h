@@ -4,6 +4,7 @@
 #include <vector>
 
 #include "Image/QORPixelImage.h"
+#include "System/QORHandler.h"
 #include "System/QORMutex.h"
 #include "System/list.h"
 #include "textures/VisResourceFactory.h"
@@ -41,6 +42,7 @@ class QOR_EXPORT VisResourceManager {
                                        QORPixelImageFormat format);
   // Without a reference.
   QORVisPixelImage* GivePixelImage(const QORString& name) const;
+  QORHandler<QORVisPixelImage> HoldPixelImage(const QORString& name) const;
   QORVisPixelImage* GiveVisPixelImage(const QORString& name) const { return GivePixelImage(name); }
   // Its texture follows at the image's next update.
   void UpdateImage(const QORString& name);
