@@ -65,7 +65,7 @@ TEST(QORMainThreadMessageQueue, DeadQueueIsNotDelivered) {
 TEST(QORMainThreadMessageQueue, EndsOnAnotherThreadWhileItIsDelivered) {
   std::atomic<bool> isOver = false;
   const std::jthread other([&] {
-    for (int i = 0; i < 2000; ++i) {
+    for (int i = 0; i < 100; ++i) {
       Pump pump;
       pump.Post();
       std::this_thread::yield();

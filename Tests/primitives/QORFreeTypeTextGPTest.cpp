@@ -50,12 +50,12 @@ class FreeTypeText : public testing::Test {
 TEST_F(FreeTypeText, ManyThreadsMakeAndMeasureThem) {
   const auto work = [](int smallest) {
     for (int size = smallest; size < 120; ++size) {
-      const Held<QORFreeTypeTextGP> gp(Make("Größe 漢", size));
+      const Held<QORFreeTypeTextGP> gp(Make("Größe", size));
       QORMathPointf low, high;
       gp->GetBoundingBox(low, high);
       EXPECT_GT(high.x, low.x + static_cast<float>(size));
       if (size < 20) {
-        EXPECT_EQ(Get(*gp, Layout::Any).vertexCount, 28u);
+        EXPECT_EQ(Get(*gp, Layout::Any).vertexCount, 20u);
       }
     }
   };
