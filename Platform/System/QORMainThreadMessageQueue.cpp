@@ -8,7 +8,7 @@
 #include <unordered_set>
 
 #include "System/QORCallbackManager.h"
-#include "System/QORRunningCalls.h"
+#include "System/QORHandler.h"
 #include "System/QORThreads.h"
 
 QORImplementClass(QORThrMessage, QORBaseUnknown);
@@ -35,7 +35,6 @@ struct Delivery {
 struct Pending {
   std::mutex mutex;
   std::deque<Delivery> deliveries;
-  QORRunningCalls<const QORMainThreadMessageQueue*> calls;
   int descriptor = -1;
   ZMOSysMainThreadMsgQ::Handler handler = nullptr;
   void* handlerData = nullptr;
@@ -63,8 +62,7 @@ QORMainThreadMessageQueue::QORMainThreadMessageQueue(const char*, QORCommand* de
 
 QORMainThreadMessageQueue::~QORMainThreadMessageQueue() {
   Pending& pending = GetPending();
-  std::unique_lock lock(pending.mutex);
-  pending.calls.WaitFor(lock, [this](const QORMainThreadMessageQueue* queue) { return queue == this; });
+  const std::lock_guard lock(pending.mutex);
   std::erase_if(pending.deliveries, [this](const Delivery& delivery) { return delivery.queue == this; });
   pending.SilenceWhenEmpty();
 }
@@ -75,13 +73,6 @@ void QORMainThreadMessageQueue::Post(QORThrMessage*) {
   if (std::ranges::find(pending.deliveries, this, &Delivery::queue) == pending.deliveries.end()) {
     pending.Add({this, nullptr});
   }
-}
-
-void QORMainThreadMessageQueue::Deliver() {
-  QORCallbackManager* const manager = _destination ? _destination->GetExistingCallbackManager() : nullptr;
-  if (!manager) return;
-  QORMsgQMultipleMsgsNotif notification;
-  manager->DispatchCallbacks(nullptr, &notification, _destination);
 }
 
 ZMOSysMainThreadMsgQ* ZMOSysMainThreadMsgQ::Instance() {
@@ -118,8 +109,15 @@ int ZMOSysMainThreadMsgQ::DispatchPending() {
     pending.SilenceWhenEmpty();
     const Handler handler = pending.handler;
     void* const data = pending.handlerData;
-    if (delivery.queue) pending.calls.Run(lock, delivery.queue, [&] { delivery.queue->Deliver(); });
+    // The queue may end on another thread meanwhile, and a handler may wait for that thread.
+    QORCommand* const destination = delivery.queue ? delivery.queue->_destination : nullptr;
+    const QORHandler<QORCallbackManager> manager(destination ? destination->GetExistingCallbackManager()
+                                                             : nullptr);
     lock.unlock();
+    if (manager) {
+      QORMsgQMultipleMsgsNotif notification;
+      manager->DispatchCallbacks(nullptr, &notification, destination);
+    }
     if (delivery.message) {
       if (handler) handler(*delivery.message, data);
       delivery.message->Release();

@@ -23,7 +23,8 @@ class QOR_EXPORT QORMsgQMultipleMsgsNotif : public QORNotification {
 };
 
 // Wakes a command on the main thread: after any number of posts it receives one QORMsgQMultipleMsgsNotif.
-// The host delivers with ZMOSysMainThreadMsgQ::DispatchPending.
+// The host delivers with ZMOSysMainThreadMsgQ::DispatchPending. The queue may end on any thread, before its
+// command.
 class QOR_EXPORT QORMainThreadMessageQueue {
  public:
   QORMainThreadMessageQueue(const char* name, QORCommand* destination);
@@ -36,7 +37,6 @@ class QOR_EXPORT QORMainThreadMessageQueue {
 
  private:
   friend class ZMOSysMainThreadMsgQ;
-  void Deliver();
 
   QORCommand* const _destination;
 };

@@ -14,9 +14,11 @@ class Pump : public QORCommand {
   Pump() : QORCommand(nullptr, "Pump"), queue(nullptr, this) {
     AddAnalyseNotificationCB(nullptr, QORMsgQMultipleMsgsNotif::ClassName(), &Pump::OnMessages);
   }
+  ~Pump() override { RemoveSubscriberCallbacks(this, this); }
   void OnMessages(const char*, void*, QORNotification*, void*, int) {
     ++pumped;
     if (postAgain) Post();
+    if (thread.joinable()) thread.join();
   }
   void Post() {
     auto* const message = new QORThrMessage;
@@ -25,8 +27,9 @@ class Pump : public QORCommand {
   }
 
   QORMainThreadMessageQueue queue;
-  int pumped = 0;
+  std::atomic<int> pumped = 0;
   bool postAgain = false;
+  std::thread thread;
 };
 
 bool IsWaiting() {
@@ -74,6 +77,17 @@ TEST(QORMainThreadMessageQueue, EndsOnAnotherThreadWhileItIsDelivered) {
   });
   while (!isOver) ZMOSysMainThreadMsgQ::DispatchPending();
   EXPECT_EQ(ZMOSysMainThreadMsgQ::DispatchPending(), 0);
+}
+
+TEST(QORMainThreadMessageQueue, ACommandMayWaitForTheThreadWhoseQueueItAnswers) {
+  Pump pump;
+  pump.thread = std::thread([&] {
+    QORMainThreadMessageQueue own(nullptr, &pump);
+    own.Post(nullptr);
+    while (pump.pumped == 0) std::this_thread::yield();
+  });
+  while (pump.pumped == 0) ZMOSysMainThreadMsgQ::DispatchPending();
+  EXPECT_FALSE(pump.thread.joinable());
 }
 
 TEST(ZMOSysMainThreadMsgQ, HostReceivesWhatItInstalledItselfFor) {
