@@ -15,28 +15,18 @@
 
 namespace {
 
-class ChangedImages {
- public:
-  void Add(const QORString& name) {
-    const std::lock_guard lock(m_mutex);
-    if (std::find(m_names.begin(), m_names.end(), name) == m_names.end()) m_names.push_back(name);
-  }
-  std::vector<QORString> TakeAll() {
-    const std::lock_guard lock(m_mutex);
-    return std::exchange(m_names, {});
-  }
-
- private:
-  QORMutex m_mutex;
-  std::vector<QORString> m_names;
-};
-
 // Several users may publish pictures of one name.
 constinit QORMutex changeMutex;
 
-ChangedImages& GetChangedImages() {
-  static ChangedImages& images = *new ChangedImages;
-  return images;
+// Under the lock.
+std::vector<QORString>& GetChangedImages() {
+  static auto& names = *new std::vector<QORString>;
+  return names;
+}
+
+void AddChangedImage(const QORString& name) {
+  std::vector<QORString>& names = GetChangedImages();
+  if (std::ranges::find(names, name) == names.end()) names.push_back(name);
 }
 
 }  // namespace
@@ -69,17 +59,17 @@ void QORPixelImageManager::RemoveImage(const QORString& name) {
 
 void QORPixelImageManager::InvalidateImage(const QORString& name) {
   const std::lock_guard lock(changeMutex);
-  GetChangedImages().Add(name);
+  AddChangedImage(name);
   if (const auto image = HoldVisImage(name)) image->SetUpdated(true);
 }
 
 void QORPixelImageManager::Update() {
   const std::lock_guard lock(changeMutex);
-  for (const QORString& name : GetChangedImages().TakeAll()) {
+  for (const QORString& name : std::exchange(GetChangedImages(), {})) {
     const auto image = HoldVisImage(name);
     if (!image) continue;
     image->Update();
-    if (image->GetUpdated()) GetChangedImages().Add(name);  // another state of it waits
+    if (image->GetUpdated()) AddChangedImage(name);  // another state of it waits
   }
 }
 
