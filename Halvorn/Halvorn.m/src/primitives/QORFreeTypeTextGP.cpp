@@ -42,6 +42,7 @@ QORFreeTypeTextGP::~QORFreeTypeTextGP() {
 QORFreeTypeTextFormat* QORFreeTypeTextGP::GetTextFormat() const {
   using namespace QORFreeType;
   constexpr int MaxPixelSize = 1024;  // a few bytes of a file must not ask for glyphs of any size
+  const QORVizFontCriticalSection lock;
   if (!_format && _fontName) {
     const auto& [family, pixelSize, weight, style, hint] = *_fontName;
     QORFreeTypeFontManager::Get().GetTextFormat(family, std::clamp(pixelSize, 0, MaxPixelSize),
