@@ -320,17 +320,17 @@ HRESULT QORRep::AddParent(QORRep* parent) {
 
 // The count that is left.
 uint32_t QORRep::ReleaseParentLink() {
-  const uint32_t count = GetRefCount();
-  if (!QORVisBaseEnv::IsQORRepAddRefReleaseMode()) return count;
-  if (count != 0) return Release();
+  if (GetRefCount() != 0) return Release();
   std::printf("Problem in lifecycle of this rep: %p\n", static_cast<void*>(this));
   return 0;
 }
 
 HRESULT QORRep::RemoveParent(QORRep& parent, uint32_t* count) {
   const VisSGEdgeEdit edit(parent);
+  // Where links don't count, another thread may end the rep once it has lost its own.
+  uint32_t left = GetRefCount();
   const bool wasParent = UnlinkParent(parent);
-  const uint32_t left = wasParent ? ReleaseParentLink() : GetRefCount();
+  if (wasParent && QORVisBaseEnv::IsQORRepAddRefReleaseMode()) left = ReleaseParentLink();
   if (count) *count = left;
   return wasParent ? S_OK : E_FAIL;
 }

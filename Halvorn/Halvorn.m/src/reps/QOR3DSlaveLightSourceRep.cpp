@@ -34,6 +34,6 @@ HRESULT QOR3DSlaveLightSourceRep::RemoveParent(QORRep* parent) {
   uint32_t references = 0;
   const QORLastLink link(*this);
   const HRESULT result = RemoveParent(*parent, &references);
-  if (SUCCEEDED(result) && references > 0 && !_isEnding && link.IsGone()) Destroy();
+  if (SUCCEEDED(result) && references > 0 && link.IsGone() && !_isEnding) Destroy();
   return result;
 }
