@@ -11,6 +11,7 @@
 #include "System/QORUuid.h"
 #include "geometry/CreateBoundingSphere.h"
 #include "geometry/QOR4x4Matrix.h"
+#include "graph/QORParentsLock.h"
 #include "graph/QORRepWeakRef.h"
 #include "occurrence/VisSGObserver.h"
 #include "primitives/PrimitiveSupport.h"
@@ -121,6 +122,29 @@ TEST(QOR3DBagRep, EndsWhileAnotherThreadGivesBackWhatItHolds) {
     const std::jthread other([held] { held->Release(); });
     bag->Destroy();
   }
+}
+
+// For the data-race checks: whoever looks above a part meets bags that others are ending.
+TEST(QOR3DBagRep, EndsWhileAnotherThreadLooksAboveItsParts) {
+  QOR3DCustomRep* const part = MakeLeaf();
+  QOR3DBagRep* const home = MakeBag({part});
+  std::atomic<bool> isOver = false;
+  {
+    const std::jthread other([&] {
+      for (int round = 0; round < 2000; ++round) {
+        QOR3DBagRepWithBox* const passing = QOR3DBagRepWithBox::CreateRep();
+        passing->AddChild(part);
+        passing->Release();
+      }
+      isOver = true;
+    });
+    while (!isOver) {
+      const QORParentsLock lock;
+      for (int i = 0; const QORRep* const above = part->GetRepAbove(i); ++i)
+        EXPECT_FALSE(above->GetRepAbove(0));
+    }
+  }
+  home->Destroy();
 }
 
 TEST(QOR3DBagRep, IteratesFromTheLastChild) {

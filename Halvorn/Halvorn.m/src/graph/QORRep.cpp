@@ -380,10 +380,12 @@ QORRep* QORRep::GetRepParents(int index) const {
   return (*GetParentList())[index];
 }
 
+// Without a virtual call: somebody else may be ending a bag that shares the rep.
 QORRep* QORRep::GetRepAbove(int index) const {
-  if (QORRep* const parent = GetRepParents(index)) return parent;
+  if (QORRep* const parent = QORRep::GetRepParents(index)) return parent;
   const Attachments* const attachments = GetAttachments();
-  return attachments && attachments->holder && index == GetNbParents() ? attachments->holder : nullptr;
+  return attachments && attachments->holder && index == QORRep::GetNbParents() ? attachments->holder
+                                                                               : nullptr;
 }
 
 list<QORRep>* QORRep::GetParents() {
@@ -564,13 +566,14 @@ void QORRep::StoreBounds(QORBoundingElement* shown, QORBoundingElement* whole) {
   SetFlag(HiddenContent, shown != nullptr);
 }
 
+// A frame may set it while somebody else takes the rep into another bag.
 uint32_t QORRep::GetMappedAs() const {
-  const Attachments* const attachments = GetAttachments();
-  return attachments ? attachments->mappedAs : 0;
+  Attachments* const attachments = GetAttachments();
+  return attachments ? std::atomic_ref(attachments->mappedAs).load() : 0;
 }
 
 void QORRep::SetMappedAs(uint32_t state) {
-  if (state != 0 || GetAttachments()) MakeAttachments().mappedAs = state;
+  if (state != 0 || GetAttachments()) std::atomic_ref(MakeAttachments().mappedAs) = state;
 }
 
 QOROutlineBuilder& QORRep::KeepOutlineBuilder() {
