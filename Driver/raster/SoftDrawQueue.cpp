@@ -287,7 +287,9 @@ void SoftDrawQueue::Draw(const Mesh& mesh, const Item& item, SoftGeometry& geome
 }
 
 void SoftDrawQueue::Draw(const Triangles& triangles, const Item&, SoftGeometry& geometry, SoftBands::Group*) {
-  SoftMesh mesh{_points.data() + triangles.firstPoint, triangles.pointCount};
+  SoftMesh mesh;
+  mesh.points = _points.data() + triangles.firstPoint;
+  mesh.pointCount = triangles.pointCount;
   mesh.face.packed = true;
   mesh.face.indices[QORViz3DFaceView::Triangles] = &_corners[triangles.firstCorner];
   mesh.face.count[QORViz3DFaceView::Triangles] = triangles.count;
