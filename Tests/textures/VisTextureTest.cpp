@@ -93,6 +93,13 @@ TEST(VisTexture, WithoutTexels) {
   EXPECT_TRUE(Texels(MakeTexture(Describe(2, 2, Format::eRGBA8), Count(15))).empty());
 }
 
+TEST(VisTexture, KnowsClearTexels) {
+  EXPECT_FALSE(MakeTexture(Describe(2, 1, Format::eLA8), {0, 255, 1, 255})->IsTransparent());
+  EXPECT_TRUE(MakeTexture(Describe(2, 1, Format::eLA8), {0, 255, 1, 254})->IsTransparent());
+  EXPECT_FALSE(MakeTexture(Describe(1, 1, Format::eRGBA8), {0, 1, 2, 255})->IsTransparent());
+  EXPECT_TRUE(MakeTexture(Describe(1, 1, Format::eRGBA8), {0, 1, 2, 3})->IsTransparent());
+}
+
 TEST(VisTexture, ImagesReplaceLayersAndLevels) {
   const IVisTexturePtr texture = MakeTexture(Describe(2, 2, Format::eL8, 2, Type::eTexture2D, 2), Count(10));
   const Bytes image{50, 51, 52, 53};

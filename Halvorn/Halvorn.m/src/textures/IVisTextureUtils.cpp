@@ -17,7 +17,7 @@ struct Properties {
 constexpr Properties table[] = {
     {1, 1, true, 0, BADFORMAT},
     {1, 1, false, 2, L},
-    {2, 2, false, 3, LA},
+    {2, 2, true, 3, LA},
     {3, 3, false, 4, RGB},
     {4, 4, true, 5, RGBA},
     {4, 4, true, 10, BADFORMAT},

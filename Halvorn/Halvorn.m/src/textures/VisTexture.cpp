@@ -451,14 +451,16 @@ bool VisTexture::IsEqual(const IVisTexture& other) const {
 
 // Pictures often bring an alpha that hides nothing. Only plain texels are searched for it, and once.
 bool VisTexture::IsTransparent() const {
-  if (m_isOpaque || !m_content.data || !IVisTextureUtils::HasAlpha(m_content.header.format)) return false;
-  if (m_content.header.format != IVisTextureFormat::eRGBA8) return true;
+  const IVisTextureFormat::Type format = m_content.header.format;
+  if (m_isOpaque || !m_content.data || !IVisTextureUtils::HasAlpha(format)) return false;
+  if (format != IVisTextureFormat::eRGBA8 && format != IVisTextureFormat::eLA8) return true;
   CPUData& data = *m_content.data;
   if (!data.isSearched) {
     const VKL::vSharedBytes texels = m_content.GetTexels();
     if (!texels) return true;
+    const unsigned size = IVisTextureUtils::GetBytesPerTexel(format);
     uint8_t common = 255;
-    for (uint64_t i = 3; i < data.texelByteCount; i += 4) common &= texels[i];
+    for (uint64_t i = size - 1; i < data.texelByteCount; i += size) common &= texels[i];
     data.hasClearTexels = common != 255;
     data.isSearched = true;
   }
