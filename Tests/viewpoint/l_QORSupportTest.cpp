@@ -12,6 +12,7 @@
 #include "support/Held.h"
 #include "support/Stage.h"
 #include "support/l_QORSupport.h"
+#include "textures/QORTexturePixelImage.h"
 
 namespace {
 
@@ -178,6 +179,8 @@ TEST(UpdateWatcher, HearsOfChangesInTheMainViewpoints) {
   QOR3DLightSourceRep* const lamp = QOR3DLightSourceRep::CreateRep();
   main->AddRep(lamp);
   const Held<QORGraphicMaterial> paint(new QORGraphicMaterial);
+  const Held<QORTexturePixelImage> picture(new QORTexturePixelImage(1, 1, RGB));
+  paint->SetTextureImage(picture.get());
 
   EXPECT_EQ(spoils([&] { support->AddViewpoint(main, 0); }), std::pair(true, true));
   EXPECT_EQ(spoils([&] { support->AddViewpoint(other, 0); }), std::pair(false, false));
@@ -186,6 +189,7 @@ TEST(UpdateWatcher, HearsOfChangesInTheMainViewpoints) {
   EXPECT_EQ(spoils([&] { lod->GetLod(0)->SetColor(3); }), std::pair(true, false));
   EXPECT_EQ(spoils([&] { lamp->SetActive(0); }), std::pair(true, false));
   EXPECT_EQ(spoils([&] { paint->SetColor(QORDiffuseColor, 1, 0, 0); }), std::pair(true, false));
+  EXPECT_EQ(spoils([&] { picture->SetImagePixelsModification(); }), std::pair(true, false));
   EXPECT_EQ(spoils([&] { main->AddRepForHighlight(MakeSquare(0, 0, 0, 1, Red)); }), std::pair(false, true));
   EXPECT_EQ(spoils([&] { other->AddRep(MakeSquare(0, 0, 0, 1, Red)); }), std::pair(false, false));
   EXPECT_EQ(spoils([&] { support->RemoveViewpoint(main), main->Release(); }), std::pair(false, false));

@@ -229,6 +229,12 @@ int QORTexturePixelImage::GetListLength() {
   return images.shared.Size();
 }
 
+void QORTexturePixelImage::SetImagePixelsModification() {
+  QORPixelImage::SetImagePixelsModification();
+  m_storageID = 0;
+  SendMaterialNotification(QORMaterialChanged);
+}
+
 void QORTexturePixelImage::SetAllImagePixelsModification() {
   Images& images = GetImages();
   const std::lock_guard lock(images.mutex);
@@ -285,8 +291,8 @@ int QORTexturePixelImage::Modify(int width, int height, QORPixelImageFormat form
                         (format >= RGB_S3TC_DXT1 && format <= RGBA_S3TC_DXT5);
   if (mode == QORPixelsKeep || !hasBytes || GetByteCount(width, height, format) == 0) return 1;
   if (QORPixelImage::Modify(width, height, format, pixels, QORPixelsKeep) != 0) return 1;
-  SetImagePixelsModification();
   m_mayBeTransparent = !pixels || HasTransparentPixels();
+  SetImagePixelsModification();
   return 0;
 }
 

@@ -69,10 +69,8 @@ class QOR_EXPORT QORTexturePixelImage : public QORPixelImage {
   // The driver's copy; 0 when there is none that is up to date.
   uint32_t GetStorageID() const { return m_storageID; }
   void SetStorageID(uint32_t id) { m_storageID = id, m_isKnownToDriver |= id != 0; }
-  void SetImagePixelsModification() override {
-    QORPixelImage::SetImagePixelsModification();
-    m_storageID = 0;
-  }
+  // Tells the materials that show the image, too.
+  void SetImagePixelsModification() override;
   static void SetAllImagePixelsModification();
 
   virtual void SendMaterialNotification(QORMaterialNotificationType type);
