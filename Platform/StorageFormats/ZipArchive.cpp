@@ -1,7 +1,6 @@
 #include <cerrno>
-#include <fcntl.h>
 #include <list>
-#include <unistd.h>
+#include <optional>
 #include <zip.h>
 
 #include "StorageFormats/QORStorageFormats.h"
@@ -32,6 +31,40 @@ struct AddedEntry {
   Zip deflated;
 };
 
+// Takes the source, also when there is no archive.
+zip_t* OpenFrom(zip_source_t* source, int flags) {
+  zip_t* const zip = source ? zip_open_from_source(source, flags, nullptr) : nullptr;
+  if (!zip) zip_source_free(source);
+  return zip;
+}
+
+// An archive that is written goes to a stream, which remembers failures.
+zip_int64_t WriteTo(void* stream, void* data, zip_uint64_t size, zip_source_cmd_t command) {
+  FILE* const file = static_cast<FILE*>(stream);
+  switch (command) {
+    case ZIP_SOURCE_SUPPORTS:
+      return ZIP_SOURCE_SUPPORTS_WRITABLE;
+    case ZIP_SOURCE_STAT:
+      zip_stat_init(static_cast<zip_stat_t*>(data));
+      return sizeof(zip_stat_t);
+    case ZIP_SOURCE_WRITE:
+      return fwrite(data, 1, size, file) == size ? static_cast<zip_int64_t>(size) : -1;
+    case ZIP_SOURCE_SEEK_WRITE: {
+      const auto& place = *static_cast<const zip_source_args_seek_t*>(data);
+      return fseeko(file, place.offset, place.whence);
+    }
+    case ZIP_SOURCE_TELL_WRITE:
+      return ftello(file);
+    case ZIP_SOURCE_REMOVE:  // instead of an archive without entries
+      errno = ENODATA;
+      return -1;
+    case ZIP_SOURCE_ERROR:
+      return -1;
+    default:
+      return 0;
+  }
+}
+
 bool AddTo(zip_t* zip, const char* name, const void* bytes, size_t size, zip_uint32_t level,
            zip_uint64_t& index) {
   zip_source_t* source = zip_source_buffer(zip, bytes, size, 0);
@@ -49,9 +82,7 @@ void AddedEntry::Deflate() {
   const auto open = [&](int mode) {
     if (!memory) return Zip();
     zip_source_keep(memory.get());
-    Zip zip(zip_open_from_source(memory.get(), mode, nullptr));
-    if (!zip) zip_source_free(memory.get());
-    return zip;
+    return Zip(OpenFrom(memory.get(), mode));
   };
   Zip written = open(ZIP_TRUNCATE);
   zip_uint64_t only;
@@ -82,11 +113,12 @@ class ZipArchive final : public QORZipArchive {
  private:
   HRESULT Add(const char* name, const void* bytes, size_t size, int level);
   void Deflate();
+  bool Store();
 
   zip_t* _zip = nullptr;
-  bool _writing = false;
-  QORUnicodeString _path;  // that is written
-  bool _failed = false;    // an entry is missing
+  QORUnicodeString _path;
+  std::optional<QORFileReplacement> _target;  // while it is written
+  bool _failed = false;                       // an entry is missing
   std::vector<AddedEntry> _added;
   zip_file_t* _entry = nullptr;  // open for reading
   uint64_t _entrySize = 0;
@@ -97,7 +129,7 @@ class ZipArchive final : public QORZipArchive {
 };
 
 HRESULT ZipArchive::Add(const char* name, const void* bytes, size_t size, int level) {
-  if (!_zip || !_writing) return E_UNEXPECTED;
+  if (!_zip || !_target) return E_UNEXPECTED;
   if (!QORIsInnerPath(name) || std::string_view(name).find('\\') != std::string_view::npos) return E_FAIL;
   AddedEntry entry{0, bytes, size, static_cast<zip_uint32_t>(std::max(level, 0)), nullptr};
   if (!AddTo(_zip, name, bytes, size, entry.level, entry.index)) return E_FAIL;
@@ -121,43 +153,23 @@ void ZipArchive::Deflate() {
   }
 }
 
-// The archive is created behind everything else, at Close: what will prevent that must show before.
-bool CanReplace(const QORUnicodeString& path) {
-  QORFileInfo info;
-  if (QORGetFileInfo(path, info) == 0) {
-    if (info.IsDirectory()) errno = EISDIR;
-    if ((info.mode & 0xF000) != 0x8000 || QORFileAccess(path, 2) != 0) return false;
-  }
-  QORUnicodeString directory, file;
-  QORSplitPath(path, directory, file);
-  return !file.IsEmpty() && QORFileAccess(directory.IsEmpty() ? "." : directory, 2) == 0;
-}
-
 HRESULT ZipArchive::Open(const QORUnicodeString& path, int mode) {
   if (_zip) return E_UNEXPECTED;
   _failed = false;
-  _writing = mode == QORSysZipFile::Write;
-  if (_writing) {
+  if (mode == QORSysZipFile::Write) {
     _path = path;
-    const std::string target = QORNativePath(QORGetRealPath(path));
-    if (!target.empty() && CanReplace(path))
-      _zip = zip_open(target.c_str(), ZIP_CREATE | ZIP_TRUNCATE, nullptr);
-    if (!_zip) QORReportNotWritten(path);
+    FILE* const target = _target.emplace(path).GetStream();
+    if (target) _zip = OpenFrom(zip_source_function_create(WriteTo, target, nullptr), ZIP_TRUNCATE);
+    if (!_zip) _target.reset();
     return _zip ? S_OK : E_FAIL;
   }
 
   FILE* stream = QOROpenFile(path, "r");
   if (!stream) return E_FAIL;
   zip_source_t* source = zip_source_filep_create(stream, 0, -1, nullptr);
-  if (!source) {
-    fclose(stream);
-    return E_FAIL;
-  }
-  _zip = zip_open_from_source(source, ZIP_RDONLY, nullptr);
-  if (!_zip) {
-    zip_source_free(source);
-    return E_FAIL;
-  }
+  if (!source) fclose(stream);
+  _zip = OpenFrom(source, ZIP_RDONLY);
+  if (!_zip) return E_FAIL;
 
   const zip_int64_t count = zip_get_num_entries(_zip, 0);
   uint64_t bytesLeft = _maxBytes;
@@ -177,14 +189,23 @@ HRESULT ZipArchive::Open(const QORUnicodeString& path, int mode) {
 HRESULT ZipArchive::Close() {
   if (!_zip) return E_UNEXPECTED;
   CloseEntry();
-  if (_writing) Deflate();
-  const bool stored = !_writing || zip_close(_zip) == 0;
-  if (!stored) QORReportNotWritten(_path);
-  if (!_writing || !stored) zip_discard(_zip);
+  const bool isStored = !_target || Store();
+  zip_discard(_zip);
   _zip = nullptr;
+  _target.reset();
   _added.clear();
   _files.clear();
-  return stored && !_failed ? S_OK : E_FAIL;
+  return isStored && !_failed ? S_OK : E_FAIL;
+}
+
+bool ZipArchive::Store() {
+  Deflate();
+  if (zip_close(_zip) == 0) {
+    _zip = nullptr;
+    return _target->Commit() == 0;
+  }
+  if (!ferror(_target->GetStream())) QORReportNotWritten(_path);  // the target reports its own failures
+  return false;
 }
 
 HRESULT ZipArchive::Browse(std::vector<std::string>& names, std::vector<uint64_t>& sizes) {
@@ -209,7 +230,7 @@ HRESULT ZipArchive::OpenEntry(const char* name) {
 HRESULT ZipArchive::OpenEntry(uint32_t index) {
   CloseEntry();
   zip_stat_t info;
-  if (!_zip || _writing || zip_stat_index(_zip, index, 0, &info) != 0) return E_FAIL;
+  if (!_zip || _target || zip_stat_index(_zip, index, 0, &info) != 0) return E_FAIL;
   _entry = zip_fopen_index(_zip, index, 0);
   _entrySize = info.size;
   return _entry ? S_OK : E_FAIL;

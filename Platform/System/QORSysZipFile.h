@@ -25,7 +25,8 @@ class QOR_EXPORT QORSysZipFile {
 
   // Writing replaces an existing file, not before Close.
   HRESULT OpenZip(const QORUnicodeString& path, int mode, int = 0);
-  // Writes the archive. Fails also when an entry could not be added before; the others are stored.
+  // Writes the archive. Fails also without an entry, and when one could not be added before; the others are
+  // stored.
   HRESULT Close(int = 0);
 
   // All entries in their order.

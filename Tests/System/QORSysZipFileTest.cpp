@@ -1,3 +1,4 @@
+#include <climits>
 #include <gtest/gtest.h>
 
 #include "System/QORFiles.h"
@@ -76,11 +77,20 @@ TEST_F(QORSysZipFileTest, RefusesNamesThatLeadOutAndTargetsThatCannotBeWritten) 
     EXPECT_EQ(zip.AddBuffer("x", "x", 1), S_OK);
     EXPECT_TRUE(FAILED(zip.AddBuffer("x", "y", 1)));
   }
-  EXPECT_EQ(directory.Read("package.zip"), "former");
   QORSysZipFile zip;
+  EXPECT_EQ(zip.OpenZip(path, QORSysZipFile::Write), S_OK);
+  EXPECT_TRUE(FAILED(zip.Close()));  // without an entry there is no archive
+  EXPECT_EQ(directory.Read("package.zip"), "former");
   EXPECT_TRUE(FAILED(zip.OpenZip(QORUnicodeString(directory.Path()), QORSysZipFile::Write)));
   EXPECT_TRUE(FAILED(zip.OpenZip(QORUnicodeString(directory.Path("no/x.zip")), QORSysZipFile::Write)));
   EXPECT_TRUE(FAILED(zip.OpenZip(path, QORSysZipFile::Read)));
+}
+
+TEST_F(QORSysZipFileTest, AFileMayHaveTheLongestNameThatThereIs) {
+  const std::string name(NAME_MAX, 'n');
+  path = QORUnicodeString(directory.Path(name.c_str()));
+  WritePackage();
+  EXPECT_GT(directory.Read(name.c_str()).size(), noise.size());
 }
 
 TEST_F(QORSysZipFileTest, DamagedAndOversizedArchives) {
