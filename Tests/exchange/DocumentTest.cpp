@@ -5,6 +5,8 @@
 #include "System/QORSysZipFile.h"
 #include "base/QORSetOfObject.h"
 #include "exchange/QORStrovTemplate.h"
+#include "exchange/RoundTrip.h"
+#include "support/ReportCapture.h"
 #include "support/TemporaryDirectory.h"
 
 using namespace strov;
@@ -107,6 +109,53 @@ TEST(StrovDocument, ReadsWhatItCanAndPrintsTheRest) {
   EXPECT_EQ(document.MaterialApplicationAt(0)->m_Layer, NoLayer);
   EXPECT_EQ(document.LightAt(0)->m_DiskRadius, 2);
   EXPECT_EQ(document.CameraAt(0)->m_Exposure, 2);
+}
+
+// Otherwise a host would take what is left for the whole.
+TEST(StrovReader, RefusesBlocksThatAreDamagedOrCutOff) {
+  const TemporaryDirectory folder;
+  const std::string path = folder.Path("p");
+  const std::string manifest = R"({"header": {"generator": "ZedUvovAza"}, "lights": [], "lightInstances": [],
+                                   "binaries": [{"uri": "b", "byteLength": 8}]})";
+  const auto archive = [&](const char* block) {
+    QORSysZipFile zip;
+    zip.OpenZip(path.c_str(), QORSysZipFile::Write);
+    zip.AddBuffer(StrovManifestName, manifest.data(), manifest.size());
+    zip.AddBuffer(block, "01234567", 8, 0);
+    EXPECT_EQ(zip.Close(), S_OK);
+    return folder.Read("p");
+  };
+  const auto damaged = [](std::string file) {
+    file[file.find("01234567")] = '1';
+    return file;
+  };
+  const std::string stream = StreamOf(manifest, "01234567");
+  const struct {
+    const char* name;
+    std::string file;
+    bool holdsScene, holdsLights;
+  } cases[] = {{"archive", archive("b"), true, true},
+               {"damaged archive", damaged(archive("b")), false, false},
+               {"archive without the block", archive("c"), true, true},
+               {"archive with damage where the scene doesn't look", damaged(archive("c")), true, false},
+               {"stream", stream, true, false},
+               {"stream that is cut short", stream.substr(0, stream.size() - 1), false, false}};
+  for (const auto& [name, file, holdsScene, holdsLights] : cases) {
+    folder.Write("p", file);
+    ReportCapture reports;
+    Printed output;
+    QORRep* root = nullptr;
+    std::vector<QOR3DLightSourceRep*> lights;
+    const bool opens = QORStrovReader().Open(path.c_str(), root);
+    const bool loads = QORStrovReader().LoadLight(path.c_str(), lights);
+    output.Take();
+    EXPECT_EQ(opens, holdsScene) << name;
+    EXPECT_EQ(loads, holdsLights) << name;
+    EXPECT_EQ(reports.Take().size(), !holdsScene + !holdsLights) << name;
+    if (root) root->Destroy();
+  }
+  const StrovBlock lost[] = {{StrovManifestName, manifest.data(), manifest.size()}, {"b", nullptr, 8}};
+  EXPECT_FALSE(QORStrovTemplate().ReadFromEntries(lost));
 }
 
 }  // namespace

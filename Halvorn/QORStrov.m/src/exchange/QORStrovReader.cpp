@@ -1,7 +1,6 @@
 #include "exchange/QORStrovReader.h"
 
 #include <iostream>
-#include <new>
 
 #include "Engine/VisJSON.h"
 #include "System/QORCheck.h"
@@ -45,10 +44,12 @@ class Package {
       const bool fits = sizes[i] <= left;
       left -= fits ? sizes[i] : 0;
       if (names[i] == StrovManifestName && manifest.empty()) {
-        if (fits) ReadManifest(i, sizes[i], read);
+        if (!fits) continue;
+        manifest.resize(sizes[i]);
+        if (!read(i, manifest.data())) manifest.clear();
         continue;
       }
-      std::unique_ptr<char[]> bytes(fits ? new (std::nothrow) char[sizes[i]] : nullptr);
+      std::unique_ptr<char[]> bytes(fits ? new char[sizes[i]] : nullptr);
       if (bytes && !read(i, bytes.get())) bytes.reset();
       entries.push_back({names[i], bytes.get(), sizes[i]});
       _bytes.push_back(std::move(bytes));
@@ -60,15 +61,6 @@ class Package {
   std::vector<StrovBlock> entries;  // the others
 
  private:
-  void ReadManifest(uint32_t entry, uint64_t size, auto read) {
-    try {
-      manifest.resize(size);
-    } catch (const std::exception&) {  // no memory has room for what a damaged file announces
-      return;
-    }
-    if (!read(entry, manifest.data())) manifest.clear();
-  }
-
   // Of all entries together. Deflate can do four times more, but only for what says nothing.
   static constexpr uint64_t FreeSize = uint64_t{1} << 28, MaxInflation = 256;
 
@@ -83,7 +75,8 @@ bool IsRead(const char* path, const char* what, auto&& read) {
     return E_FAIL;
   }));
 }
-constexpr char NoPackage[] = "This is no exchange package";
+constexpr char NoPackage[] = "This is no exchange package, or it can't be read whole";
+constexpr char NoDocument[] = "This is no document that can be read";
 
 template <class Items>
 using Build = bool (Builder::*)(Items&);
@@ -134,21 +127,28 @@ bool Load(Build<Items> build, Items& items, const VisJSONValue& manifest,
 }
 
 template <class Items>
+bool ReadText(Build<Items> build, Items& items, const std::string& text, std::span<const StrovBlock> entries,
+              QORIStrovHandler* handler = nullptr) {
+  VisJSONValue manifest;
+  if (!VisJSONReader::Parse(text, manifest)) return false;
+  return IsUnitDocument(manifest) ? LoadUnits(text, entries, handler, items)
+                                  : Load(build, items, manifest, entries, handler);
+}
+
+template <class Items>
 bool LoadText(Build<Items> build, Items& items, const std::string& text,
-              std::span<const StrovBlock> entries = {}, QORIStrovHandler* handler = nullptr,
-              const char* path = nullptr) {
-  return IsRead(path, "This is no document that can be read", [&] {
-    VisJSONValue manifest;
-    if (!VisJSONReader::Parse(text, manifest)) return false;
-    return IsUnitDocument(manifest) ? LoadUnits(text, entries, handler, items)
-                                    : Load(build, items, manifest, entries, handler);
-  });
+              std::span<const StrovBlock> entries = {}, QORIStrovHandler* handler = nullptr) {
+  return IsRead(nullptr, NoDocument, [&] { return ReadText(build, items, text, entries, handler); });
 }
 
 template <class Items>
 bool LoadFile(Build<Items> build, Items& items, const char* path) {
-  const Package package(path);
-  return LoadText(build, items, package.manifest, package.entries, nullptr, path ? path : "");
+  return IsRead(path ? path : "", NoDocument, [&] {
+    const Package package(path);
+    const bool isWhole =
+        std::ranges::find(package.entries, nullptr, &StrovBlock::data) == package.entries.end();
+    return isWhole && ReadText(build, items, package.manifest, package.entries);
+  });
 }
 
 std::vector<StrovBlock> ToBlocks(const QORStrovReader::Buffers& buffers) {

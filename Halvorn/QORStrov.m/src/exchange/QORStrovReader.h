@@ -17,8 +17,9 @@ class QORVisPostEffects;
 class VisJSONValue;
 
 // Opens exchange packages, and loads single items from manifests. False means that there was no manifest to
-// read: a report says whether the file can't be read or is something else. What is wrong inside a manifest is
-// printed and left out. All that is handed out is the caller's.
+// read, or that a block that it names is damaged, or lies behind the end of a file that is cut short; a
+// report tells. What is wrong inside a manifest is printed and left out, and so is what needs a block that
+// isn't there. All that is handed out is the caller's.
 class QOR_EXPORT QORStrovReader {
  public:
   using Buffers = std::vector<QORStrovBinaryBuffer>;

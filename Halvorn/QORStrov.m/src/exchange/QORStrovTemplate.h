@@ -29,8 +29,9 @@ class QOR_EXPORT QORStrovTemplate {
   QORStrovTemplate(const QORStrovTemplate&) = delete;
   QORStrovTemplate& operator=(const QORStrovTemplate&) = delete;
 
-  // Reading, once. False without a manifest that parses; what is wrong inside it is printed. The bytes that
-  // are handed in are not copied, and must live as long as the document.
+  // Reading, once. False without a manifest that parses, and when a block that it names has no data or goes
+  // on behind the end of the stream; what is wrong inside it is printed. The bytes that are handed in are not
+  // copied, and must live as long as the document.
   bool ReadFromEntries(std::span<const StrovBlock> entries);
   // Of a manifest that isn't among the entries.
   bool ReadFromText(const std::string& manifest, std::span<const StrovBlock> entries);
@@ -203,8 +204,8 @@ class QOR_EXPORT QORStrovTemplate {
   bool ReadText(const std::string& manifest, std::span<const StrovBlock> entries, const Bytes* stream);
   bool ReadSections(QORStrovJSONReaderHelper& helper, std::span<const StrovBlock> entries,
                     const Bytes* stream);
-  void ResolveBinaries(std::span<const StrovBlock> entries);
-  void ResolveBinaries(Bytes stream);
+  bool ResolveBinaries(std::span<const StrovBlock> entries);
+  bool ResolveBinaries(Bytes stream);
   void ResolveExternalBinary(QORStrovBinaryRecord& binary);
 
   Index m_ImageIndex, m_TextureIndex, m_LightIndex, m_LightInstanceIndex;

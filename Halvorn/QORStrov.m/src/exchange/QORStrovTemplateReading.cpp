@@ -94,10 +94,7 @@ bool QORStrovTemplate::ReadSections(QORStrovJSONReaderHelper& helper, std::span<
   helper.ReadGeometries();
   if (helper.IsDamaged()) return false;
   // Materials need the bytes of their images.
-  if (stream)
-    ResolveBinaries(*stream);
-  else
-    ResolveBinaries(entries);
+  if (!(stream ? ResolveBinaries(*stream) : ResolveBinaries(entries))) return false;
   helper.ReadVertexLayouts();
   helper.ReadImages();
   helper.ReadTextures();
@@ -115,30 +112,33 @@ bool QORStrovTemplate::ReadSections(QORStrovJSONReaderHelper& helper, std::span<
   return true;
 }
 
-void QORStrovTemplate::ResolveBinaries(std::span<const StrovBlock> entries) {
+bool QORStrovTemplate::ResolveBinaries(std::span<const StrovBlock> entries) {
   std::unordered_map<std::string_view, const StrovBlock*> named;
   for (const StrovBlock& entry : entries) named.try_emplace(entry.name, &entry);
   for (QORStrovBinaryRecord& binary : m_Binaries) {
     if (!binary.m_ExtUri.empty()) {
       ResolveExternalBinary(binary);
     } else if (const auto found = named.find(binary.m_Uri); found != named.end() && binary.m_ByteLength > 0) {
+      if (!found->second->data) return false;  // it couldn't be read
       binary.m_ByteLength = std::min<uint64_t>(binary.m_ByteLength, found->second->size);
       Borrow(binary, found->second->data);
     }
   }
+  return true;
 }
 
-void QORStrovTemplate::ResolveBinaries(Bytes stream) {
+bool QORStrovTemplate::ResolveBinaries(Bytes stream) {
   for (QORStrovBinaryRecord& binary : m_Binaries) {
     if (!binary.m_ExtUri.empty()) {
       ResolveExternalBinary(binary);
     } else if (binary.m_ByteLength < 0 || binary.m_ByteLength > std::ssize(stream)) {
-      stream = {};  // nobody knows where the later ones begin
+      return false;
     } else {
       Borrow(binary, stream.data());
       stream = stream.subspan(std::min(stream.size(), StrovPadded(binary.m_ByteLength)));
     }
   }
+  return true;
 }
 
 void QORStrovTemplate::ResolveExternalBinary(QORStrovBinaryRecord& binary) {
