@@ -101,6 +101,35 @@ QOR3DRep* MakeCustom(Dice& dice) {
   return rep;
 }
 
+// A kind of an application's own, which may tell the engine what it holds.
+class OwnPrimitive : public QORGraphicPrimitive {
+ public:
+  // Takes over the reference.
+  OwnPrimitive(QOR3DFaceGP* held, bool isOpen) : _held(held), _isOpen(isOpen) {}
+  void Draw(QORRender& render) override { _held->Draw(render); }
+  void Visit(QORIGPVisitor& visitor) const override {
+    _isOpen ? _held->Visit(visitor) : QORGraphicPrimitive::Visit(visitor);
+  }
+  void ComputeTextureCoordinates(const QORMappingOperator& mapping) override {
+    _held->ComputeTextureCoordinates(mapping);
+  }
+  bool HandleHostTextures(QORHostTextures step) override { return _held->HandleHostTextures(step); }
+
+ private:
+  const Held<QOR3DFaceGP> _held;
+  const bool _isOpen;
+};
+
+QOR3DRep* MakeOwn(Dice& dice) {
+  const Rod rod(dice);
+  QOR3DFaceGP* const side = rod.MakeSide();
+  const QORVizVertexBuffer& vertices = *side->GetVertexBuffer();
+  QOR3DCustomRep* const rep =
+      QOR3DCustomRep::CreateRep(new OwnPrimitive(side, dice.Chance("open", 2)), rod.GetLook());
+  rep->SetBoundingElement(QORGetSphereAround(vertices.GetVerticesReadOnly(), vertices.GetNumberOfVertices()));
+  return rep;
+}
+
 // Each type of them shows in its own way, and takes what it lacks from others.
 void AddTypedEdges(const Rod& rod, QORSurfacicRep& body, Dice& dice) {
   for (int corner = 1; const char* const name : {"secondEdge", "thirdEdge"}) {
@@ -165,6 +194,7 @@ QOR3DRep* MakeBlock(Dice& dice) {
 
 const Parts parts = {{"custom", MakeCustom},
                      {"block", MakeBlock},
+                     {"own", MakeOwn},
                      {"body", [](Dice& dice) -> QOR3DRep* { return MakeSurfacic(dice); }},
                      {"proxy", [](Dice& dice) -> QOR3DRep* {
                         const Held<QORSurfacicRep> full(MakeSurfacic(dice));

@@ -149,6 +149,34 @@ TEST(Look, WideLinesAndSymbolsLieWholeOnFacesThatSlant) {
     }
 }
 
+TEST(Look, AHostsOwnPrimitiveLooksLikeWhatItHolds) {
+  struct Plate : QORGraphicPrimitive {
+    Plate(QORGraphicPrimitive* heldFace, QORGraphicPrimitive* heldName) : face(heldFace), name(heldName) {}
+    void Draw(QORRender& render) override {
+      face->Draw(render);
+      name->Draw(render);
+    }
+    const Held<QORGraphicPrimitive> face, name;
+  };
+  const float corners[] = {-1, -1, 0, 1, -1, 0, 1, 1, 0, -1, 1, 0}, normal[] = {0, 0, 1};
+  for (const int mode : {int{QORViewFaces}, QORViewFaces | QORViewOutlines, int{QORViewOutlines},
+                         int{QORViewEdges}, int{QORViewHiddenLines}}) {
+    const auto makeFace = [&] { return MakeFlatFace(corners, normal); };
+    const auto makeName = [] { return new QOR3DAnnotationTextGP({0, 0, 1}, "Hg", BASECENTER, 0, 0, 0); };
+    Stage plain, own;
+    QOR3DCustomRep* const rep = MakeRep(makeFace(), FaceLook(Red));
+    rep->AddGP(makeName(), FaceLook(Red));
+    plain.Add(rep);
+    own.Add(MakeRep(new Plate(makeFace(), makeName()), FaceLook(Red)));
+    for (Stage* const stage : {&plain, &own}) {
+      stage->GetSupport().SetViewMode(QORViewFaces | QORViewEdges, 0);
+      stage->GetSupport().SetViewMode(mode, 1);
+      stage->Draw();
+    }
+    EXPECT_TRUE(own.GetPixels() == plain.GetPixels()) << mode;
+  }
+}
+
 // These end at each corner of a triangle, and an edge may go on.
 TEST(Look, EdgesCoverOutlines) {
   const float corners[] = {-1, -0.5f, 0, 0.1f,  -0.5f, 0, 1,  -0.5f, 0,

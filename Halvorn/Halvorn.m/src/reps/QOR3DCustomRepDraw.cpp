@@ -57,11 +57,22 @@ bool IsDrawable(QORRender& render, const QORGraphicAttributeSet& attributes, int
   return render.IsDrawable(attributes, index) && !(render.IsShowSpace() && attributes.GetShowMode());
 }
 
-// Curved ones are told by name.
+using Kind = vCustomRepGPKindVisitor::Kind;
+
+Kind GetKind(const QORGraphicPrimitive& gp) {
+  vCustomRepGPKindVisitor visitor;
+  gp.Visit(visitor);
+  return visitor.GetKind();
+}
 bool IsSurface(const QORGraphicPrimitive& gp) {
-  const QORMetaClass* const meta = gp.GetMetaObject();
-  return meta->IsAKindOf(QOR3DFaceGP::MetaObject()) || meta->IsAKindOf("QOR3DCylinderGP") ||
-         meta->IsAKindOf("QOR3DCurvedPipeGP");
+  return GetKind(gp) == Kind::Faces;
+}
+
+// For a primitive of another kind, such as an application's own, which may hold surfaces: the render looks
+// for their outlines meanwhile. Drawn once more for that, texts would get bolder.
+void DrawWithOutlines(QORRender& render, QORGraphicPrimitive& gp, bool showsSurfaces) {
+  const QORViewModeScope outlines(render, QORViewOutlines, true), faces(render, QORViewFaces, showsSurfaces);
+  gp.Draw(render);
 }
 
 bool HasOwnPass(const QORGraphicPrimitive& gp) {
@@ -165,9 +176,7 @@ class QOR3DCustomRep::Road {
   }
   bool HasItems() const { return _info && _render.GetGPUStorageManager(); }
   static int GetKind(const QORGraphicPrimitive& gp) {
-    vCustomRepGPKindVisitor visitor;
-    if (vGPSetSupportVisitor::Supports(gp)) gp.Visit(visitor);
-    return visitor.GetKind();
+    return vGPSetSupportVisitor::Supports(gp) ? ::GetKind(gp) : Kind::Nothing;
   }
 
   const QOR3DCustomRep& _rep;
@@ -222,7 +231,6 @@ void QOR3DCustomRep::DrawShading(QORRender& render, int inside) {
     DrawByKind(render, road);
     return;
   }
-  const QORViewModeScope wireFrame(render, QORViewOutlines, false);
   DrawGPs(render, road, surfaces);
 }
 
@@ -239,7 +247,8 @@ void QOR3DCustomRep::LookForOutlines(QORRender& render) {
 }
 
 void QOR3DCustomRep::DrawGPs(QORRender& render, const Road& road, Surfaces surfaces) const {
-  const bool facesAsEdges = surfaces == Surfaces::AsEdges;
+  const bool facesAsEdges = surfaces == Surfaces::AsEdges, withOutlines = render.ViewMode(QORViewOutlines);
+  const QORViewModeScope elements(render, QORViewOutlines, false);
   road.DrawItems([&](const QORGraphicAttributeSet& attributes, auto push) {
     if (render.IsDrawable(attributes))
       DrawWithType(render, attributes.GetType(), road.hasPriority, facesAsEdges, push);
@@ -253,8 +262,12 @@ void QOR3DCustomRep::DrawGPs(QORRender& render, const Road& road, Surfaces surfa
     if (road.IsAmongItems(slot) || IsLeftOut(render, *slot.gp) ||
         (surfaces == Surfaces::LeftOut && IsSurface(*slot.gp)) || !IsDrawable(render, slot.attributes, i))
       return;
-    DrawWithType(render, slot.attributes.GetType(), road.hasPriority, facesAsEdges,
-                 [&] { road.Draw(*slot.gp, i); });
+    DrawWithType(render, slot.attributes.GetType(), road.hasPriority, facesAsEdges, [&] {
+      if (withOutlines && GetKind(*slot.gp) == Kind::Mixed)
+        DrawWithOutlines(render, *slot.gp, surfaces != Surfaces::LeftOut);
+      else
+        road.Draw(*slot.gp, i);
+    });
   };
   if (_count == 1 || !render.IsAPickingRender() || shuffle.IsOn()) return shuffle.Visit(_count, draw);
   const QORNearElements near(render, static_cast<const QORRep*>(this), _count,
@@ -337,6 +350,7 @@ void QOR3DCustomRep::DrawGPsOnPath(QORRender& render, const Road& road, const QO
     const QORGPSlot slot = Slots()[i];
     if (!render.IsDrawable(slot.attributes, i) || IsLeftOut(render, *slot.gp)) return;
     surround(slot.attributes.GetType(), [&] {
+      if (isWireFrame && GetKind(*slot.gp) == Kind::Mixed) return DrawWithOutlines(render, *slot.gp, true);
       road.Draw(*slot.gp, i);
       if (!isWireFrame || !IsSurface(*slot.gp)) return;
       const QORViewModeScope outlines(render, QORViewOutlines, false);
