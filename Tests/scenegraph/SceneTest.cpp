@@ -326,6 +326,15 @@ TEST(Actors, MoveTheirRepsInThePicture) {
   };
   edit->SetActorTransform(child, QOR4x4Matrix(QORMathVectorf(1, 0, 0)));
   EXPECT_STREQ(shows(1, 0), "green");
+  {
+    ReportCapture reports;
+    QOR4x4Matrix transposed(QORMathVectorf(1, 0, 0));
+    transposed.SetElement(3, 0, 0, 0), transposed.SetElement(0, 3, 1, 0);
+    edit->SetActorTransform(child, transposed);
+    EXPECT_EQ(reports.Texts().size(), 1u);
+    EXPECT_STREQ(shows(0, 0), "green");
+    edit->SetActorTransform(child, QOR4x4Matrix(QORMathVectorf(1, 0, 0)));
+  }
   EXPECT_EQ(edit->AttachActor(child, parent), S_OK);
   EXPECT_EQ(edit->AttachActor(parent, child), E_FAIL);
   EXPECT_EQ(edit->AttachActor(parent, parent), E_FAIL);

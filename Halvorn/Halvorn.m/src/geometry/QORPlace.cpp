@@ -15,7 +15,7 @@ bool QORIsPlacement(const QOR4x4Matrix& matrix) {
 
 void QORCheckPlacement(QOR4x4Matrix& matrix) {
   if (!QORIsPlacement(matrix)) {
-    CheckFailure__("The matrix of a bag holds what is infinite or no number", __FILE__, __LINE__);
+    CheckFailure__("The matrix of a bag or an actor holds what is infinite or no number", __FILE__, __LINE__);
     return;
   }
   const double* const m = matrix.GetElements();
@@ -24,7 +24,7 @@ void QORCheckPlacement(QOR4x4Matrix& matrix) {
   const double perspective =
       std::max({std::fabs(m[3]), std::fabs(m[7]), std::fabs(m[11]), std::fabs(m[15] - 1)});
   if (perspective > Rounding)
-    CheckFailure__("A bag has no perspective: translations belong into the last row of its matrix", __FILE__,
-                   __LINE__);
+    CheckFailure__("Bags and actors have no perspective: translations belong into the last row of a matrix",
+                   __FILE__, __LINE__);
   for (int row = 0; row < 4; ++row) matrix.SetElement(row, 3, row == 3, 0);
 }

@@ -32,10 +32,12 @@ struct VisInstanceRun : VisBufferRun {
     return false;
   }
 
-  // Fills a unit matrix, row by row. False for four floats that end in 0: these are no point.
+  // Fills a unit matrix, row by row, but for its perspective, which nobody draws. False for four floats that
+  // end in 0: these are no point.
   bool Place(unsigned instance, double* matrix) const {
     if (stride == MatrixSize) {
-      for (unsigned i = 0; i < 16; ++i) matrix[i] = Get<float>(instance, i);
+      for (unsigned i = 0; i < 16; ++i)
+        if (i % 4 != 3) matrix[i] = Get<float>(instance, i);
       return true;
     }
     if (stride == HomogeneousSize && Get<float>(instance, 3) == 0) return false;

@@ -2,6 +2,7 @@
 
 #include "Math/QORMathTransformation.h"
 #include "bounds/QOR3DBoundingBoxRender.h"
+#include "geometry/QORPlace.h"
 #include "graph/QORBagChildren.h"
 #include "graph/QORBagNesting.h"
 #include "graph/QORDrawOnPath.h"
@@ -122,6 +123,7 @@ void QORVisActor::DetachFromParent() {
 
 void QORVisActor::SetLocalTransform(const QOR4x4Matrix& transform) {
   _local = transform;
+  QORCheckPlacement(_local);
   UpdateGlobalTransforms();
 }
 
