@@ -6,6 +6,7 @@
 #include <new>
 #include <numeric>
 #include <unordered_set>
+#include <utility>
 #include <vector>
 
 #include "System/QORNewOrThrow.h"
@@ -74,45 +75,49 @@ QORGraphicPrimitive* Create() {
 
 constexpr std::array<Creation, 256> GetCreations() {
   std::array<Creation, 256> creations{};
-  creations[80] = Create<QOR3DFaceGP>;
-  creations[81] = Create<QOR3DPlanarFaceGP>;
-  creations[82] = Create<QOR3DLineGP>;
-  creations[83] = Create<QOR3DPolylineGP>;
-  creations[84] = Create<QOR3DMarkerGP>;
-  creations[85] = Create<QOR3DFixedArrowGP>;
-  creations[86] = Create<QOR3DFixedPlanGP>;
-  creations[87] = Create<QOR3DCylinderGP>;
-  creations[88] = Create<QOR3DCurvedPipeGP>;
-  creations[89] = Create<QOR3DAnnotationTextGP>;
-  creations[96] = Create<QOR3DEdgeGP>;
-  creations[119] = Create<QOR3DArrowGP>;
-  creations[134] = Create<QOR3DInternalSmoothEdgeGP>;
-  creations[QOR3DLightSourceGP::Tag] = Create<QOR3DLightSourceGP>;
-  creations[QOR3DArcEllipseGP::Tag] = Create<QOR3DArcEllipseGP>;
-  creations[QOR3DArcCircleGP::Tag] = Create<QOR3DArcCircleGP>;
-  creations[QOR3DReferencePlaneGP::Tag] = Create<QOR3DReferencePlaneGP>;
-  creations[160] = Create<QOR3DImagePixelGP>;
-  creations[162] = Create<QOR3DEdgeGPWithCrvParams>;
-  creations[QORFreeTypeTextGP::Tag] = Create<QORFreeTypeTextGP>;
-  creations[QOR3DVolumeGP::Tag] = Create<QOR3DVolumeGP>;
-  creations[200] = Create<QOR3DEdgeGPHighCurvatureStep>;
-  creations[QOR2DLineTag] = Create<QOR2DLineGP>;
-  creations[QOR2DLineGeometryTag] = Create<QOR2DLineGeometryGP>;
-  creations[QOR2DMarkerTag] = Create<QOR2DMarkerGP>;
-  creations[QOR2DRectangleTag] = Create<QOR2DRectangleGP>;
-  creations[QOR2DPolygonTag] = Create<QOR2DPolygonGP>;
-  creations[QOR2DQuadStripTag] = Create<QOR2DQuadStripGP>;
-  creations[QOR2DArcEllipseTag] = Create<QOR2DArcEllipseGP>;
-  creations[QOR2DArcCircleTag] = Create<QOR2DArcCircleGP>;
-  creations[QOR2DAnnotationTextTag] = Create<QOR2DAnnotationTextGP>;
-  creations[QOR2DTextTag] = Create<QOR2DTextGP>;
-  creations[QOR2DFixedArrowTag] = Create<QOR2DFixedArrowGP>;
-  creations[QOR2DImagePixelTag] = Create<QOR2DImagePixelGP>;
-  creations[QOR2DSymbolTag] = Create<QOR2DSymbolGP>;
-  creations[QOR2DNurbsTag] = Create<QOR2DNurbsGP>;
-  creations[QOR2DPolyBezierTag] = Create<QOR2DPolyBezierGP>;
-  creations[QOR2DPolyPolygonTag] = Create<QOR2DPolyPolygonGP>;
-  creations[181] = Create<QOR2DGeometricTextGP>;
+  // Two with one code don't compile.
+  const auto add = [&](int code, Creation creation) {
+    if (std::exchange(creations[code], creation)) throw code;
+  };
+  add(80, Create<QOR3DFaceGP>);
+  add(81, Create<QOR3DPlanarFaceGP>);
+  add(82, Create<QOR3DLineGP>);
+  add(83, Create<QOR3DPolylineGP>);
+  add(84, Create<QOR3DMarkerGP>);
+  add(85, Create<QOR3DFixedArrowGP>);
+  add(86, Create<QOR3DFixedPlanGP>);
+  add(87, Create<QOR3DCylinderGP>);
+  add(88, Create<QOR3DCurvedPipeGP>);
+  add(89, Create<QOR3DAnnotationTextGP>);
+  add(96, Create<QOR3DEdgeGP>);
+  add(119, Create<QOR3DArrowGP>);
+  add(134, Create<QOR3DInternalSmoothEdgeGP>);
+  add(QOR3DLightSourceGP::Tag, Create<QOR3DLightSourceGP>);
+  add(QOR3DArcEllipseGP::Tag, Create<QOR3DArcEllipseGP>);
+  add(QOR3DArcCircleGP::Tag, Create<QOR3DArcCircleGP>);
+  add(QOR3DReferencePlaneGP::Tag, Create<QOR3DReferencePlaneGP>);
+  add(160, Create<QOR3DImagePixelGP>);
+  add(162, Create<QOR3DEdgeGPWithCrvParams>);
+  add(QORFreeTypeTextGP::Tag, Create<QORFreeTypeTextGP>);
+  add(QOR3DVolumeGP::Tag, Create<QOR3DVolumeGP>);
+  add(200, Create<QOR3DEdgeGPHighCurvatureStep>);
+  add(QOR2DLineTag, Create<QOR2DLineGP>);
+  add(QOR2DLineGeometryTag, Create<QOR2DLineGeometryGP>);
+  add(QOR2DMarkerTag, Create<QOR2DMarkerGP>);
+  add(QOR2DRectangleTag, Create<QOR2DRectangleGP>);
+  add(QOR2DPolygonTag, Create<QOR2DPolygonGP>);
+  add(QOR2DQuadStripTag, Create<QOR2DQuadStripGP>);
+  add(QOR2DArcEllipseTag, Create<QOR2DArcEllipseGP>);
+  add(QOR2DArcCircleTag, Create<QOR2DArcCircleGP>);
+  add(QOR2DAnnotationTextTag, Create<QOR2DAnnotationTextGP>);
+  add(QOR2DTextTag, Create<QOR2DTextGP>);
+  add(QOR2DFixedArrowTag, Create<QOR2DFixedArrowGP>);
+  add(QOR2DImagePixelTag, Create<QOR2DImagePixelGP>);
+  add(QOR2DSymbolTag, Create<QOR2DSymbolGP>);
+  add(QOR2DNurbsTag, Create<QOR2DNurbsGP>);
+  add(QOR2DPolyBezierTag, Create<QOR2DPolyBezierGP>);
+  add(QOR2DPolyPolygonTag, Create<QOR2DPolyPolygonGP>);
+  add(181, Create<QOR2DGeometricTextGP>);
   return creations;
 }
 constexpr std::array<Creation, 256> creations = GetCreations();
