@@ -1,5 +1,5 @@
 #!/usr/bin/env bash
-# Every area is one folder and has a layer in ARCHITECTURE.md, no header includes a higher layer, no name is lost that
+# Every area is one folder and has a row in ARCHITECTURE.md, no header includes a higher layer, no name is lost that
 # others rely on, and every source is laid out as clang-format would.   check.sh BUILD_FOLDER
 set -euo pipefail
 laid_out=$1/laid-out.txt  # the sums of the files that passed last time
@@ -10,12 +10,14 @@ ls -d Platform/*/ Halvorn/*/src/*/ | awk -F/ '
   END { exit failed }'
 find Platform Halvorn -name '*.h' -o -name '*.cpp' | sort | xargs awk -F'[|`"/ ]+' '
   FILENAME == "ARCHITECTURE.md" {
-    if ($0 ~ /^\| [a-z]+ \| `[A-Za-z]+` \|/) layer[$3] = ($2 in rank) ? rank[$2] : (rank[$2] = ++layers)
+    if ($0 !~ /^\| [a-z]+ \| `[A-Za-z]+` \| `/) next
+    layer[$3] = ($2 in rank) ? rank[$2] : (rank[$2] = ++layers)
+    module[$3] = $4
     next
   }
   FNR == 1 {
     area = path[split(FILENAME, path, "/") - 1]
-    if (!(area in layer)) { print FILENAME ": ARCHITECTURE.md gives the area " area " no layer"; failed = 1 }
+    if (!index("/" FILENAME, "/" module[area] "/")) { print FILENAME ": ARCHITECTURE.md has no such area"; failed = 1 }
   }
   FILENAME ~ /\.h$/ && /^#include "/ && (area in layer) && ($2 in layer) && layer[$2] > layer[area] {
     print FILENAME ":" FNR ": includes upwards: " $0; failed = 1
