@@ -35,6 +35,8 @@ TEST(QualityData, ValuesAreWrittenAndReadAsTexts) {
       {"TranspMode", "Fog", "TranspMode", "ScreenDoor"},
       {"ShadowFiltering", "Fog", "ShadowFiltering", "ESM"},
       {"CullMinPixelSize", "many", "CullMinPixelSize", "2"},
+      {"GaussSize", "inf", "GaussSize", "inf"},
+      {"GaussSize", "nan", "GaussSize", "1.5"},
       {"AllowMirror", "true", "GroundReflMode", "Mirror"},
       {"UseAAOnSSAO", "true", "UseAAOnSSAO", "true"},
       {"CloseupFlakesMode", "True", "CloseupFlakesMode", "false"},
