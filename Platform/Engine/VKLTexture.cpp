@@ -4,6 +4,7 @@
 #include <cstdlib>
 
 #include "System/QORLargePages.h"
+#include "System/QORMemoryGuard.h"
 
 namespace VKL {
 
@@ -90,7 +91,7 @@ unsigned vTextureUtils::GetBytesPerBlock(vTextureFormat::Type format) {
 
 vSharedBytes AllocateSharedBytes(size_t size) {
   void* const block = QORAllocateLargeBlock(size);
-  return block ? vSharedBytes(static_cast<uint8_t*>(block), std::free) : nullptr;
+  return block ? vSharedBytes(static_cast<uint8_t*>(block), std::free) : QORMemoryGuard::NoMemory();
 }
 
 }  // namespace VKL

@@ -9,6 +9,7 @@
 
 #include "Engine/VKLTexture.h"
 #include "Image/QORIPixelImageStreaming.h"
+#include "System/QORMemoryGuard.h"
 
 QORImplementClass(QORPixelImage, QOREventSubscriber);
 
@@ -29,7 +30,7 @@ int GetBytesPerPixelOf(QORPixelImageFormat format) {
 }
 
 unsigned char* NewBlock(size_t size) {
-  return static_cast<unsigned char*>(::operator new(size, std::nothrow));
+  return static_cast<unsigned char*>(QORMemoryGuard::Allocate(size));
 }
 
 // Where the channels of a byte format lie in a pixel; alpha -1 for none. Grey has its three colours in one

@@ -6,6 +6,7 @@
 #include "Image/QORPixelImageCodec.h"
 #include "System/QORCheck.h"
 #include "System/QORFiles.h"
+#include "System/QORMemoryGuard.h"
 #include "System/QORString.h"
 
 namespace {
@@ -37,6 +38,7 @@ QORPixelImage* Read(const Codec* codec, const void* bytes, size_t count, int rea
   try {
     image = codec->read(static_cast<const unsigned char*>(bytes), count);
   } catch (const std::bad_alloc&) {
+    return QORMemoryGuard::NoMemory();
   }
   if (image && readOnlyState == QORReadOnly) image->LockAsReadOnly();
   return image;
@@ -84,6 +86,7 @@ bool Encode(const QORPixelImage& image, const Codec& codec, std::vector<unsigned
   const auto write = [&](const QORPixelImage& pixels) { return codec.write(pixels, bytes); };
   return codec.write && WithPixels(image, write);
 } catch (const std::bad_alloc&) {
+  QORMemoryGuard::NoMemory();
   return false;
 }
 
@@ -98,7 +101,7 @@ int WriteFile(const QORPixelImage& image, const Codec* codec, const QORUnicodeSt
 
 int HandOut(const std::vector<unsigned char>& bytes, unsigned char*& block, int& size) {
   if (bytes.empty() || bytes.size() > size_t{std::numeric_limits<int>::max()}) return 1;
-  block = static_cast<unsigned char*>(::operator new(bytes.size(), std::nothrow));
+  block = static_cast<unsigned char*>(QORMemoryGuard::Allocate(bytes.size()));
   if (!block) return 1;
   std::memcpy(block, bytes.data(), bytes.size());
   size = static_cast<int>(bytes.size());
@@ -170,5 +173,6 @@ int WriteToMemoryJPEGPixelImage(const QORPixelImage& image, unsigned char*& byte
   const auto write = [&](const QORPixelImage& pixels) { return QORWriteJPEG(pixels, quality, encoded); };
   return WithPixels(image, write) ? HandOut(encoded, bytes, size) : 1;
 } catch (const std::bad_alloc&) {
+  QORMemoryGuard::NoMemory();
   return 1;
 }

@@ -9,6 +9,7 @@
 
 #include "Image/QORPixelImageCodec.h"
 #include "Image/QORPixelImageIO.h"
+#include "System/QORNewOrThrow.h"
 
 namespace {
 
@@ -106,6 +107,7 @@ struct Writer {
 
   Writer() { jpeg.err = &errors; }
   ~Writer() {
+    if (block) jpeg.dest->term_destination(&jpeg);  // after an error, the block may have moved
     jpeg_destroy_compress(&jpeg);
     std::free(block);
   }
@@ -152,9 +154,11 @@ uint64_t QORCountJPEGPixels(const unsigned char* bytes, size_t count) {
 }
 
 bool QORWriteJPEG(const QORPixelImage& image, int quality, std::vector<unsigned char>& bytes) {
-  const QORPixelImageHolder opaque(image.QORPixelImage::Duplicate(image.GetFormat() <= LA ? L : RGB));
+  const QORPixelImageHolder opaque(
+      QOROrThrow(image.QORPixelImage::Duplicate(image.GetFormat() <= LA ? L : RGB)));
   Writer writer;
-  if (!opaque || !writer.Write(*opaque.Get(), quality)) return false;
+  if (!writer.Write(*opaque.Get(), quality))
+    return writer.errors.msg_code == JERR_OUT_OF_MEMORY ? throw std::bad_alloc() : false;
   bytes.assign(writer.block, writer.block + writer.size);
   return true;
 }

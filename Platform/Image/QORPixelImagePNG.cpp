@@ -136,7 +136,11 @@ struct Writer {
 };
 
 bool WritePNG(const QORPixelImage& image, std::vector<unsigned char>& bytes) {
-  return Writer(bytes).Write(image);
+  int width, height;
+  image.GetSize(width, height);
+  if (width > PNG_USER_WIDTH_MAX || height > PNG_USER_HEIGHT_MAX) return false;
+  // Now only memory can be missing.
+  return Writer(bytes).Write(image) ? true : throw std::bad_alloc();
 }
 
 bool IsPNG(const unsigned char* bytes, size_t count) {

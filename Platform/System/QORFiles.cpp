@@ -123,8 +123,9 @@ int OpenUnnamed(const std::string& target) {
 std::string MakeTemporary(const std::string& target, auto make) {
   for (int i = 0; i < 1000; ++i) {
     const std::string ending = "." + std::to_string(getpid()) + "-" + std::to_string(i) + ".tmp";
-    // The target may have the longest name that there is.
-    const std::string name = target.substr(0, target.rfind('/') + 1 + NAME_MAX - ending.size()) + ending;
+    // The target may have the longest name that there is. It is moved out: a copy may find no memory, and
+    // would leave the file behind.
+    std::string name = target.substr(0, target.rfind('/') + 1 + NAME_MAX - ending.size()) + ending;
     if (make(name.c_str()) >= 0) return name;
     if (errno != EEXIST) break;
   }

@@ -2,6 +2,7 @@
 
 #include <cstdlib>
 #include <gtest/gtest.h>
+#include <sys/resource.h>
 
 #include "drawing/QORGraphicsDriver.h"
 #include "support/OwnProcess.h"
@@ -42,6 +43,18 @@ TEST(QORGraphicsDriver, AnswersWhatTheDriverAnswersOrElseNothing) {
   GetGPUMemoryInformation(&size, nullptr);
   EXPECT_EQ(reports.Texts(), std::vector<std::string>{"oCurMemoryAvailable"});
   EXPECT_EQ(size, 16384u);
+}
+
+TEST(QORGraphicsDriver, IsFoundAfterTheProcessWasShortOfFiles) {
+  ExpectInOwnProcess([] {
+    rlimit limit;
+    getrlimit(RLIMIT_NOFILE, &limit);
+    const rlimit none{0, limit.rlim_max};
+    setrlimit(RLIMIT_NOFILE, &none);
+    const bool wasFound = GetVendor() || Draws();
+    setrlimit(RLIMIT_NOFILE, &limit);
+    return !wasFound && Draws() && GetVendor();
+  });
 }
 
 TEST(QORGraphicsDriver, TheEnvironmentChoosesTheLibrary) {

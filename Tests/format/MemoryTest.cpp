@@ -1,13 +1,24 @@
+#include <algorithm>
 #include <atomic>
 #include <cerrno>
+#include <functional>
 #include <gtest/gtest.h>
+#include <random>
 #include <tbb/global_control.h>
 
 #include "FileScene.h"
+#include "Image/QORPixelImageIO.h"
 #include "exchange/QORExportToStrov.h"
 #include "exchange/QORStrovReader.h"
+#include "materials/QORGraphicMaterial.h"
+#include "materials/QORMaterialApplication.h"
+#include "materials/VisMaterial.h"
+#include "materials/VisMaterialFactory.h"
+#include "reps/QOR3DBagRep.h"
+#include "support/Held.h"
 #include "support/OwnProcess.h"
 #include "support/ReportCapture.h"
+#include "textures/VisTextureFactory.h"
 
 // The checks of memory bring allocators of their own.
 #if !defined(__SANITIZE_ADDRESS__) && !defined(__SANITIZE_THREAD__)
@@ -22,8 +33,11 @@ namespace {
 
 // How many allocations of the process come before the one that fails; -1 for none.
 constinit std::atomic<long> untilFailure{-1};
+// Larger ones fail, too.
+constinit std::atomic<size_t> largest{SIZE_MAX};
 
-bool IsDue() {
+bool IsDue(size_t size) {
+  if (size > largest) return true;
   long left = untilFailure.load(std::memory_order_relaxed);
   while (left >= 0 && !untilFailure.compare_exchange_weak(left, left - 1)) {
   }
@@ -35,21 +49,27 @@ bool IsDue() {
 
 #define OVER_ALL_LIBRARIES extern "C" __attribute__((visibility("default")))
 OVER_ALL_LIBRARIES void* malloc(size_t size) {
-  return IsDue() ? nullptr : __libc_malloc(size);
+  return IsDue(size) ? nullptr : __libc_malloc(size);
 }
 OVER_ALL_LIBRARIES void* calloc(size_t count, size_t size) {
-  return IsDue() ? nullptr : __libc_calloc(count, size);
+  return IsDue(count * size) ? nullptr : __libc_calloc(count, size);
 }
 OVER_ALL_LIBRARIES void* realloc(void* block, size_t size) {
-  return IsDue() ? nullptr : __libc_realloc(block, size);
+  return IsDue(size) ? nullptr : __libc_realloc(block, size);
 }
 
-// Without the pool each rep is an allocation. Every third one fails once.
+// Without the pool each rep is an allocation. Every third one fails once: nothing comes then, or all.
 void ExpectRefusals(auto&& prepare, auto&& read) {
   ExpectNoFailureWith("SG_UseTBB_Alloc", "0", [&] {
     // oneTBB ends the process when a thread of its own gets no memory.
     const tbb::global_control alone(tbb::global_control::max_allowed_parallelism, 1);
     const auto file = prepare();
+    const auto measure = [](QORRep* root) {
+      const size_t size = Save(*root).size();
+      root->Destroy();
+      return size;
+    };
+    const size_t whole = measure(read(file));
     const ReportCapture reports;
     int refused = 0;
     for (long first = 0, hasFailed = 1; hasFailed; first += 3) {
@@ -57,7 +77,9 @@ void ExpectRefusals(auto&& prepare, auto&& read) {
       QORRep* const root = read(file);
       hasFailed = untilFailure.exchange(-1) < 0;
       refused += !root;
-      if (root) root->Destroy();
+      if (root) {
+        EXPECT_EQ(measure(root), whole) << first;
+      }
     }
     EXPECT_GT(refused, 100);
   });
@@ -82,6 +104,47 @@ TEST(Memory, PackagesAreRefusedWhereverItRunsOut) {
     QORRep* root = nullptr;
     return QORStrovReader().Open(stream.data(), stream.size(), root) ? root : nullptr;
   });
+}
+
+TEST(Memory, FilesAreRefusedWhenAPictureFindsNone) {
+  const VisMaterialFactory factory;
+  const Held<QORPixelImage> image(new QORPixelImage(512, 512, RGBA));
+  const Held<VisMaterial> material(factory.CreateMaterial(factory.GetKVPBRModel_Latest()));
+  material->SetParameterTexture(material->GetParameterIndex("albedo"),
+                                VisTextureFactory::CreateTexture(image.get(), true, true));
+  const Held<QORGraphicMaterial> wrapper(factory.CreateGraphicMaterialWrapper(material.get()));
+  const Held<QOR3DBagRep> root(QOR3DBagRep::CreateRep());
+  root->AddMaterialApplication(QORMaterialApplication(wrapper.get(), 1, 1));
+  const ReportCapture reports;
+  EXPECT_FALSE(Save(*root).empty());
+  largest = 1 << 19;
+  const std::string file = Save(*root);
+  largest = SIZE_MAX;
+  EXPECT_TRUE(file.empty());
+}
+
+TEST(Memory, APictureIsRefusedWhenItsFileFindsNone) {
+  constexpr int Size = 800;
+  const Held<QORPixelImage> noise(new QORPixelImage(Size, Size, L));
+  std::minstd_rand random;
+  std::generate_n(noise->GetPixelsToModify(), Size * Size, std::ref(random));
+  unsigned char* bytes;
+  int size;
+  largest = Size * Size;
+  const int result = WriteToMemoryJPEGPixelImage(*noise, bytes, size, 100);
+  largest = SIZE_MAX;
+  EXPECT_TRUE(result != 0 && !bytes);
+}
+
+TEST(Memory, ABagThatFindsNoneDoesNotTakeAChild) {
+  constexpr int Count = 1024;
+  const Held<QOR3DBagRep> bag(QOR3DBagRep::CreateRep());
+  for (int i = 0; i < Count; ++i) bag->AddChild(*QOR3DBagRep::CreateRep());
+  const Held<QOR3DBagRep> child(QOR3DBagRep::CreateRep());
+  largest = Count * sizeof(void*);
+  EXPECT_THROW(bag->AddChild(*child), std::bad_alloc);
+  largest = SIZE_MAX;
+  EXPECT_EQ(child->GetNbParents(), 0);
 }
 
 #endif

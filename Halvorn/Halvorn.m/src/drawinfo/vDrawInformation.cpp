@@ -5,6 +5,7 @@
 #include "Engine/VKLMath.h"
 #include "System/QORCheck.h"
 #include "System/QORFatalError.h"
+#include "System/QORMemoryGuard.h"
 #include "base/QORVisBaseEnv.h"
 #include "base/QORVisualizationScheduler.h"
 #include "drawinfo/vIVertexAssembly.h"
@@ -49,7 +50,7 @@ vDrawInformation* vDrawInformation::Create(const std::vector<GPIdxMap>& maps, bo
                                            bool withMaterialPool, bool withPointPool, bool withSGXaPool) {
   const size_t pools = withGASPool + withMaterialPool + withPointPool + withSGXaPool;
   void* const block = operator new(sizeof(vDrawInformation) + pools * PoolSize);
-  if (!block) return nullptr;
+  if (!block) return QORMemoryGuard::NoMemory();
   auto* const info = ::new (block) vDrawInformation;
   size_t placed = 0;
   const auto place = [&](bool wanted) { return static_cast<int8_t>(wanted ? int(PoolSize * placed++) : -1); };

@@ -1,6 +1,7 @@
 #include "drawing/QORGraphicsDriver.h"
 
 #include <algorithm>
+#include <atomic>
 #include <chrono>
 #include <cstdio>
 #include <cstdlib>
@@ -73,13 +74,26 @@ void* DriverResolveFunction(const char* name) {
   return entry;
 }
 
+// What was looked up stays. Without a driver it doesn't: the process may only have been short of files.
+void* FindEntry(std::atomic<void*>& known, const char* name) {
+  static constinit char missing = 0;
+  void* entry = known;
+  if (!entry) {
+    entry = DriverResolveFunction(name);
+    if (!entry && QORThrLibraryManager::Load(DriverSelectLibrary())) entry = &missing;
+    known = entry;
+  }
+  return entry == &missing ? nullptr : entry;
+}
+
 }  // namespace
 
 constinit QORMutex s_MutexForCreateKVFX0Effect;
 
-// Looks the entry up at the first call. Its type is that of the function given.
-#define QORFindEntry(Type, name) \
-  static const auto entry = reinterpret_cast<std::add_pointer_t<Type>>(DriverResolveFunction(name))
+// Its type is that of the function given.
+#define QORFindEntry(Type, name)                       \
+  static constinit std::atomic<void*> known = nullptr; \
+  const auto entry = reinterpret_cast<std::add_pointer_t<Type>>(FindEntry(known, name))
 #define QORCallDriver(function, name, missing, ...) \
   do {                                              \
     QORFindEntry(decltype(function), name);         \
@@ -312,6 +326,8 @@ unsigned DXGLGetAvailableInteropVersion() {
 // Supports and windows, where functions of one name differ.
 
 QORSupport* createSupport(QORSupport* support, QORPixelImage* image, void* context, int flag) {
+  constexpr bool searchAgain = true;
+  QORThrLibraryManager::GetFunctionAddress(DriverSelectLibrary(), "Driver_CreateSupport", searchAgain);
   QORFindEntry(QORSupport * (QORSupport*, QORPixelImage*, void*, int), "Driver_CreateSupport");
   if (entry) return entry(support, image, context, flag);
   CheckFailure__("The graphics driver can't be loaded", __FILE__, __LINE__,

@@ -4,12 +4,14 @@
 
 #include "System/QORCheck.h"
 #include "System/QORError.h"
+#include "System/QORMemoryGuard.h"
 #include "System/QORSysTypes.h"
 #include "format/QORReadWriteQmv.h"
 
 // Memory runs out in many ways. What the function answers, or QORQmvNoMemory.
 template <class F>
 int GuardMemory(F f) {
+  const QORMemoryGuard guard;
   try {
     return f();
   } catch (const std::bad_alloc&) {

@@ -4,6 +4,7 @@
 #include <numeric>
 #include <optional>
 
+#include "System/QORMemoryGuard.h"
 #include "System/QORRunOnThreads.h"
 #include "base/QORVizAllocator.h"
 #include "format/QORDescribeQmv.h"
@@ -175,6 +176,7 @@ void SceneGraphReader::RunInTurns(size_t count, size_t worthyThreads, auto&& wor
       std::max<size_t>(1, std::min({static_cast<size_t>(_maxThreads), worthyThreads, count}));
   Turns turns(count, threadCount, _isDamaged);
   QORRunOnThreads(threadCount, [&] {
+    const QORMemoryGuard guard;
     try {
       work(turns);
     } catch (...) {

@@ -1,6 +1,7 @@
 #include "graph/QORBagChildren.h"
 
 #include <algorithm>
+#include <new>
 #include <unordered_set>
 #include <vector>
 
@@ -58,6 +59,12 @@ bool QORBagChildren::Link(QORRep& bag, QORRep& child) {
   if (child.GetNbParents() != 0 && !QORDistinctChildren::AreCertain() && IsChildOf(child, bag)) return false;
   child.AddParent(bag);
   return true;
+}
+
+void QORBagChildren::Append(QORRep& bag, list<QORRep>& children, QORRep& child, bool asFirst) {
+  if ((asFirst ? children.InsertItem(0, &child) : children.AppendItem(&child)) >= 0) return;
+  child.RemoveParent(bag);
+  throw std::bad_alloc();
 }
 
 QORRep* QORBagChildren::FindBranch(QORRep& rep, const QORRep& below) {

@@ -2,6 +2,7 @@
 
 #include "System/QORCheck.h"
 #include "System/QORGetEnv.h"
+#include "System/QORNewOrThrow.h"
 #include "materialmodels/VisMaterialModelPool.h"
 #include "materials/VisMaterialHolder.h"
 #include "materials/VisMaterialModel.h"
@@ -84,7 +85,7 @@ VisMaterial* VisMaterialFactory::CreateMaterialFromREPhysicalMaterial(const VisM
 }
 
 QORGraphicMaterial* VisMaterialFactory::CreateGraphicMaterialWrapper(VisMaterial* ipMat) const {
-  return QORCheckPointer(ipMat) ? new VisMaterialHolder(ipMat) : nullptr;
+  return QORCheckPointer(ipMat) ? QORNewOrThrow<VisMaterialHolder>(ipMat) : nullptr;
 }
 
 VisMaterial* VisMaterialFactory::GetVisMaterialFromWrapper(const QORGraphicMaterial* ipMat) const {

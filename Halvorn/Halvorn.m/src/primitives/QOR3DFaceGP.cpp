@@ -8,6 +8,7 @@
 
 #include "Math/QORMathPolyBuffers.h"
 #include "System/QORCheck.h"
+#include "System/QORNewOrThrow.h"
 #include "System/QORUnicodeString.h"
 #include "adapters/VisSGAdapter.h"
 #include "base/QORSizeInBytes.h"
@@ -74,9 +75,9 @@ QOR3DFaceGP::QOR3DFaceGP(QORVizVertexBuffer* buffer, const int* triangles, int t
                          const int* strips, int stripCount, const int* stripLengths, const int* fans,
                          int fanCount, const int* fanLengths, const float* normal) {
   HoldVertexBuffer(buffer);
-  _face = new QORViz3DFace(Unsigned(triangles), triangleCount, Unsigned(strips), stripCount,
-                           Unsigned(stripLengths), Unsigned(fans), fanCount, Unsigned(fanLengths), normal, 0,
-                           nullptr);
+  _face = QORNewOrThrow<QORViz3DFace>(Unsigned(triangles), triangleCount, Unsigned(strips), stripCount,
+                                      Unsigned(stripLengths), Unsigned(fans), fanCount, Unsigned(fanLengths),
+                                      normal, 0, nullptr);
   QOR3DFaceGP::ComputeBox(1);
   _allocMode = AllCopied;
 }
@@ -173,9 +174,9 @@ void QOR3DFaceGP::Build(const Arrays& arrays, const int* triangles, int triangle
         GetBufferFlags(static_cast<unsigned char>(_allocMode)));
     if (_vertexBuffer) _vertexBuffer->IncreaseShareCount();
   }
-  _face = new QORViz3DFace(Unsigned(triangles), triangleCount, Unsigned(strips), stripCount,
-                           Unsigned(stripLengths), Unsigned(fans), fanCount, Unsigned(fanLengths),
-                           oneNormal ? arrays.normals : nullptr, 0, nullptr);
+  _face = QORNewOrThrow<QORViz3DFace>(Unsigned(triangles), triangleCount, Unsigned(strips), stripCount,
+                                      Unsigned(stripLengths), Unsigned(fans), fanCount, Unsigned(fanLengths),
+                                      oneNormal ? arrays.normals : nullptr, 0, nullptr);
   QOR3DFaceGP::ComputeBox(1);
 }
 

@@ -135,7 +135,7 @@ HRESULT QOR3DBagRep::AddChild(QORRep* child) {
   const VisSGEdgeEdit edit(*this);
   const HRESULT result = child->AddParent(this);
   if (FAILED(result)) return QORBagChildren::Tell(result, *this, child);
-  _children.AppendItem(child);
+  QORBagChildren::Append(*this, _children, *child);
   SetInvalid();
   return result;
 }
@@ -152,11 +152,7 @@ HRESULT QOR3DBagRep::AddChildren(QORRep& child) {
   if (QORBagChildren::IsBelow(*this, child)) return E_INVALIDARG;
   const VisSGEdgeEdit edit(*this);
   if (!QORBagChildren::Link(*this, child)) return E_FAIL;
-  if (leavesFirst && !child.GetChildren()) {
-    _children.InsertItem(0, &child);
-  } else {
-    _children.AppendItem(&child);
-  }
+  QORBagChildren::Append(*this, _children, child, leavesFirst && !child.GetChildren());
   return S_OK;
 }
 

@@ -67,7 +67,7 @@ HRESULT QORVid3DBagRep::AddChildren(QORRep& child) {
   if (&child == this || !child.IsA3DRep() || child.GetRefCount() < 1 || QORBagChildren::IsBelow(*this, child))
     return E_FAIL;
   if (!QORBagChildren::Link(*this, child)) return E_FAIL;
-  _children.AppendItem(&child);
+  QORBagChildren::Append(*this, _children, child);
   return S_OK;
 }
 

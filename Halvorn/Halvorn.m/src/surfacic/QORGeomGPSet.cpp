@@ -1,11 +1,11 @@
 #include "surfacic/QORGeomGPSet.h"
 
 #include <algorithm>
-#include <new>
 #include <utility>
 
 #include "System/QORCheck.h"
 #include "System/QORFatalError.h"
+#include "System/QORNewOrThrow.h"
 #include "primitives/QORGPShareCountHandler.h"
 #include "primitives/QORGraphicPrimitive.h"
 
@@ -119,6 +119,5 @@ HRESULT QORGeomGPSetUpgraded::SetGAS(int index, QORGraphicAttributeSet* attribut
 }
 
 QORGraphicAttributeSet* QORAllocateAttributes(const QORGraphicAttributeSet& attributes) {
-  void* const block = std::malloc(sizeof(attributes));
-  return block ? new (block) QORGraphicAttributeSet(attributes) : nullptr;
+  return new (QOROrThrow(std::malloc(sizeof attributes))) QORGraphicAttributeSet(attributes);
 }

@@ -132,5 +132,5 @@ class QOR_EXPORT QORGeomGPSetUpgraded : public QORGeomGPSetOneGAS {
   mutable std::vector<QORGraphicAttributeSet> _values;
 };
 
-// A copy in a block from malloc; null without memory.
+// A copy in a block from malloc.
 QOR_EXPORT QORGraphicAttributeSet* QORAllocateAttributes(const QORGraphicAttributeSet& attributes);

@@ -3,11 +3,12 @@
 #include <algorithm>
 #include <cstring>
 #include <memory>
-#include <new>
 
 #include "Image/QORPixelImageIO.h"
 #include "System/QORCheck.h"
 #include "System/QORHolder.h"
+#include "System/QORMemoryGuard.h"
+#include "System/QORNewOrThrow.h"
 #include "textures/IVisTexturePtr.h"
 #include "textures/QORVizCubicEnvMap.h"
 #include "textures/QORVizTextureWithMipMap.h"
@@ -90,7 +91,7 @@ class ImageBuilder {
 
  private:
   QORPixelImage* BuildLevels() const {
-    auto* const image = new QORVizTextureWithMipMap(m_width, m_height, m_format);
+    auto* const image = QORNewOrThrow<QORVizTextureWithMipMap>(m_width, m_height, m_format);
     for (unsigned i = 0; i < m_texture.GetMipmapLevelCount(); ++i) {
       const QORHolder<QORVizMipMapPixelImage> level(BuildLevel<QORVizMipMapPixelImage>(i));
       image->AddMipMap(level.get());
@@ -101,12 +102,12 @@ class ImageBuilder {
   QORPixelImage* BuildCube() const {
     const Block texels = GetTexels(0);
     if (!texels) return nullptr;
-    auto* const image = new QORVizCubicEnvMap(m_width, m_height, m_format);
+    auto* const image = QORNewOrThrow<QORVizCubicEnvMap>(m_width, m_height, m_format);
     const size_t size = QORPixelImage::GetByteCount(m_width, m_height, m_format);
     for (unsigned i = 0; i < 6; ++i) {
       const auto orientation = static_cast<QORViz_CubeMap>(VKL::CubeFaceOrder[i]);
       const QORHolder<QORVizFacePixelImage> face(
-          new QORVizFacePixelImage(m_width, m_height, orientation, m_format));
+          QORNewOrThrow<QORVizFacePixelImage>(m_width, m_height, orientation, m_format));
       void* const pixels =
           m_isFloat ? static_cast<void*>(face->GetFloatingPixelsToModify()) : face->GetPixelsToModify();
       if (pixels) std::memcpy(pixels, static_cast<const char*>(texels.get()) + i * size, size);
@@ -123,9 +124,10 @@ class ImageBuilder {
     unsigned width, height, depth;
     VKL::vTextureUtils::ComputeImageSize(m_width, m_height, 1, level, &width, &height, &depth);
     if (m_isFloat)
-      return new Image(width, height, m_format, static_cast<float*>(texels.release()), QORPixelsDelete);
-    auto* const image =
-        new Image(width, height, m_format, static_cast<unsigned char*>(texels.release()), QORPixelsDelete);
+      return QOROrThrow(
+          new Image(width, height, m_format, static_cast<float*>(texels.release()), QORPixelsDelete));
+    auto* const image = QOROrThrow(
+        new Image(width, height, m_format, static_cast<unsigned char*>(texels.release()), QORPixelsDelete));
     TurnIfPadded(*image);
     return image;
   }
@@ -236,7 +238,7 @@ HRESULT IVisTextureExporter::ExportDDS(const IVisTexturePtr& texture, char*& byt
 HRESULT IVisTextureExporter::ExportBasis(const IVisTexturePtr& texture, char*& bytes, uint64_t& size) {
   if (!texture) return E_FAIL;
   const uint64_t fileSize = texture->GetFileBufferSize();
-  auto* const copy = static_cast<char*>(::operator new(fileSize, std::nothrow));
+  auto* const copy = static_cast<char*>(QORMemoryGuard::Allocate(fileSize));
   if (!copy) return E_FAIL;
   if (fileSize > 0) std::memcpy(copy, texture->GetFileBuffer(), fileSize);
   bytes = copy;

@@ -1,12 +1,12 @@
 #include <algorithm>
 #include <cstdio>
 #include <cstring>
-#include <new>
 #include <vector>
 
 #include "Engine/VKLTexture.h"
 #include "System/QORFiles.h"
 #include "System/QORHolder.h"
+#include "System/QORMemoryGuard.h"
 #include "textures/QORVizCubicEnvMap.h"
 #include "textures/QORVizDDS.h"
 #include "textures/QORVizFileExtension.h"
@@ -234,7 +234,7 @@ HRESULT SaveTextureIntoDDSBuffer(const QORPixelImage* texture, unsigned char*& b
   bytes = nullptr, size = 0;
   QORVizDDSGenerator generator;
   if (!generator.AnalyseTexture(*texture) || generator.GetSize() > INT32_MAX) return E_FAIL;
-  auto* const block = static_cast<unsigned char*>(::operator new(generator.GetSize(), std::nothrow));
+  auto* const block = static_cast<unsigned char*>(QORMemoryGuard::Allocate(generator.GetSize()));
   if (!block) return E_FAIL;
   unsigned char* end = block;
   const auto write = [&](const void* part, size_t partSize) {

@@ -3,12 +3,12 @@
 #include <algorithm>
 #include <cstring>
 #include <limits>
-#include <new>
 
 #include "Engine/VKLBasisImage.h"
 #include "Engine/VKLHash.h"
 #include "Engine/VKLTexture.h"
 #include "System/QORFiles.h"
+#include "System/QORMemoryGuard.h"
 #include "System/QORUnicodeString.h"
 #include "base/QORVisualizationScheduler.h"
 #include "materials/VisTextureUsers.h"
@@ -39,7 +39,7 @@ bool HaveSameImages(const IVisTextureHeader& a, const IVisTextureHeader& b) {
 }
 
 void* Copy(const uint8_t* bytes, uint64_t size) {
-  void* const copy = ::operator new(size, std::nothrow);
+  void* const copy = QORMemoryGuard::Allocate(size);
   if (copy) std::memcpy(copy, bytes, size);
   return copy;
 }

@@ -7,6 +7,7 @@
 #include "Engine/VKLKernel.h"
 #include "System/QORCheck.h"
 #include "System/QORFatalError.h"
+#include "System/QORMemoryGuard.h"
 #include "System/QORThreads.h"
 #include "base/QORVisBaseEnv.h"
 #include "base/QORVisualizationScheduler.h"
@@ -19,7 +20,7 @@ namespace {
 // Null when there is no memory.
 std::shared_ptr<uint8_t[]> NewBlock(unsigned size, const void* data) {
   uint8_t* const bytes = data ? new (std::nothrow) uint8_t[size] : new (std::nothrow) uint8_t[size]();
-  if (!bytes) return nullptr;
+  if (!bytes) return QORMemoryGuard::NoMemory();
   if (data) VKL::ParallelMemCpy(bytes, data, size);
   return std::shared_ptr<uint8_t[]>(bytes);
 }
@@ -35,7 +36,10 @@ HRESULT l_VisRawBuffer::Allocate(unsigned size, _VisRawBufferAllocationMode mode
   std::shared_ptr<uint8_t[]> block = withBlock ? NewBlock(size, data) : nullptr;
   if (withBlock && !block) return E_OUTOFMEMORY;
   Kind* const buffer = new Kind(size, mode, hint, std::move(block));
-  if (!buffer) return E_FAIL;
+  if (!buffer) {
+    QORMemoryGuard::NoMemory();
+    return E_FAIL;
+  }
   VisRawBufferNotifDispatcher::GetInstance()->VisRawBufferCreated(buffer);
   VisRawBufferManager::GetInstance()->AddRawBufferToCreate(buffer);
   *out = buffer;

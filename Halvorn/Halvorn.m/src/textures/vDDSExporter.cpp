@@ -1,10 +1,10 @@
 #include "textures/vDDSExporter.h"
 
 #include <cstring>
-#include <new>
 
 #include "Engine/VKLTexture.h"
 #include "System/QORCheck.h"
+#include "System/QORMemoryGuard.h"
 #include "textures/IVisTexturePtr.h"
 #include "textures/IVisTextureUtils.h"
 #include "textures/VisTexture.h"
@@ -148,7 +148,7 @@ HRESULT vDDSExporter::Export(const IVisTexturePtr& texture, char*& bytes, uint64
   const IVisTextureData data = texture->GetMipData(IVisTexture::kAllMipLevels);
   if (data.size < dataSize) return E_FAIL;
   const uint64_t fileSize = writer.GetHeaderSize() + dataSize;
-  auto* const file = static_cast<uint8_t*>(::operator new(fileSize, std::nothrow));
+  auto* const file = static_cast<uint8_t*>(QORMemoryGuard::Allocate(fileSize));
   if (!file) return E_FAIL;
   writer.Write(data.texels.get(), file);
   bytes = reinterpret_cast<char*>(file);

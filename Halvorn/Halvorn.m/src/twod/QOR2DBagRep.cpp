@@ -85,7 +85,7 @@ unsigned QOR2DBagRep::GetSizeInBytes(int mode) {
 HRESULT QOR2DBagRep::Link(QORRep* child) {
   if (!child || child == this || child->IsA3DRep() || QORBagChildren::IsBelow(*this, *child)) return E_FAIL;
   if (FAILED(child->AddParent(this))) return E_FAIL;
-  _children.AppendItem(child);
+  QORBagChildren::Append(*this, _children, *child);
   return S_OK;
 }
 

@@ -31,7 +31,7 @@ QOR2DTo3DRep* QOR2DTo3DRep::CreateRep(QOR2DBagRep* bag, const QORMathPointf& ori
 HRESULT QOR2DTo3DRep::AddChild(QORRep* child) {
   if (!child || child->IsA3DRep() || QORBagChildren::IsBelow(*this, *child) || FAILED(child->AddParent(this)))
     return E_INVALIDARG;
-  _children.AppendItem(child);
+  QORBagChildren::Append(*this, _children, *child);
   SetInvalid();
   return S_OK;
 }

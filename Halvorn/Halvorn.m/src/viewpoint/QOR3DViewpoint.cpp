@@ -189,7 +189,7 @@ QORViewpoint* QOR3DViewpoint::Clone(QORViewpoint** block) {
 }
 
 QOR3DViewpoint* QOR3DViewpoint::Clone() {
-  QOR3DViewpoint* const clone = new QOR3DViewpoint(*this);
+  QOR3DViewpoint* const clone = QORNewOrThrow<QOR3DViewpoint>(*this);
   clone->_main3D = _main3D;
   return clone;
 }

@@ -19,7 +19,9 @@ namespace {
 
 HRESULT WriteFile(const QORUnicodeString& path, std::string_view manifest, std::span<const StrovBlock> blocks,
                   const QORStrovExportSettings& settings) {
-  return (settings.writeZipPackage ? WriteStrovPackage : WriteStrovStreamFile)(path, manifest, blocks);
+  return FailWithoutMemory(path.CastToCharPtr(), [&] {
+    return (settings.writeZipPackage ? WriteStrovPackage : WriteStrovStreamFile)(path, manifest, blocks);
+  });
 }
 
 HRESULT WriteFile(const QORUnicodeString& path, SerializerCtx& context) {
@@ -90,9 +92,13 @@ HRESULT Write(SerializerCtx& context, const std::vector<QORPixelImage*>& images)
   return WriteTextures(context, images, [&](const auto* image) { return context.WritePixelImage(image); });
 }
 
-HRESULT ToFile(const QORUnicodeString& path, SerializerCtx&& context, const auto&... items) {
-  const HRESULT result = Write(context, items...);
-  return FAILED(result) ? result : WriteFile(path, context);
+HRESULT ToFile(const QORUnicodeString& path, const QORStrovExportSettings& settings,
+               QORIStrovHandler* observer, const auto&... items) {
+  return FailWithoutMemory(path.CastToCharPtr(), [&] {
+    SerializerCtx context(settings, observer);
+    const HRESULT result = Write(context, items...);
+    return FAILED(result) ? result : WriteFile(path, context);
+  });
 }
 
 void HandOut(SerializerCtx& context, HRESULT, VisJSONValue& manifest) {
@@ -181,16 +187,18 @@ HRESULT ToUnits(auto& manifest, QORExportToStrov::Buffers* blocks, const QORStro
 
 HRESULT ToMemory(auto& manifest, QORExportToStrov::Buffers* blocks, const QORStrovExportSettings& settings,
                  QORIStrovHandler* observer, const auto&... items) {
-  if constexpr (requires(SerializedData & data) { WriteUnits(data, settings, nullptr, items...); })
-    if (!QORGetEnv("ZEDUVOVAZA_USE_LEGACY_API"))
-      return ToUnits(manifest, blocks, settings, observer, items...);
-  SerializerCtx context(settings, observer);
-  for (size_t i = 0; blocks && i < blocks->size(); ++i)
-    context.m_StrovTemplate.m_TakenNames.insert((*blocks)[i].name.ConvertToChar());
-  const HRESULT result = Write(context, items...);
-  HandOut(context, result, manifest);
-  if (blocks) context.TakeBlocks(*blocks);
-  return result;
+  return FailWithoutMemory(nullptr, [&] {
+    if constexpr (requires(SerializedData & data) { WriteUnits(data, settings, nullptr, items...); })
+      if (!QORGetEnv("ZEDUVOVAZA_USE_LEGACY_API"))
+        return ToUnits(manifest, blocks, settings, observer, items...);
+    SerializerCtx context(settings, observer);
+    for (size_t i = 0; blocks && i < blocks->size(); ++i)
+      context.m_StrovTemplate.m_TakenNames.insert((*blocks)[i].name.ConvertToChar());
+    const HRESULT result = Write(context, items...);
+    HandOut(context, result, manifest);
+    if (blocks) context.TakeBlocks(*blocks);
+    return result;
+  });
 }
 
 }  // namespace
@@ -225,16 +233,18 @@ HRESULT QORExportToStrov::Export(QORRep* root, QORSupport* support, const Settin
 HRESULT QORExportToStrov::Export(QORRep* root, const Settings& settings, char*& manifest,
                                  BinaryBuffer*& blocks, uint32_t& count) {
   manifest = nullptr, blocks = nullptr, count = 0;
-  SerializerCtx context(settings);
-  ExportStrovScene(root, nullptr, context);
-  const std::string text = context.Finish();
-  Buffers taken;
-  context.TakeBlocks(taken);
-  if (taken.empty()) return E_FAIL;
-  std::copy_n(text.c_str(), text.size() + 1, manifest = new char[text.size() + 1]);
-  std::ranges::copy(taken, blocks = new BinaryBuffer[taken.size()]);
-  count = static_cast<uint32_t>(taken.size());
-  return S_OK;
+  return FailWithoutMemory(nullptr, [&] {
+    SerializerCtx context(settings);
+    ExportStrovScene(root, nullptr, context);
+    const std::string text = context.Finish();
+    Buffers taken;
+    context.TakeBlocks(taken);
+    if (taken.empty()) return E_FAIL;
+    std::copy_n(text.c_str(), text.size() + 1, manifest = new char[text.size() + 1]);
+    std::ranges::copy(taken, blocks = new BinaryBuffer[taken.size()]);
+    count = static_cast<uint32_t>(taken.size());
+    return S_OK;
+  });
 }
 
 HRESULT QORExportToStrov::Export(const QORUnicodeString& path, const QORUnicodeString& manifest,
@@ -249,7 +259,7 @@ HRESULT QORExportToStrov::Export(const QORUnicodeString& path, const VisJSONValu
 
 HRESULT QORExportToStrov::ExportAmbiance(const QORUnicodeString& path, const QORVisAmbiance& ambiance,
                                          const Settings& settings) {
-  return ToFile(path, SerializerCtx(settings), ambiance);
+  return ToFile(path, settings, nullptr, ambiance);
 }
 
 HRESULT QORExportToStrov::ExportAmbiance(const QORVisAmbiance& ambiance, VisJSONValue& manifest,
@@ -284,12 +294,12 @@ HRESULT QORExportToStrov::ExportCamera(const Cameras3D& cameras, const QORSuppor
 
 HRESULT QORExportToStrov::ExportCamera(const QORUnicodeString& path, const Cameras3D& cameras,
                                        const QORSupport& support, const Settings& settings) {
-  return ToFile(path, SerializerCtx(settings, _observer), cameras, support);
+  return ToFile(path, settings, _observer, cameras, support);
 }
 
 HRESULT QORExportToStrov::ExportLight(const QORUnicodeString& path, const std::vector<QORRep*>& lights,
                                       const Settings& settings) {
-  return ToFile(path, SerializerCtx(settings, _observer), lights);
+  return ToFile(path, settings, _observer, lights);
 }
 
 HRESULT QORExportToStrov::ExportLight(const std::vector<QORRep*>& lights, VisJSONValue& manifest,

@@ -339,8 +339,9 @@ void Builder::BuildGeometry(const StrovMesh& mesh, size_t place, const QORStrovG
 
 // The bounds are those of the geometry, for a face that is a whole group.
 QOR3DFaceGP* Builder::MakeFace(const StrovMesh& mesh, const QORStrovBounds* bounds) const {
-  auto* face = new QOR3DFaceGP(mesh.GetBuffer(), _offsets.data(), static_cast<int>(_offsets.size() / 3),
-                               nullptr, 0, nullptr, nullptr, 0, nullptr, nullptr);
+  auto* face =
+      QOROrThrow(new QOR3DFaceGP(mesh.GetBuffer(), _offsets.data(), static_cast<int>(_offsets.size() / 3),
+                                 nullptr, 0, nullptr, nullptr, 0, nullptr, nullptr));
   if (bounds && bounds->m_HasBoundingBox) {
     Float3 center, half;
     for (int axis = 0; axis < 3; ++axis) {
@@ -362,5 +363,6 @@ QORGraphicPrimitive* Builder::MakeLine(const float* positions) {
   std::vector<float> points;
   points.reserve(3 * _offsets.size());
   for (const int offset : _offsets) points.insert(points.end(), positions + offset, positions + offset + 3);
-  return new QOR3DLineGP(points.data(), static_cast<int>(_offsets.size()), QORCopyPoints, QORLineSegments);
+  return QORNewOrThrow<QOR3DLineGP>(points.data(), static_cast<int>(_offsets.size()), QORCopyPoints,
+                                    QORLineSegments);
 }

@@ -2,9 +2,9 @@
 
 #include <algorithm>
 #include <cstring>
-#include <new>
 
 #include "System/QORFiles.h"
+#include "System/QORMemoryGuard.h"
 #include "System/QORSysZipFile.h"
 #include "System/QORUnicodeString.h"
 
@@ -41,7 +41,7 @@ HRESULT BuildStrovStreamBuffer(std::string_view manifest, std::span<const StrovB
   for (const StrovBlock& block : blocks)
     if (block.data) total += StrovPadded(std::min<uint64_t>(block.size, UINT32_MAX));
   if (manifest.empty() || total > UINT32_MAX) return E_FAIL;
-  stream = static_cast<char*>(::operator new(total, std::nothrow));
+  stream = static_cast<char*>(QORMemoryGuard::Allocate(total));
   if (!stream) return E_FAIL;
   size = total;
 

@@ -5,6 +5,7 @@
 #include <cstring>
 #include <ranges>
 
+#include "System/QORNewOrThrow.h"
 #include "exchange/StrovVertexCodes.h"
 #include "mesh/QORVisTextureCoordinateSet.h"
 #include "mesh/QORViz3DFaceVertexBuffer.h"
@@ -203,8 +204,8 @@ StrovMesh::StrovMesh(const QORStrovTemplate& document, const QORStrovNodeRecord&
     const size_t floats = count * width;
     if (!dimensions[*attributes.begin()] || !budget.Take(attributes.size() * floats * sizeof(float)))
       return Floats();
-    Floats array(static_cast<float*>(std::calloc(attributes.size() * floats, sizeof(float))));
-    for (size_t a = 0; array && a < attributes.size(); ++a)
+    Floats array(static_cast<float*>(QOROrThrow(std::calloc(attributes.size() * floats, sizeof(float)))));
+    for (size_t a = 0; a < attributes.size(); ++a)
       decodeInto(array.get() + a * floats, true, attributes.begin()[a], width);
     return array;
   };
@@ -225,9 +226,9 @@ StrovMesh::StrovMesh(const QORStrovTemplate& document, const QORStrovNodeRecord&
   Floats textures = decode({eUV0}, 3), lightMap = decode({eUV1}, dimensions[eUV1]);
   const auto vertexCount = static_cast<unsigned>(count), normalCount = normals ? vertexCount : 0;
   const int textureDimension = textures ? 3 : 0;  // a buffer takes over no other
-  _buffer.reset(new QORViz3DFaceMutableVertexBuffer(vertexCount, normalCount, positions.release(),
-                                                    normals.release(), textures.release(), textureDimension,
-                                                    nullptr, tangents.release(), QORAdoptArrays));
+  _buffer.reset(QOROrThrow(new QORViz3DFaceMutableVertexBuffer(
+      vertexCount, normalCount, positions.release(), normals.release(), textures.release(), textureDimension,
+      nullptr, tangents.release(), QORAdoptArrays)));
   QORVizVertexBufferEditHelper edit;
   if (!lightMap || FAILED(edit.Reset(_buffer.get(), nullptr))) return;
   if (auto* set = QORVisTextureCoordinateSet::Build(vertexCount, dimensions[eUV1], lightMap.get())) {

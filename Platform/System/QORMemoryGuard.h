@@ -1,0 +1,23 @@
+#pragma once
+
+#include <cstddef>
+
+#include "System/QORSysTypes.h"
+
+// Where memory runs out, a host is answered null. A thread that opens or saves a file holds a guard: there
+// std::bad_alloc is thrown instead and refuses the file, which would lack something otherwise.
+class QOR_EXPORT QORMemoryGuard {
+ public:
+  QORMemoryGuard();
+  QORMemoryGuard(const QORMemoryGuard&) = delete;
+  QORMemoryGuard& operator=(const QORMemoryGuard&) = delete;
+  ~QORMemoryGuard();
+
+  // What a function answers that has found no memory.
+  static std::nullptr_t NoMemory();
+  // For `::operator delete`.
+  static void* Allocate(size_t size);
+
+ private:
+  const bool _wasGuarded;
+};
