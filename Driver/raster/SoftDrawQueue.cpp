@@ -6,8 +6,6 @@
 #include <mutex>
 #include <numeric>
 #include <optional>
-#include <tbb/parallel_sort.h>
-#include <tbb/task_arena.h>
 
 #include "mesh/QORVizVertexBuffer.h"
 #include "threading/QORParallelFor.h"
@@ -415,7 +413,7 @@ void SoftDrawQueue::SortFromNearToFar() {
       _keys[i] = uint64_t{std::bit_cast<uint32_t>(distance > 0 ? distance : 0.0f)} << 32 | i;
     }
   });
-  tbb::this_task_arena::isolate([this] { tbb::parallel_sort(_keys); });
+  QORParallelSort(_keys);
   std::ranges::transform(_keys, _order.begin(), [](uint64_t key) { return static_cast<uint32_t>(key); });
 }
 

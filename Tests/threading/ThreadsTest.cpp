@@ -1,3 +1,5 @@
+#include <algorithm>
+#include <cxxabi.h>
 #include <functional>
 #include <gtest/gtest.h>
 #include <latch>
@@ -7,6 +9,8 @@
 #include <thread>
 #include <unistd.h>
 
+#include "System/QORFiles.h"
+#include "System/QORSysZipFile.h"
 #include "base/QORVizAllocator.h"
 #include "support/OwnProcess.h"
 #include "threading/QORParallelFor.h"
@@ -264,6 +268,40 @@ TEST(ParallelFor, WorksOnTheThreadsThatTheSystemAllows) {
     QORParallelFor(10000, [&](size_t) { ++done; });
     return done == 10000;
   });
+}
+
+// Registered before any library starts, so that it is called when all have ended.
+using Handler = void (*)();
+constinit Handler veryLast = nullptr;
+[[gnu::section(".preinit_array"), gnu::used]] Handler registerVeryLast = [] {
+  abi::__cxa_atexit(
+      [](void*) {
+        if (veryLast) veryLast();
+      },
+      nullptr, nullptr);
+};
+
+// An export that nobody waits for, say.
+TEST(ParallelFor, WorksOnWhileTheProcessEnds) {
+  static const auto works = [] {
+    std::atomic<int> done{0};
+    QORParallelFor(100, [&](size_t) { ++done; });
+    uint64_t numbers[] = {3, 1, 2};
+    QORParallelSort(numbers);
+    const QORUnicodeString path(testing::TempDir() + "last.zip");
+    QORSysZipFile zip;
+    return done == 100 && std::ranges::is_sorted(numbers) &&
+           zip.OpenZip(path, QORSysZipFile::Write) == S_OK && zip.AddBuffer("a", "a", 1) == S_OK &&
+           zip.Close() == S_OK && QORDeleteFile(path) == 0;
+  };
+  for (const bool hasWorkedBefore : {true, false}) {
+    SCOPED_TRACE(hasWorkedBefore);
+    ExpectInOwnProcess([=] {
+      veryLast = [] { std::thread([] { std::_Exit(works() ? EXIT_SUCCESS : EXIT_FAILURE); }).join(); };
+      if (!hasWorkedBefore || works()) std::exit(EXIT_FAILURE);
+      return false;
+    });
+  }
 }
 
 }  // namespace

@@ -26,12 +26,18 @@ void QORParallelFor(size_t count, const std::function<void(size_t)>& task) {
   if (failure) std::rethrow_exception(failure);
 }
 
+void QORParallelSort(std::span<uint64_t> numbers) {
+  std::ranges::sort(numbers);
+}
+
 #else
 
+#include <algorithm>
 #include <atomic>
 #include <system_error>
 #include <tbb/global_control.h>
 #include <tbb/parallel_for.h>
+#include <tbb/parallel_sort.h>
 #include <tbb/task_arena.h>
 #include <thread>
 #include <vector>
@@ -41,31 +47,49 @@ namespace {
 // oneTBB ends the process when the system refuses it a thread. So as many are tried before it is first used:
 // where one is refused, the caller does everything alone.
 void ProbeThreads() {
-  [[maybe_unused]] static const bool isDone = [] {
-    const int count = tbb::this_task_arena::max_concurrency();
-    std::atomic<bool> isOver{false};
-    std::vector<std::jthread> threads;
-    // Also when memory runs out: they are waited for.
-    const struct End {
-      ~End() {
-        isOver = true;
-        isOver.notify_all();
-      }
-      std::atomic<bool>& isOver;
-    } end{isOver};
-    try {
-      while (std::ssize(threads) + 1 < count) threads.emplace_back([&isOver] { isOver.wait(false); });
-    } catch (const std::system_error&) {
-      new tbb::global_control(tbb::global_control::max_allowed_parallelism, 1);  // for good
+  const int count = tbb::this_task_arena::max_concurrency();
+  std::atomic<bool> isOver{false};
+  std::vector<std::jthread> threads;
+  // Also when memory runs out: they are waited for.
+  const struct End {
+    ~End() {
+      isOver = true;
+      isOver.notify_all();
     }
-    return true;
-  }();
+    std::atomic<bool>& isOver;
+  } end{isOver};
+  try {
+    while (std::ssize(threads) + 1 < count) threads.emplace_back([&isOver] { isOver.wait(false); });
+  } catch (const std::system_error&) {
+    new tbb::global_control(tbb::global_control::max_allowed_parallelism, 1);  // for good
+  }
 }
+
+// Threads may work on while the process ends. oneTBB gives up its scheduler then, and aborts whoever needs a
+// new one, so the last is kept. Not earlier, as hosts may want to end it, and as children that are forked
+// beside one have no threads to work on.
+class Scheduler {
+ public:
+  ~Scheduler() {
+    if (!IsThere(false)) return;
+    [[gnu::used]] static tbb::task_arena& keeper = *new tbb::task_arena;
+    keeper.initialize();
+  }
+
+  // Where the end comes before the first use there is none, and the caller does everything alone.
+  static bool IsThere(bool canStart = true) {
+    static const bool isThere = canStart && (ProbeThreads(), true);
+    return isThere;
+  }
+} const scheduler;
 
 }  // namespace
 
 void QORParallelFor(size_t count, const std::function<void(size_t)>& task) {
-  ProbeThreads();
+  if (!Scheduler::IsThere()) {
+    for (size_t i = 0; i < count; ++i) task(i);
+    return;
+  }
   tbb::this_task_arena::isolate([&] {
     tbb::parallel_for(
         tbb::blocked_range<size_t>(0, count, 1),
@@ -74,6 +98,13 @@ void QORParallelFor(size_t count, const std::function<void(size_t)>& task) {
         },
         tbb::simple_partitioner());
   });
+}
+
+void QORParallelSort(std::span<uint64_t> numbers) {
+  if (Scheduler::IsThere())
+    tbb::this_task_arena::isolate([&] { tbb::parallel_sort(numbers.begin(), numbers.end()); });
+  else
+    std::ranges::sort(numbers);
 }
 
 #endif
