@@ -494,12 +494,19 @@ void SoftGeometry::DrawColoredSegment(size_t a, size_t b) {
 void SoftGeometry::DrawSegment(const LineEnd& a, const LineEnd& b) {
   const Vertex &from = a.vertex, &to = b.vertex;
   const uint32_t codes = from.codes | to.codes;
-  if (from.codes & to.codes & SoftProjection::Sides) {
+  const bool needsCut = codes & SoftProjection::NeedsCut;
+  const uint32_t beyond = from.codes & to.codes & SoftProjection::Sides;
+  // A thick line may reach in from beside the picture.
+  const auto mayReachIn = [&] {
+    return _look.lineStyle.width > 1 && !(beyond & SoftProjection::NeedsCut) &&
+           (needsCut || !IsBeside(from.raster, to.raster));
+  };
+  if (beyond && !mayReachIn()) {
     // Dashes run on beside the picture.
-    if (!(codes & SoftProjection::NeedsCut)) _look.lineStyle.Follow(from.raster, to.raster);
+    if (!needsCut) _look.lineStyle.Follow(from.raster, to.raster);
     return;
   }
-  if (!(codes & SoftProjection::NeedsCut)) return EmitLine(from.raster, to.raster);
+  if (!needsCut) return EmitLine(from.raster, to.raster);
   CutVertex ends[MaxCutVertices] = {GetCutVertex(a.point), GetCutVertex(b.point)};
   if (Cut(ends, 2, codes)) EmitLine(Finish(ends[0]), Finish(ends[1]));
 }
@@ -510,6 +517,14 @@ void SoftGeometry::DrawSide(size_t a, size_t b) {
   if (std::pair(to.x, to.y) < std::pair(from.x, from.y)) std::swap(a, b);
   _look.lineStyle.phase = 0;
   DrawSegment(a, b);
+}
+
+// Whether none of a line's width reaches into the picture.
+bool SoftGeometry::IsBeside(const SoftRaster::Vertex& a, const SoftRaster::Vertex& b) const {
+  const int reach = (_look.lineStyle.width + 1) / 2;
+  const SoftRaster::Rectangle& view = _view.viewport;
+  return std::max(a.x, b.x) >> 8 < view.left - reach || std::min(a.x, b.x) >> 8 >= view.right + reach ||
+         std::max(a.y, b.y) >> 8 < view.top - reach || std::min(a.y, b.y) >> 8 >= view.bottom + reach;
 }
 
 void SoftGeometry::EmitLine(const SoftRaster::Vertex& a, const SoftRaster::Vertex& b) {

@@ -335,6 +335,7 @@ class SoftGeometry {
   };
   void DrawSegment(const LineEnd& a, const LineEnd& b);
   void DrawSide(size_t a, size_t b);
+  bool IsBeside(const SoftRaster::Vertex& a, const SoftRaster::Vertex& b) const;
   void EmitLine(const SoftRaster::Vertex& a, const SoftRaster::Vertex& b);
   CutVertex GetCutVertex(const float* point, float light = 0) const;
   CutVertex GetCutVertex(size_t index) const {

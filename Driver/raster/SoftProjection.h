@@ -72,9 +72,10 @@ inline uint32_t SoftProjection::Project(const float* point, SoftRaster::Vertex& 
     for (int i = 0; i < 3; ++i) image[i] *= scale;
   }
   const double x = image[0], y = image[1];
-  if (x < viewport.left) codes |= Left;
+  constexpr double Rounding = 0.5 / SoftRaster::Subpixels;  // may bring it to the first pixel
+  if (x < viewport.left - Rounding) codes |= Left;
   if (x > viewport.right) codes |= Right;
-  if (y < viewport.top) codes |= Top;
+  if (y < viewport.top - Rounding) codes |= Top;
   if (y > viewport.bottom) codes |= Bottom;
   if (!(std::abs(x) < PictureLimit && std::abs(y) < PictureLimit)) return codes | TooFarOut;
   projected.x = ToSubpixels(x);

@@ -355,6 +355,27 @@ TEST_F(SheetTest, DrawsWhatReachesIntoTheView) {
   }
 }
 
+// As tiles of a print do.
+TEST_F(SheetTest, ViewsThatMeetOnALineShowAllOfIt) {
+  constexpr int Top = Height / PixelsPerUnit;
+  const auto count = [this](int thickness, float y) {
+    const float line[] = {-5, y, 25, y};
+    QORGraphicAttributeSet look(0xFF041400, Red);
+    look.SetThickness(thickness);
+    QOR2DCustomRep* const rep = QOR2DCustomRep::CreateRep(new QOR2DLineGP(line, 2, 1, 1), look);
+    rep->SetBoundingElement(QOR2DBoundingBox(-5, 25, y, y));
+    Add(rep);
+    Draw();
+    Clear();
+    return Count();
+  };
+  for (const int thickness : {1, 8}) {
+    const int whole = count(thickness, 5);
+    for (const float y : {-0.2f, -0.1f, 0.f, 1e-6f, 0.1f, 0.2f})
+      EXPECT_EQ(count(thickness, y) + count(thickness, y + Top), whole) << thickness << " at " << y;
+  }
+}
+
 TEST_F(SheetTest, DegenerateInputDrawsNothing) {
   const float nan = std::numeric_limits<float>::quiet_NaN(),
               infinity = std::numeric_limits<float>::infinity();

@@ -10,6 +10,7 @@
 #include "System/QORGetEnv.h"
 #include "System/list.h"
 #include "base/QORVisualizationScheduler.h"
+#include "base/QORVizDisplayContext.h"
 #include "culling/QORCullingDelegateRender.h"
 #include "culling/QORMultipipe.h"
 #include "culling/QORPooledDisplayList.h"
@@ -17,6 +18,7 @@
 #include "geometry/QOR3DViewport.h"
 #include "graph/QORRep.h"
 #include "occurrence/VisRaytraceabilityStatusHandler.h"
+#include "settings/QORThicknessRepository.h"
 #include "settings/QORVisualizationSettings.h"
 #include "support/QORSupport.h"
 #include "support/l_QORSupport.h"
@@ -37,6 +39,14 @@ constexpr int FilterAsksForViewMode = 1;
 // with the second one, those inside.
 constexpr int BackgroundModes = 0x1B;
 constexpr int InvertedBackground = 0x20;
+
+int GetWidestLine(const QORSupport& support) {
+  const QORVizDisplayContext* const context = support.GetDisplayContext();
+  int pixels = 1;
+  for (int i = 1; i <= QORVizDisplayContext::Count; ++i)
+    pixels = std::max<int>(pixels, context ? context->GetThicknessInPixel(i) : QORGetPixelThickness(i, 0));
+  return pixels;
+}
 
 }  // namespace
 
@@ -83,6 +93,7 @@ void QORCullingRender::ReadSupport() {
   _rayTracingFilter = _support->GetLetter().IsRayTracingActivated() && !_support->ViewMode(QORViewRayTracing);
   _opaqueFaces = QORGetOpaqueFaces() != 0;
   _testsOcclusion = _support->GetOcclusionMode() != 0 || _support->GetSeeThruMode() != 0;
+  _reachOfLines = (GetWidestLine(*_support) * 0.5f + 1) / _mmInSupportUnit;
   const QORMultipipe::Role role = QORMultipipe::GetRole(*_support);
   _isSlaveWindow = role.isSlave && role.isActive;
   if (_isSlaveWindow) {

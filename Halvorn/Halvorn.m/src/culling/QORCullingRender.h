@@ -111,6 +111,7 @@ struct QORCullingRenderState {
   QOR4x4Matrix _viewProjection;
   float _near = 1;
   float _far = 1;
+  float _reachOfLines = 0;  // of the widest beyond their points, in millimetres
   bool _viewRecorded = false;
   const float* _normalColumn = nullptr;  // of the current matrix, once it is in the display list
   int* _characterCount = nullptr;        // of the 2D texts in the display list, which holds it
@@ -190,6 +191,8 @@ class QOR_EXPORT QORCullingRender : public QORRepRender, protected QORCullingRen
   using QORRepRender::IsDrawable;
   int IsDrawable(const QORGraphicAttributeSet& attributes, const QOR3DBoundingSphere& sphere,
                  const QORRep& rep, QORGraphicMaterial* material) override;
+  int IsDrawable(const QORGraphicAttributeSet& attributes, const QOR2DBoundingBox& box,
+                 const QORRep& rep) override;
   using QORRepRender::IsToSmall;
   int IsToSmall(const QOR3DBoundingSphere& sphere) override;
   using QORRepRender::IsInside;

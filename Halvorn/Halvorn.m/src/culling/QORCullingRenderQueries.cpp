@@ -4,6 +4,7 @@
 
 #include "base/HalvornToVisuFConnectTool.h"
 #include "culling/QORCullingRender.h"
+#include "geometry/QOR2DBoundingBox.h"
 #include "geometry/QOR3DBoundingSphere.h"
 #include "geometry/QOR3DViewport.h"
 #include "graph/QORRep.h"
@@ -29,6 +30,14 @@ int QORCullingRender::IsDrawable(const QORGraphicAttributeSet& attributes, const
                                  const QORRep& rep, QORGraphicMaterial* material) {
   if (IsCaptured()) return IsDrawable(attributes, rep, material);
   return QORRepRender::IsDrawable(attributes, sphere, rep, material);
+}
+
+// Boxes on sheets know nothing of the width of lines.
+int QORCullingRender::IsDrawable(const QORGraphicAttributeSet& attributes, const QOR2DBoundingBox& box,
+                                 const QORRep& rep) {
+  QOR2DBoundingBox withLines = box;
+  withLines.sizeMM += _reachOfLines;
+  return QORRepRender::IsDrawable(attributes, withLines, rep);
 }
 
 int QORCullingRender::IsInside(const QOR3DBoundingSphere& sphere) {
