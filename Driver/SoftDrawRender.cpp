@@ -42,6 +42,7 @@ SoftDrawRender::SoftDrawRender(SoftSupport& support)
       _environment(support.GetEnvironment()),
       _lineDrawing(support.GetLineDrawing()) {
   SetCloneViewpointAtBeginDraw(false);  // frames draw with clones
+  _movesViews = true;
 }
 
 // Views.

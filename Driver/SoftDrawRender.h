@@ -8,7 +8,6 @@
 #include "SoftCuts.h"
 #include "SoftEngine.h"
 #include "SoftEnvironment.h"
-#include "SoftMovedView.h"
 #include "SoftPlaneSigns.h"
 #include "SoftPrimitives.h"
 #include "SoftRecords.h"
@@ -21,6 +20,7 @@
 #include "drawing/QORDrawRender.h"
 #include "render/QORWorldScale.h"
 #include "silhouettes/QOROutlineBuilder.h"
+#include "viewpoint/QORMovedView.h"
 
 class QOR3DBoundingGP;
 class SoftDrawQueue;
@@ -219,6 +219,8 @@ class SoftDrawRender : public QORDrawRender {
   // Draws and reads all that may be changed by what comes next.
   void FinishBorrowed();
 
+  // To where the current matrix leads; false without a viewport.
+  bool MoveInto(QORMovedView& view) const;
   // Brings the moved view up to date; false when the current one serves.
   bool MoveView();
   void InMovedView(auto&& draw);
@@ -304,10 +306,10 @@ class SoftDrawRender : public QORDrawRender {
   SoftRims _rims{_raster};
 
   QORViewpoint* _frameViewpoint = nullptr;
-  SoftMovedView _movedView;  // to where immediate primitives stand
+  QORMovedView _movedView;  // to where immediate primitives stand
   bool _movedViewIsStale = true;
   size_t _movedViewDepth = 0;  // the number of matrices above the one that is drawing itself, else 0
-  SoftMovedView _innerView;    // below the matrices that it pushes
+  QORMovedView _innerView;     // below the matrices that it pushes
 
   std::unique_ptr<QOROutlineBuilder> _outlineBuilder;  // of the rep whose refined faces come
 

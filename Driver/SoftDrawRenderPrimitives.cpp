@@ -414,20 +414,26 @@ void SoftDrawRender::ImmediateDraw2DQuadStrip(const float* points, int count, co
   _lookChanged = true;
 }
 
-// Immediate primitives size themselves by the view, which the display list keeps for the first of them only:
-// each gets the view of the frame, moved to where it stands.
+// Immediate primitives size themselves by the view: each gets that of the frame, moved to where it stands, as
+// display lists may be older.
+
+bool SoftDrawRender::MoveInto(QORMovedView& view) const {
+  const SoftMatrix& model = _models.back();
+  return view.Move(*_frameViewpoint, _frameViewpoint->GetViewport(), QOR4x4Matrix(&model.m[0][0]),
+                   model.GetPlane());
+}
 
 // Many stand under one matrix.
 bool SoftDrawRender::MoveView() {
   if (_movedViewDepth != 0 || !_frameViewpoint) return false;
-  if (_movedViewIsStale) _movedViewIsStale = !_movedView.Move(*_frameViewpoint, _models.back());
+  if (_movedViewIsStale) _movedViewIsStale = !MoveInto(_movedView);
   return !_movedViewIsStale;
 }
 
 // The view that a primitive was given stays as it is while the primitive pushes matrices.
 void SoftDrawRender::FollowImmediateMatrix() {
-  const bool isBelow = _models.size() != _movedViewDepth && _innerView.Move(*_frameViewpoint, _models.back());
-  const SoftMovedView& view = isBelow ? _innerView : _movedView;
+  const bool isBelow = _models.size() != _movedViewDepth && MoveInto(_innerView);
+  const QORMovedView& view = isBelow ? _innerView : _movedView;
   ChangeViewpoint(view.viewpoint);
   ChangeViewport(view.viewport);
 }

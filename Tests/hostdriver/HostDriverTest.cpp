@@ -3,6 +3,7 @@
 // driver, and their files open.
 
 #include <set>
+#include <utility>
 
 #include "Image/QORPixelImage.h"
 #include "System/QORGetEntryPoint.h"
@@ -17,15 +18,22 @@
 #include "demo/Selections.h"
 #include "demo/Shapes.h"
 #include "drawing/QORGraphicsDriver.h"
+#include "geometry/QOR2DViewport.h"
+#include "geometry/QOR3x3Matrix.h"
 #include "iterators/QORVizIteratorVisitor.h"
 #include "picking/QORPickPathList.h"
 #include "picking/QORPickingRender.h"
 #include "picking/QORPickingSubEltsNoOutsideRender.h"
+#include "primitives/QORDynamicGP.h"
 #include "reps/QOR3DBagRep.h"
+#include "reps/QOR3DCustomRep.h"
 #include "support/OwnProcess.h"
 #include "support/Stage.h"
 #include "support/TemporaryDirectory.h"
+#include "twod/QOR2DBagRep.h"
+#include "twod/QOR2DCustomRep.h"
 #include "vectors/SvgDriver.h"
+#include "viewpoint/QOR2DViewpoint.h"
 #include "viewpoint/QOR3DViewpoint.h"
 
 namespace {
@@ -186,4 +194,37 @@ TEST(HostDriver, FindsTheSmallestPartsInSightOfLargeWindows) {
       for (float y = 0; y < 60; y += 3, ++count) view->AddRep(MakeSquare(x, y, 0, 1.4f, 0xFF0000FF));
     EXPECT_EQ(CountInSight(Size, view), count);
   });
+}
+
+// What measures itself by the view gets it as it lies from there, whichever comes first.
+TEST(HostDriver, ComputedPrimitivesSeeTheViewFromTheirPlace) {
+  struct Watcher : QORDynamicGP {
+    explicit Watcher(std::vector<float>& seen) : seen(seen) {}
+    void ImmediateDraw(QORRender& render, const QORViewpoint*, const QORViewport* view) override {
+      if (view->Is3D()) return seen.push_back(static_cast<float>(render.Get3DViewpoint()->GetOrigin().x));
+      float left, right, bottom, top;
+      static_cast<const QOR2DViewport*>(view)->GetParameter(&left, &right, &bottom, &top);
+      seen.push_back((left + right) / 2);
+    }
+    std::vector<float>& seen;
+  };
+  std::vector<float> seen;
+  auto* const sheet = new QOR2DViewpoint;
+  auto* const space =
+      new QOR3DViewpoint({0, 0, 50}, {0, 0, -1}, {0, 1, 0}, 1, 100, QORProjectionParallel, 50);
+  for (const float x : {1.f, 8.f, 4.f}) {
+    QOR2DBagRep* const flat = QOR2DBagRep::CreateRep();
+    flat->SetMatrix(QOR3x3Matrix(QORMathVector2Df(x, 0)));
+    flat->AddChild(QOR2DCustomRep::CreateRep(new Watcher(seen), {0xFF041400, 0xFF}));
+    sheet->AddRep(flat);
+    space->AddRep(MakeBag(QOR4x4Matrix(QORMathVectorf(x, 0, 0)),
+                          QOR3DCustomRep::CreateRep(new Watcher(seen), {0xFF041400, 0xFF})));
+  }
+  for (QORViewpoint* const view : {static_cast<QORViewpoint*>(sheet), static_cast<QORViewpoint*>(space)}) {
+    const QORHolder<QORSupport> description(new QORSupport(100, 100, nullptr));
+    const QORHolder<SvgSupport> support(new SvgSupport(*description));
+    support->AddViewpoint(view, QORSupport::AfterEquals);
+    support->Draw();
+    EXPECT_EQ(std::exchange(seen, {}), (std::vector<float>{-1, -8, -4})) << view->Is3D();
+  }
 }

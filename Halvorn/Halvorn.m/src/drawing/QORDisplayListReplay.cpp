@@ -170,7 +170,8 @@ QORDisplayListReplay::QORDisplayListReplay(QORDrawRender& render, QORVizElementT
       _viewMode(render._viewMode),
       renderStack{{&render}},
       _cutFaces(cutFaces),
-      _drawsCutFaces(!cutFaces.empty()) {}
+      _drawsCutFaces(!cutFaces.empty()),
+      _movesView(!render._movesViews && render.GetUnmovedViewpoint() && render.GetUnmovedViewport()) {}
 
 void QORDisplayListReplay::Run(QORDisplayList& displayList) {
   const QORSupport& support = *_render._support;
@@ -242,8 +243,6 @@ bool QORDisplayListReplay::IsLeftOut(int opcode, const void* value) const {
 
 void QORDisplayListReplay::ReplayPrimitive(int opcode, void* value) {
   QORDrawRender& render = Current();
-  QOR3DViewpoint* const viewpoint = static_cast<QOR3DViewpoint*>(_viewpoint);
-  QOR3DViewport* const viewport = static_cast<QOR3DViewport*>(_viewport);
   switch (opcode) {
     case Opcode::LightSource:
       return render.DrawLightSource(As<QOR3DLightSourceGP>(value));
@@ -257,8 +256,6 @@ void QORDisplayListReplay::ReplayPrimitive(int opcode, void* value) {
       return render.Draw3DLine(As<QOR3DLineGP>(value));
     case Opcode::VizLine3D:
       return render.DrawQORViz3DLine(To<QORViz3DLine>(value));
-    case Opcode::VizUVLine3D:
-      return render.DrawQORVizUV3DLine(To<QORVizUV3DLine>(value), viewpoint, viewport);
     case Opcode::IndexedLine3D:
       return render.Draw3DIndexedLine(As<QOR3DIndexedLineGP>(value));
     case Opcode::BufferedIndexedLine3D:
@@ -267,8 +264,6 @@ void QORDisplayListReplay::ReplayPrimitive(int opcode, void* value) {
       return render.Draw3DEdge(As<QOR3DEdgeGP>(value));
     case Opcode::VizEdge3D:
       return render.DrawQORViz3DEdge(To<QORViz3DEdge>(value));
-    case Opcode::VizUVEdge3D:
-      return render.DrawQORVizUV3DEdge(To<QORVizUV3DEdge>(value), viewpoint, viewport);
     case Opcode::BufferedEdge3D:
       return render.Draw3DBufferedEdge(As<QOR3DEdgeGP>(value));
     case Opcode::Face3D:
@@ -283,10 +278,6 @@ void QORDisplayListReplay::ReplayPrimitive(int opcode, void* value) {
       return render.DrawQORViz3DFace1DTexture(To<QORViz3DFace>(value));
     case Opcode::VizFace3D + 2:
       return render.DrawQORViz3DFace2DTexture(To<QORViz3DFace>(value));
-    case Opcode::VizUVFace3D:
-      if (_type == QORVizOutlines)
-        return render.DrawQORVizUV3DFace_Outline(To<QORVizUV3DFace>(value), viewpoint, viewport);
-      return render.DrawQORVizUV3DFace(To<QORVizUV3DFace>(value));
     case Opcode::BufferedFace3D:
       return render.Draw3DBufferedFace(As<QOR3DFaceGP>(value), std::exchange(_bufferIndex, -1));
     case Opcode::BufferedFace3D + 1:
@@ -311,12 +302,6 @@ void QORDisplayListReplay::ReplayPrimitive(int opcode, void* value) {
       return render.Draw3DCurvedPipe1DTexture(As<QOR3DCurvedPipeGP>(value));
     case Opcode::CurvedPipe3D + 2:
       return render.Draw3DCurvedPipe2DTexture(As<QOR3DCurvedPipeGP>(value));
-    case Opcode::DynamicGP:
-      return render.DrawDynamicGP(As<QORDynamicGP>(value), _viewpoint, _viewport);
-    case Opcode::VizDynamicPrimitive:
-      return render.DrawQORVizDynamicPrimitive(As<QORVizDynamicPrimitive>(value), _viewpoint, _viewport);
-    case Opcode::PrimitiveSet:
-      return render.DrawPrimitiveSet(To<QORVizPrimitiveSet>(value), viewpoint, viewport);
     case Opcode::Voxel:
       return DrawVoxel(value);
     case Opcode::NewPrimitive:
@@ -329,15 +314,57 @@ void QORDisplayListReplay::ReplayPrimitive(int opcode, void* value) {
       return render.Draw2DRectangle(As<QOR2DRectangleGP>(value));
     case Opcode::Polygon2D:
       return render.Draw2DPolygon(As<QOR2DPolygonGP>(value));
-    case Opcode::GeometricText2D:
-      return render.Draw2DGeometricText(As<QOR2DGeometricTextGP>(value), _viewpoint, _viewport);
     case Opcode::QuadStrip2D:
       return render.Draw2DQuadStrip(As<QOR2DQuadStripGP>(value));
-    case Opcode::ArcEllipse2D:
-      return render.Draw2DArcEllipse(As<QOR2DArcEllipseGP>(value), _viewpoint, _viewport);
-    case Opcode::ArcCircle2D:
-      return render.Draw2DArcCircle(As<QOR2DArcCircleGP>(value), _viewpoint, _viewport);
+    default:
+      return ReplayWithView(opcode, value);
   }
+}
+
+// What may measure itself by the view gets it as it lies from there.
+void QORDisplayListReplay::ReplayWithView(int opcode, void* value) {
+  QORDrawRender& render = Current();
+  // To move it takes as long as to draw a small set, of which only refined primitives look at it.
+  const bool isMoved = _movesView && (opcode != Opcode::PrimitiveSet || render.GetRefinement() != 0);
+  if (isMoved && _movedViewIsStale) MoveView();
+  QORViewpoint* const viewpoint = isMoved ? _movedView.viewpoint : _viewpoint;
+  QORViewport* const viewport = isMoved ? _movedView.viewport : _viewport;
+  auto* const viewpoint3D = static_cast<QOR3DViewpoint*>(viewpoint);
+  auto* const viewport3D = static_cast<QOR3DViewport*>(viewport);
+  switch (opcode) {
+    case Opcode::VizUVLine3D:
+      return render.DrawQORVizUV3DLine(To<QORVizUV3DLine>(value), viewpoint3D, viewport3D);
+    case Opcode::VizUVEdge3D:
+      return render.DrawQORVizUV3DEdge(To<QORVizUV3DEdge>(value), viewpoint3D, viewport3D);
+    case Opcode::VizUVFace3D:
+      if (_type == QORVizOutlines)
+        return render.DrawQORVizUV3DFace_Outline(To<QORVizUV3DFace>(value), viewpoint3D, viewport3D);
+      return render.DrawQORVizUV3DFace(To<QORVizUV3DFace>(value));
+    case Opcode::DynamicGP:
+      return render.DrawDynamicGP(As<QORDynamicGP>(value), viewpoint, viewport);
+    case Opcode::VizDynamicPrimitive:
+      return render.DrawQORVizDynamicPrimitive(As<QORVizDynamicPrimitive>(value), viewpoint, viewport);
+    case Opcode::PrimitiveSet:
+      return render.DrawPrimitiveSet(To<QORVizPrimitiveSet>(value), viewpoint3D, viewport3D);
+    case Opcode::GeometricText2D:
+      return render.Draw2DGeometricText(As<QOR2DGeometricTextGP>(value), viewpoint, viewport);
+    case Opcode::ArcEllipse2D:
+      return render.Draw2DArcEllipse(As<QOR2DArcEllipseGP>(value), viewpoint, viewport);
+    case Opcode::ArcCircle2D:
+      return render.Draw2DArcCircle(As<QOR2DArcCircleGP>(value), viewpoint, viewport);
+  }
+}
+
+// That of the frame: the one that is recorded lies where the first of them stands.
+void QORDisplayListReplay::MoveView() {
+  QOR4x4Matrix inSpace;
+  QOR3x3Matrix onSheet;
+  for (const Level& level : renderStack) {
+    if (level.inSpace) inSpace = *level.inSpace * inSpace;
+    if (level.onSheet) onSheet = *level.onSheet * onSheet;
+  }
+  _movedView.Move(*_render.GetUnmovedViewpoint(), _render.GetUnmovedViewport(), inSpace, onSheet);
+  _movedViewIsStale = false;
 }
 
 // The eye's point, its sight and the scale follow in records of their own.
@@ -547,11 +574,14 @@ void QORDisplayListReplay::PushMatrix(int opcode, void* value) {
   const bool isPushed = FxUpdatePass(false) != 0 && _index >= _rewoundFrom;
   isPushedMatrixStack.push_back({isPushed});
   if (!isPushed) return;
-  QORRender* const currentRender = opcode == Opcode::PushMatrix
-                                       ? Current().PushMatrix(As<QOR4x4Matrix>(value))
-                                       : Current().PushMatrix(As<QOR3x3Matrix>(value));
+  const bool isInSpace = opcode == Opcode::PushMatrix;
+  QORRender* const currentRender = isInSpace ? Current().PushMatrix(As<QOR4x4Matrix>(value))
+                                             : Current().PushMatrix(As<QOR3x3Matrix>(value));
   QORAssertFatal(currentRender);
-  renderStack.push_back({static_cast<QORDrawRender*>(currentRender)});
+  renderStack.push_back({static_cast<QORDrawRender*>(currentRender),
+                         isInSpace ? To<QOR4x4Matrix>(value) : nullptr,
+                         isInSpace ? nullptr : To<QOR3x3Matrix>(value)});
+  _movedViewIsStale = true;
   if (_skipping) _skipping |= BelowOtherWindow;
 }
 
@@ -562,6 +592,7 @@ void QORDisplayListReplay::PopMatrix() {
   if (!wasPushed) return;
   QORDrawRender* const render = &Current();
   renderStack.pop_back();
+  _movedViewIsStale = true;
   QORAssertFatal(!renderStack.empty());
   Current().PopMatrix(render);
   // A copy may have learnt since what is imposed.

@@ -5,7 +5,9 @@
 
 #include "drawing/QORDrawRender.h"
 #include "graph/QORVizElementType.h"
+#include "viewpoint/QORMovedView.h"
 
+class QOR3x3Matrix;
 class QORDisplayList;
 
 // One walk through a list of a display list: each record becomes a call on the current render, the top of a
@@ -22,10 +24,13 @@ class QORDisplayListReplay {
   // A level of matrices; the value that a record announces for later ones belongs to it.
   struct Level {
     QORDrawRender* render;
+    const QOR4x4Matrix* inSpace = nullptr;  // or
+    const QOR3x3Matrix* onSheet = nullptr;
     int value = 0;
   };
 
   void ReplayPrimitive(int opcode, void* value);
+  void ReplayWithView(int opcode, void* value);
   void ReplayState(int opcode, void* value);
   void ReplayRareState(int opcode, void* value);
   void ReplayMaterialState(int opcode, void* value);
@@ -34,6 +39,7 @@ class QORDisplayListReplay {
   bool IsSpared(int opcode, void* value);
   [[gnu::noinline]] bool IsOfOtherWalk();
 
+  void MoveView();
   void PushMatrix(int opcode, void* value);
   void PopMatrix();
   void SetAttribute(int firstWord);
@@ -68,6 +74,7 @@ class QORDisplayListReplay {
   std::vector<Level> renderStack;
   std::set<int>& _cutFaces;
   const bool _drawsCutFaces;
+  const bool _movesView;                  // to where primitives stand
   int _sparingCuts = 0;                   // that are in force for faces only
   std::vector<char> isPushedMatrixStack;  // whether each matrix added a level
 
@@ -85,8 +92,10 @@ class QORDisplayListReplay {
 
   bool _isTimed = false;
   int _geometryState = 0;
-  QORViewpoint* _viewpoint = nullptr;
+  QORViewpoint* _viewpoint = nullptr;  // as recorded
   QORViewport* _viewport = nullptr;
+  QORMovedView _movedView;
+  bool _movedViewIsStale = true;
   const QORImposedLook* _imposed = nullptr;  // that was replayed last
   int _bufferIndex = -1;
   int _dialog = 0;

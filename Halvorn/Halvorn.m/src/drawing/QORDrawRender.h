@@ -293,6 +293,8 @@ class QOR_EXPORT QORDrawRender : public QORRender, protected QORDrawRenderState 
   int _planesMark = -2;
   // Set by a driver to replay states only.
   bool _geometrySuppressed = false;
+  // Set by a driver that brings the view to where primitives stand by itself.
+  bool _movesViews = false;
 
  private:
   friend class QORDisplayListReplay;
