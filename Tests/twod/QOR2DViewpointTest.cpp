@@ -174,6 +174,34 @@ TEST_F(SheetView, WhatHasNoExtentLeavesTheViewAsItIs) {
   EXPECT_EQ(GetView(), view);
 }
 
+TEST_F(SheetView, PassesOverWhatLiesNowhere) {
+  constexpr float infinity = std::numeric_limits<float>::infinity();
+  QOR2DBagRep* const sheet = QOR2DBagRep::CreateRep();
+  const auto add = [](QOR2DBagRep& bag, const QOR2DBoundingBox& box) {
+    QOR2DCustomRep* const rep = QOR2DCustomRep::CreateRep();
+    rep->SetBoundingElement(box);
+    bag.AddChild(rep);
+  };
+  add(*sheet, QOR2DBoundingBox(0, 40, 0, 20));
+  viewpoint.AddRep(sheet);
+  const auto frame = [this] {
+    viewpoint.Reframe(Width, Height, PixelsPerMM, Ratio);
+    return GetView();
+  };
+  const View view = frame();
+
+  add(*sheet, QOR2DBoundingBox(-infinity, infinity, -infinity, infinity));
+  EXPECT_EQ(frame(), view) << "a part that nobody should cull";
+  QOR2DBagRep* const bag = QOR2DBagRep::CreateRep();
+  add(*bag, QOR2DBoundingBox(0, 1, 0, 1));
+  bag->SetMatrix(QOR3x3Matrix(QORMathVector2Df(infinity, 0)));
+  sheet->AddChild(bag);
+  EXPECT_EQ(frame(), view) << "a bag at infinity";
+  sheet->AddChild(
+      QOR2DAnnotationTextRep::CreateRep({infinity, 10}, QORUnicodeString("text"), BASELEFT, 0, 0));
+  EXPECT_EQ(frame(), view) << "a text at infinity";
+}
+
 TEST_F(SheetView, AClippedViewLiesBetweenAnyTwoCorners) {
   for (const auto& [from, to] : {std::pair(QORMathPoint2Df(20, 40), QORMathPoint2Df(60, 10)),
                                  {{60, 10}, {20, 40}},

@@ -3,16 +3,31 @@
 #include <algorithm>
 
 #include "geometry/QOR3x3Matrix.h"
+#include "geometry/QORPlace.h"
 #include "stream/QORStreamer.h"
 
 QORImplementClass(QOR2DBoundingBox, QORBoundingElement);
+
+// A box whose numbers tell no place becomes infinite, so that what holds many still knows where the others
+// are.
+static void CheckExtent(QOR2DBoundingBox& box) {
+  const float reach[] = {std::abs(box.xmin) + std::abs(box.xmax), std::abs(box.ymin) + std::abs(box.ymax),
+                         box.sizeMM};
+  if (!box.HasVolume() || QORIsPlace(reach)) return;
+  const bool isInvalid = box.IsInvalid();
+  box.SetInfinite();
+  if (isInvalid) box.SetInvalid();
+  box.sizeMM = 0;
+}
 
 QOR2DBoundingBox::QOR2DBoundingBox(float x1, float x2, float y1, float y2)
     : QORBoundingElement(Finite),
       xmin(std::min(x1, x2)),
       xmax(std::max(x1, x2)),
       ymin(std::min(y1, y2)),
-      ymax(std::max(y1, y2)) {}
+      ymax(std::max(y1, y2)) {
+  CheckExtent(*this);
+}
 
 QOR2DBoundingBox::QOR2DBoundingBox(const QORMathPoint2Df& centre, float sizeMM)
     : QORBoundingElement(Finite),
@@ -20,7 +35,9 @@ QOR2DBoundingBox::QOR2DBoundingBox(const QORMathPoint2Df& centre, float sizeMM)
       xmax(centre.x),
       ymin(centre.y),
       ymax(centre.y),
-      sizeMM(sizeMM) {}
+      sizeMM(sizeMM) {
+  CheckExtent(*this);
+}
 
 QOR2DBoundingBox& QOR2DBoundingBox::operator+=(const QOR2DBoundingBox& other) {
   if (other.HasVolume()) {
@@ -46,6 +63,7 @@ QOR2DBoundingBox& QOR2DBoundingBox::operator*=(const QOR3x3Matrix& matrix) {
     xmin = std::min(xmin, corner.x), xmax = std::max(xmax, corner.x);
     ymin = std::min(ymin, corner.y), ymax = std::max(ymax, corner.y);
   }
+  CheckExtent(*this);
   return *this;
 }
 
@@ -58,4 +76,5 @@ void QOR2DBoundingBox::Stream(QORStreamer& streamer, int) {
 void QOR2DBoundingBox::UnStream(QORStreamer& streamer) {
   QORBoundingElement::UnStream(streamer);
   for (float* value : {&xmin, &xmax, &ymin, &ymax, &sizeMM}) streamer.ReadFloat(*value);
+  CheckExtent(*this);
 }
