@@ -33,7 +33,7 @@ class QOR_EXPORT QOR2DLeafRep : public QOR2DRep {
   QORGraphicPrimitive* _gp;
 };
 
-// Each is created with the arguments of its primitive.
+// Each is created with the arguments of its primitive. That of an endless line has infinite bounds.
 
 class QOR_EXPORT QOR2DLineRep : public QOR2DLeafRep {
   QORDeclareClass;

@@ -6,8 +6,7 @@
 
 class IVisSG2DPolyline;
 
-// Lines in 2D. The type is a QORLineKind. Two points very far apart stand for an endless
-// line.
+// Lines in 2D. The type is a QORLineKind. Two points a million or more apart stand for an endless line.
 class QOR_EXPORT QOR2DLineGP : public QORGraphicPrimitive {
   QORDeclareClass;
 
