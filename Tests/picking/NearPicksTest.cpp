@@ -8,6 +8,7 @@
 #include <random>
 #include <set>
 
+#include "builders/VisStreamlineHelper.h"
 #include "picking/PickSupport.h"
 #include "picking/QORPickingContactRender.h"
 #include "picking/QORPickingNeighbourhoodRender.h"
@@ -18,6 +19,7 @@
 #include "reps/QOR3DBagRep.h"
 #include "reps/QORVid3DBagRep.h"
 #include "reps/VisPrimitiveGroupRep.h"
+#include "shapes/QOR3DCurvedPipeRep.h"
 #include "support/EnginePrimitives.h"
 #include "twod/QOR2DLineGP.h"
 #include "twod/QOR2DMarkerGP.h"
@@ -172,8 +174,7 @@ TEST(NearPicks, OnlyWhatCanBeSeenIsConfirmed) {
   EXPECT_TRUE(Neighbourhood(stage.GetSupport(), CenterX - 20, CenterY, 1).Find(wall));
 }
 
-// Among dozens that two plates hide, or that lie before them. A face hides what is seen less than a pixel
-// beside it.
+// Among dozens that two plates hide, or that lie before them.
 TEST(NearPicks, LinesAreFoundInAGap) {
   constexpr float Pixel = 1.f / Stage::PixelsPerUnit, HalfGap = 4 * Pixel;
   Stage stage;
@@ -183,10 +184,48 @@ TEST(NearPicks, LinesAreFoundInAGap) {
     const float x = (static_cast<float>(i) / 2 - 10.75f) * Pixel, z = i % 5 == 0 ? 0.5f : -0.5f;
     QOR3DCustomRep* const line = MakeSimplex({{x, -0.5f, z}, {x, 0.5f, z}});
     stage.Add(line);
-    lines[line] = z > 0 || std::abs(x) < HalfGap - Pixel;
+    lines[line] = z > 0 || std::abs(x) < HalfGap;
   }
   const Neighbourhood hits(stage.GetSupport(), CenterX, CenterY, 12);
   for (const auto& [line, isSeen] : lines) EXPECT_EQ(hits.Find(line) != nullptr, isSeen);
+}
+
+// Where a plate ends, and another face begins beside it, or a hair before it, and leads towards the eye.
+TEST(NearPicks, EdgesAreFoundBesideAGap) {
+  constexpr float Pixel = 1.f / Stage::PixelsPerUnit;
+  for (const float gap : {-0.02f, 0.f, 0.02f, 0.2f}) {
+    Stage stage;
+    stage.Add(MakeSimplex({{-1, 0, 0}, {1, 0, 0}, {0, 1, -1}}));
+    stage.Add(MakeSimplex({{-1, -gap * Pixel, gap * Pixel}, {1, -gap * Pixel, gap * Pixel}, {0, -1, 2}}));
+    QOR3DCustomRep* const edge = MakeSimplex({{-1, 0, 0}, {1, 0, 0}});
+    stage.Add(edge);
+    EXPECT_TRUE(Neighbourhood(stage.GetSupport(), CenterX, CenterY, 3).Find(edge)) << gap;
+  }
+}
+
+// So that a cursor stays fast over what is small on the screen.
+TEST(NearPicks, AFaceIsDrawnOnceForAllLinesAround) {
+  constexpr float Pixel = 1.f / Stage::PixelsPerUnit;
+  struct CountedFace final : QOR3DFaceGP {
+    using QOR3DFaceGP::QOR3DFaceGP;
+    void Draw(QORRender& render) override {
+      ++count;
+      QOR3DFaceGP::Draw(render);
+    }
+    int count = 0;
+  };
+  const float corners[] = {-1, -1, 0, 1, -1, 0, 0, 1, 0};
+  const int triangle[] = {0, 3, 6};
+  auto* const face = new CountedFace(corners, 9, nullptr, 0, triangle, 1, nullptr, 0, nullptr, nullptr, 0,
+                                     nullptr, nullptr, 0, QORCopyArrays, nullptr, nullptr);
+  Stage stage;
+  stage.Add(MakeRep(face, FaceLook(0x404040FF)));
+  for (int i = -10; i <= 10; ++i) {
+    const float x = static_cast<float>(i) * Pixel / 4;
+    stage.Add(MakeSimplex({{x, -1, 1}, {x, 1, 1}}));
+  }
+  EXPECT_EQ(Neighbourhood(stage.GetSupport(), CenterX, CenterY, 3).Count(), 22);
+  EXPECT_EQ(face->count, 2) << "when it is found, and when it is drawn";
 }
 
 // Whatever else is seen around the cursor: a line over the marker, or a strip in front that is as thin.
@@ -230,6 +269,29 @@ TEST(NearPicks, FindTheElementInSightThoughAnotherOneOfItsPrimitiveIsNearer) {
     ASSERT_TRUE(hit);
     EXPECT_NEAR(hit->GetGlobalIntersectionPoint().z, 1, 1e-6);
   }
+}
+
+// Its sides would hide its own line, and a neighbour's would come first.
+TEST(NearPicks, PipesThatShowAsALineAreOne) {
+  constexpr float Pixel = 1.f / Stage::PixelsPerUnit;
+  Stage stage;
+  VisStreamlineHelper::LineStrip line;
+  line.vertices = {-1, 0, 0, 1, 0, 0};
+  QOR3DRep* const pipe = VisStreamlineHelper::CreatePipe(line, 0.001f, 0.0001f);
+  stage.Add(pipe);
+  stage.Add(MakeSimplex({{-1, 3 * Pixel, 0}, {1, 3 * Pixel, 0}}));
+  const Neighbourhood hits(stage.GetSupport(), CenterX, CenterY, 5);
+  ASSERT_TRUE(hits.Find(pipe));
+  EXPECT_EQ(hits.Find(pipe)->GetDimension(), 1);
+  EXPECT_EQ(hits.Count(), 2);
+}
+
+// Also of what reaches behind the eye.
+TEST(NearPicks, AnInfiniteRadiusFindsWhatALargeOneDoes) {
+  Stage stage(QORProjectionPerspective);
+  for (const float x : {-2.f, -1.f, 0.f, 1.f, 2.f}) stage.Add(MakeSimplex({{x, 1, -100}, {x, 1, 100}}));
+  for (const float radius : {1e5f, std::numeric_limits<float>::infinity()})
+    EXPECT_EQ(Neighbourhood(stage.GetSupport(), CenterX, CenterY, radius).Count(), 5) << radius;
 }
 
 TEST(NearPicks, HiddenBagsAreConfirmedInTheHiddenSpace) {

@@ -11,6 +11,9 @@
 // What planes keep of a flat, convex polygon. It begins as a triangle.
 class QORClippedPolygon {
  public:
+  // A plane adds one corner at most.
+  static constexpr int MaxCorners = 3 + 2 * QOR3DViewport::MaxPlanes;
+
   QORClippedPolygon(const QORMathPoint& a, const QORMathPoint& b, const QORMathPoint& c) : _count(3) {
     _corners[0] = Corner(a), _corners[1] = Corner(b), _corners[2] = Corner(c);
   }
@@ -44,8 +47,6 @@ class QORClippedPolygon {
 
     double x, y, z;
   };
-  // A plane adds one corner at most.
-  static constexpr int MaxCorners = 3 + 2 * QOR3DViewport::MaxPlanes;
 
   void Clip(const QORMathVector& normal, double offset) {
     const auto side = [&](const QORMathPoint& p) { return normal * QORMathVector(p) + offset; };

@@ -229,8 +229,10 @@ void QORPickedCaps::Close() {
   if (!_solid) return;
   Solid solid = std::move(*_solid);
   _solid.reset();
-  for (const Contour& contour : solid.contours)
-    Keep(new QORPickPath(contour.path), contour.place, GetDeep(contour.place), contour.distance);
+  for (Contour& contour : solid.contours) {
+    SetHit(contour.path, contour.place, GetDeep(contour.place), contour.distance);
+    _render.Keep(new QORPickPath(contour.path));
+  }
   for (size_t i = 0; i < _planes.size(); ++i) {
     const auto& [pieces, isEntered] = solid.outlines[i];
     if (!_planes[i].isCapped || !isEntered) continue;
@@ -259,7 +261,10 @@ void QORPickedCaps::CloseCut(const Plane& plane, const QORPickPath& solid,
   cap->Load(-1);
   cap->SetFilter(plane.filter);
   cap->SetDimension(CapDimension);
-  Keep(cap, place, deep, distance);
+  SetHit(*cap, place, deep, distance);
+  _render.ShowCap(*cap, outwards, QORPlaneCut::GetArea(outline.segments),
+                  [&](float row) { return FindInRow(plane, outline, row); });
+  _render.Keep(cap);
 }
 
 bool QORPickedCaps::HoldsPlace(const Plane& plane, const QORPlaneCut::Rings& outline) {
@@ -282,16 +287,26 @@ std::vector<QORPickedCaps::Segment> QORPickedCaps::FindRimInSight(const Plane& p
   if (_regions.IsEmpty()) return rim;
   constexpr float MostSteps = 16;
   const auto [x, dx, y, dy] = _render._pickWindow;
-  QORViewpoint& viewpoint = *_render.GetOuterViewpoint();
-  for (float row = -dy; row <= dy; row += std::max(1.f, 2 * dy / MostSteps)) {
-    const QORPickingRender::Ray ray = _render.ComputeRay(viewpoint, x, y + row);
-    Plane there = plane;
-    FindPlace(there, ray, _render.ComputeRay(viewpoint, x + 1, y + row).begin - ray.begin);
-    const auto& [origin, along, across] = there.row;
-    for (const auto& [from, to] : QORPlaneCut::FindHeld(there.row, outline))
-      add({origin + along * from, origin + along * to}, nullptr);
-  }
+  for (float row = -dy; row <= dy; row += std::max(1.f, 2 * dy / MostSteps))
+    std::ranges::copy(FindInRow(plane, outline, y + row), std::back_inserter(rim));
   return rim;
+}
+
+std::vector<QORPickedCaps::Segment> QORPickedCaps::FindInRow(const Plane& plane,
+                                                             const QORPlaneCut::Rings& outline,
+                                                             float row) const {
+  QORViewpoint& viewpoint = *_render.GetOuterViewpoint();
+  const float x = _render._pickWindow.x;
+  const QORPickingRender::Ray ray = _render.ComputeRay(viewpoint, x, row);
+  Plane there = plane;
+  FindPlace(there, ray, _render.ComputeRay(viewpoint, x + 1, row).begin - ray.begin);
+  const auto& [origin, along, across] = there.row;
+  std::vector<Segment> stretches;
+  for (const auto& [from, to] : QORPlaneCut::FindHeld(there.row, outline)) {
+    Segment stretch{origin + along * from, origin + along * to};
+    if (ClipSegment(stretch)) stretches.push_back(stretch);
+  }
+  return stretches;
 }
 
 bool QORPickedCaps::IsKept(const QORMathPoint& point) const {
@@ -342,11 +357,10 @@ float QORPickedCaps::GetDeepOfShown(const Plane& plane, double area) {
 }
 
 // The path holds the place in the frame of the element.
-void QORPickedCaps::Keep(QORPickPath* path, const QORMathPoint& place, float deep, float distance) const {
+void QORPickedCaps::SetHit(QORPickPath& path, const QORMathPoint& place, float deep, float distance) {
   QOR4x4Matrix toElement;
-  path->GetMatrix().GetInvertedMatrix(toElement);
-  path->SetIntersection(toElement * place);
-  path->SetDeep(deep);
-  path->SetDistance(distance);
-  _render.Keep(path);
+  path.GetMatrix().GetInvertedMatrix(toElement);
+  path.SetIntersection(toElement * place);
+  path.SetDeep(deep);
+  path.SetDistance(distance);
 }

@@ -99,10 +99,11 @@ class QORPickedCaps {
   void CloseCut(const Plane& plane, const QORPickPath& solid, const QORPlaneCut::Rings& outline);
   static bool HoldsPlace(const Plane& plane, const QORPlaneCut::Rings& outline);
   std::vector<Segment> FindRimInSight(const Plane& plane, const QORPlaneCut::Rings& outline) const;
+  std::vector<Segment> FindInRow(const Plane& plane, const QORPlaneCut::Rings& outline, float row) const;
   // What all cuts leave, but for rounding.
   bool IsKept(const QORMathPoint& point) const;
   bool ClipSegment(Segment& segment, const Equation* own = nullptr) const;
-  void Keep(QORPickPath* path, const QORMathPoint& place, float deep, float distance) const;
+  static void SetHit(QORPickPath& path, const QORMathPoint& place, float deep, float distance);
   float GetDeep(const QORMathPoint& place) const;
   float GetDeepOfShown(const Plane& plane, double area);
 

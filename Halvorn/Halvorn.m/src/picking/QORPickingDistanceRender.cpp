@@ -12,7 +12,7 @@ QORPickingDistanceRender::QORPickingDistanceRender(const QORSupport& support, fl
 }
 
 float QORPickingDistanceRender::GetNoDistance() const {
-  return _measure == Measure::Pixels ? 100000 : std::numeric_limits<float>::max();
+  return _measure == Measure::Pixels ? MostPixels : std::numeric_limits<float>::max();
 }
 
 int QORPickingDistanceRender::SetPickPath(const QORMathPoint& point, const QORMathDirectionf& direction,

@@ -20,6 +20,8 @@ class QOR_EXPORT QORPickingDistanceRender : public QORPickingRender {
 
  protected:
   enum class Measure { Pixels, ModelUnits };
+  // What is so far away isn't told.
+  static constexpr float MostPixels = 100000;
 
   QORPickingDistanceRender(const QORSupport& support, float x, float y, float halfSize, QORPickPathList& hits,
                            Measure measure);

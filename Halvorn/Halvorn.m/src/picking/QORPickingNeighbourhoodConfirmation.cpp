@@ -1,19 +1,19 @@
-// How the neighbourhood render tells what can be seen among its hits. It looks at small neighbourhoods again,
-// and only at what it has found.
+// How the neighbourhood render tells what can be seen among its hits. It draws the faces that it has found
+// once more, all of them into one small picture, and that tells what they hide.
 
 #include <algorithm>
 #include <cmath>
-#include <iterator>
 #include <limits>
 #include <map>
-#include <optional>
-#include <ranges>
 #include <span>
 #include <tuple>
 #include <vector>
 
 #include "System/QORHolder.h"
 #include "graph/QORDrawOnPath.h"
+#include "picking/QORBoxReach.h"
+#include "picking/QORClippedPolygon.h"
+#include "picking/QORNearPicture.h"
 #include "picking/QORPickPathList.h"
 #include "picking/QORPickingNeighbourhoodRender.h"
 #include "picking/QORViewOrder.h"
@@ -25,96 +25,116 @@ class QORPickingNeighbourhoodRender::Confirmation {
   Confirmation(QORPickingNeighbourhoodRender& render, list<QORViewpoint>& viewpoints)
       : _render(render),
         _window(render._pickWindow),
-        _viewpoints(viewpoints),
         _paths(render._pickPathList.GetPickPathList().begin(), render._pickPathList.GetPickPathList().end()),
-        _views(render._pickPathList.GetPickPathList()),
+        _order(render._pickPathList.GetPickPathList()),
         _thinnestFirst(!render._support->ViewMode(QORViewFaces) && render._support->ViewMode(QORViewEdges)) {
+    for (QORViewpoint* const viewpoint : viewpoints)
+      for (const bool isOnTop : {false, true})
+        _views.push_back({viewpoint, isOnTop, GetLayer(*viewpoint, isOnTop)});
     const std::vector<Candidate> candidates = std::exchange(render._candidates, {});
     size_t next = 0;
-    _places.reserve(_paths.size());
     for (size_t i = 0; i < _paths.size(); ++i) {
-      const bool isOtherWay = i == 0 || !IsSameWay(*_paths[i - 1], *_paths[i]);
-      if (isOtherWay) ++_wayCount;
-      const bool isTwin = !isOtherWay && GetElement(*_paths[i - 1]) == GetElement(*_paths[i]);
-      const int firstTwin = isTwin ? _places.back().firstTwin : static_cast<int>(i);
-      Place& place = _places.emplace_back(_paths[i]->GetViewpoint(), _wayCount - 1, firstTwin);
-      const Candidate* const candidate = FindCandidate(*_paths[i], candidates, next);
-      if (!candidate) continue;
-      place.extent = candidate->extent;
-      place.isFront = candidate->isFront;
+      Place& place = _places.emplace_back();
+      place.way = i == 0 ? 0 : _places[i - 1].way + !IsSameWay(*_paths[i - 1], *_paths[i]);
+      // Both lists are in the order of the hits. Of caps it isn't known where they are seen.
+      if (next == candidates.size() || candidates[next].path.get() != _paths[i]) continue;
+      place.extent = candidates[next].extent;
+      place.isFront = candidates[next++].isFront;
     }
   }
 
   void Run() {
-    GetPickPathesByViewpoint();
-    if (_sorted.size() < 2) return;
+    if (!SortByType()) return;
     _render._pickPathList.GetPickPathList().Empty();
-    GetPickPathesByType();
-    SortFaces();
-    GetVisibleFaces();
-    Indices visible = _others, hidden;
-    visible.insert(visible.end(), _faces.begin(), _faces.end());
-    const size_t before = visible.size();
-    for (const auto& [pixel, points] : GetIntersectionList(_points))
-      GetVisibleOnIntersection(pixel, points, visible, hidden);
-    if (visible.size() == before)
-      for (const auto& [pixel, lines] : GetIntersectionList(_lines))
-        GetVisibleOnIntersection(pixel, lines, visible, hidden);
+    const auto [x, dx, y, dy] = _window;
+    _picture = QORNearPicture(dx + Margin, {-x, -y}, {_render._width - x, _render._height - y});
+    for (const Indices* const hits : {&_points, &_lines, &_faces})
+      for (const int i : *hits) _picture.Watch(i, _places[i].pixel, GetView(i).layer, IsFace(i) ? i : -1);
+    DrawFaces();
     _render._pickWindow = _window;
-    _render._looksOnlyAtFaces = false;
-    TakeOneOfEach(visible, hidden);
-    Rebuild(visible, hidden);
+    JudgeFaces();
+    if (!JudgePoints())
+      for (const int i : _lines) Keep(i, CanBeSeen(i));
+    TakeOneOfEach();
+    Rebuild();
+  }
+
+  // While a face is drawn, what the window shows of it. On a sheet all is as deep.
+  void AddPolygon(const QORClippedPolygon& polygon, const QORMathVector& normal) {
+    const size_t first = _corners.size();
+    for (int i = 0; i < polygon.GetCount(); ++i)
+      _corners.push_back(_render._space.GetPixel(_render.ToRoot(polygon[i])));
+    _polygons.push_back({first, _render._space.GetPlane(_render.ToRoot(polygon[0]), normal)});
+  }
+  void AddPolygon(std::span<const QORMathPoint2D> corners) {
+    _polygons.push_back({_corners.size(), {}});
+    for (const QORMathPoint2D& corner : corners) _corners.push_back(ToPicture(corner));
+  }
+  bool HasTwins() const { return _hasTwins; }
+  bool IsWanted(const QORMathVector2D& low, const QORMathVector2D& high) {
+    return _picture.IsWanted(low, high);
+  }
+  void ForgetPolygons() { _polygons.clear(), _corners.clear(); }
+  // The face is complete.
+  void TakeFace(const QORPickPath& drawn) {
+    const int face = FindFace(drawn);
+    const QORCuts& cuts = _render.GetTrap().clipping;
+    if (face >= 0) _places[face].isDrawn = !_polygons.empty();
+    for (size_t i = 0; face >= 0 && i < _polygons.size(); ++i) {
+      const auto& [first, plane] = _polygons[i];
+      const size_t end = i + 1 < _polygons.size() ? _polygons[i + 1].first : _corners.size();
+      const std::span outline(_corners.data() + first, _corners.data() + end);
+      const QORNearPicture::Surface surface = MakeSurface(face, plane);
+      const auto keeps = [&](const QORMathVector2D& pixel) {
+        return cuts.IsInRegions(_render.ToFrame(_render._space.GetPlace(pixel, plane.At(pixel))));
+      };
+      if (_render.IsOnSheet() || cuts.IsOnlyPlanes())
+        _picture.Draw(outline, surface);
+      else
+        _picture.DrawCut(outline, surface, keeps);
+    }
+    ForgetPolygons();
+  }
+  void TakeCap(const QORPickPath& cap, const QORMathVector& normal, double area, const FindInRow& findInRow) {
+    const int face = FindFace(cap);
+    if (face < 0) return;
+    _places[face].isDrawn = true;
+    QORNearPicture::Surface surface =
+        MakeSurface(face, _render._space.GetPlane(cap.GetGlobalIntersectionPoint(), normal));
+    surface.rank += area / (1 + area);  // of several in one place the smaller one shows
+    constexpr double Rough = 0.05;      // cuts of any shape end it, in pixels
+    const auto toColumn = [this](const QORMathPoint& place) { return _render._space.GetPixel(place).x; };
+    for (int row = 0; row < _picture.GetRowCount(); ++row)
+      for (const auto& [from, to] : findInRow(_window.y + static_cast<float>(_picture.GetRow(row)))) {
+        const auto [left, right] = std::minmax({toColumn(from), toColumn(to)});
+        _picture.DrawRow(row, left - Rough, right + Rough, surface);
+      }
   }
 
  private:
   // Places in the list of hits.
   using Indices = std::vector<int>;
-  using Pixel = std::pair<float, float>;
-  // The candidates that are near a pixel, the first one in front. One may come more than once.
-  using Key = std::tuple<int, bool, float, float, float>;
-  struct Hit {
-    Key key;
-    int path;
-    float distance;
-  };
-  using Hits = std::vector<Hit>;
-  static constexpr float Rounding = 0.1f;  // of where something is seen, in pixels
-  static constexpr float Near = 1;         // what is so near a point or line may hide it
+  static constexpr double Margin = 1;  // of the picture, around what was hit, in pixels
   static constexpr QORVizPickPathHiddenMode NotHidden{0}, HiddenByOthers{1}, OutOfQuestion{2};
 
   struct Place {
-    const QORViewpoint* viewpoint;
-    size_t way;     // equal for the elements of one rep in one place, which are hit one after the other
-    int firstTwin;  // of the hits on one element, such as the sides of a cuboid
+    size_t way = 0;  // equal for the elements of one rep in one place, which are hit one after the other
     Extent extent;
-    bool isFront = false;  // of the primitive that the path before is of
+    bool isFront = false;         // of the primitive that the path before is of
+    int view = -1;                // none for what no depth sorts
+    QORMathVector2D pixel{0, 0};  // where it was hit
+    bool isDrawn = false;         // hollow areas of a sheet may be not
+    enum { Dropped, Seen, Hidden } fate = Dropped;
   };
-  // What another look at a rep finds.
-  struct Seen {
-    int element;
-    Key key;
-    float distance;
-    QORMathPoint point;
-    QORMathDirectionf normal;
-    bool isFace;
-    Extent extent;
-    int face = -1;  // among the hits, once it is known
-  };
-  // The faces that depth sorts, of one view or on top of it.
-  struct Layer {
+  // A viewpoint, or what lies on top of it.
+  struct View {
     QORViewpoint* viewpoint;
     bool isOnTop;
-    Indices faces;             // the nearest first
-    std::vector<Extent> rows;  // around so many of them
+    int layer;
   };
-  static constexpr size_t Row = 16;
-  // A face that hides what lies behind it around a pixel.
-  struct Shade {
-    int face;
-    Pixel pixel;
-    float distance;                    // from there to the face
-    Extent extent;                     // of what of it is seen there
-    QORMathVector sight, right, down;  // through the pixel, and what one pixel further adds to that
+  struct Polygon {
+    size_t first;  // of its corners
+    QORNearSpace::Plane plane;
   };
 
   static bool IsSameWay(const QORPickPath& a, const QORPickPath& b) {
@@ -123,390 +143,223 @@ class QORPickingNeighbourhoodRender::Confirmation {
     while (i > 0 && a[i - 1] == b[i - 1]) --i;
     return i == 0;
   }
-  // Both lists are in the order of the hits. Of caps it isn't known where they are seen.
-  static const Candidate* FindCandidate(const QORPickPath& hit, const std::vector<Candidate>& candidates,
-                                        size_t& next) {
-    return next < candidates.size() && candidates[next].path.get() == &hit ? &candidates[next++] : nullptr;
-  }
-  static bool Has(const Indices& indices, int index) { return std::ranges::count(indices, index) != 0; }
-  auto GetTwins(int i) const {
-    const auto isTwin = [this, first = _places[i].firstTwin](int k) { return _places[k].firstTwin == first; };
-    return std::views::iota(_places[i].firstTwin, static_cast<int>(_places.size())) |
-           std::views::take_while(isTwin);
+  // Caps of a rep are none of its elements.
+  static int GetElement(const QORPickPath& hit) {
+    constexpr int Cap = -2;
+    return hit.HasFilter() ? Cap : hit.GetCurrentSubElement();
   }
   bool IsPoint(int i) const { return _paths[i]->GetDimension() < 0.5f; }
-  static bool IsFace(const QORPickPath& hit) { return hit.GetDimension() >= 1.5f; }
-  bool IsFace(int i) const { return IsFace(*_paths[i]); }
-
-  // What depth sorts, viewpoint after viewpoint, and what it doesn't.
-  void GetPickPathesByViewpoint() {
-    const int count = static_cast<int>(_paths.size());
-    for (int i = 0; i < count; ++i)
-      if (!_paths[i]->GetZBuffer()) _others.push_back(i);
-    for (QORViewpoint* const viewpoint : _viewpoints)
-      for (int i = 0; i < count; ++i)
-        if (_paths[i]->GetZBuffer() && _places[i].viewpoint == viewpoint) _sorted.push_back(i);
+  bool IsFace(int i) const { return _paths[i]->GetDimension() >= 1.5f; }
+  int GetLayer(const QORViewpoint& viewpoint, bool isOnTop) const {
+    return 2 * _order.GetRank(&viewpoint) + !isOnTop;
   }
+  const View& GetView(int i) const { return _views[static_cast<size_t>(_places[i].view)]; }
+  void Keep(int i, bool isSeen) { _places[i].fate = isSeen ? Place::Seen : Place::Dropped; }
 
-  void GetPickPathesByType() {
-    for (const int i : _sorted) {
+  // False when depth sorts no two of the hits.
+  bool SortByType() {
+    int count = 0;
+    for (int i = 0; i < static_cast<int>(_paths.size()); ++i) {
+      const QORPickPath& path = *_paths[i];
+      if (!path.GetZBuffer()) {
+        _places[i].fate = Place::Seen;
+        continue;
+      }
+      const auto view = std::ranges::find_if(_views, [&](const View& view) {
+        return view.viewpoint == path.GetViewpoint() && view.isOnTop == path.IsOnTop();
+      });
+      if (view == _views.end()) continue;
+      ++count;
+      _places[i].view = static_cast<int>(view - _views.begin());
       QORVizPickPathHiddenMode mode;
-      if (_paths[i]->IsHidden(mode) && mode == OutOfQuestion) continue;
+      if (path.IsHidden(mode) && mode == OutOfQuestion) continue;
+      _places[i].pixel = GetPixel(path);
       (IsFace(i) ? _faces : IsPoint(i) ? _points : _lines).push_back(i);
     }
+    return count >= 2;
   }
 
-  // Keeps the faces that are in front somewhere in the neighbourhood: around a sample, or just there, where a
-  // nearer one may end beside it. The nearest face of all may be so thin that it lies between the samples.
-  void GetVisibleFaces() {
-    constexpr float Reach = 3;
-    const Indices all = std::exchange(_faces, {});
-    const auto keep = [this](int face) {
-      if (!Has(_faces, face)) _faces.push_back(face);
-    };
-    for (const Pixel& sample : GetSamples()) {
-      const Hits found = PickOnIntersection(sample, {}, Reach);
-      if (!found.empty()) keep(found[0].path);
-      const auto there = std::ranges::find(found, 0, &Hit::distance);
-      if (there != found.end()) keep(there->path);
-    }
-    const auto nearest =
-        std::ranges::min_element(all, {}, [this](int i) { return _paths[i]->GetDistance(); });
-    if (nearest != all.end() && _paths[*nearest]->GetDistance() > 0 && !Has(_faces, *nearest)) {
-      const Hits found = PickOnIntersection(GetPixel(*_paths[*nearest]), {}, Rounding);
-      const auto isTwin = [&](int i) { return _places[i].firstTwin == _places[*nearest].firstTwin; };
-      if (!found.empty()) keep(isTwin(found[0].path) ? *nearest : found[0].path);
+  // View after view, and the nearest first: most of what lies behind needs no look.
+  void DrawFaces() {
+    std::ranges::stable_sort(_faces, {}, [this](int i) {
+      return std::tuple(GetView(i).layer, _places[i].view, _paths[i]->GetDeep());
+    });
+    _isWayDrawn.resize(_places.empty() ? 0 : _places.back().way + 1);
+    for (auto next = _faces.begin(); next != _faces.end();) {
+      const int view = _places[*next].view;
+      const auto end = std::find_if(next, _faces.end(), [&](int i) { return _places[i].view != view; });
+      _view = &_views[static_cast<size_t>(view)];
+      DrawView({next, end});
+      next = end;
     }
   }
 
-  // The middle of the disc, and a grid over the part of it that lies in the picture, wider in large ones.
-  std::vector<Pixel> GetSamples() const {
-    constexpr float Step = 5, MostSteps = 64;
+  void DrawView(std::span<const int> faces) {
+    QORViewpoint& viewpoint = *_view->viewpoint;
     const auto [x, dx, y, dy] = _window;
-    const float radius = std::ceil(dx);
-    const auto getSteps = [&](float middle, float half, float size) {
-      const float first = std::trunc(std::max(-half, -middle)),
-                  last = std::ceil(std::min(half, size - middle));
-      const float step = std::max(Step, std::ceil((last - first) / MostSteps));
-      const int count = static_cast<int>(std::ceil((last - first) / step));
-      std::vector<float> steps;
-      for (int i = 0; i < count; ++i) steps.push_back(first + static_cast<float>(i) * step);
-      return steps;
-    };
-    std::vector<Pixel> samples{{x, y}};
-    for (const float iy : getSteps(y, dy, _render._height))
-      for (const float ix : getSteps(x, dx, _render._width))
-        if (const float square = ix * ix + iy * iy; square > 0 && square <= radius * radius)
-          samples.emplace_back(x + ix, y + iy);
-    return samples;
+    const float toAll = std::abs(x) + std::abs(y) + _render._width + _render._height,
+                reach = std::min(dx + static_cast<float>(Margin), toAll);
+    _render._pickWindow = {x, reach, y, reach};
+    _render._showSpace = viewpoint.IsShowSpace();
+    _view->isOnTop ? _render.BeginDrawOnTop(viewpoint) : _render.BeginDraw(viewpoint, 0);
+    for (const Indices* const hits : {&_points, &_lines, &_faces})
+      for (const int i : *hits)
+        if (&GetView(i) == _view)
+          _picture.SetDepth(i, _render._space.GetDepth(_paths[i]->GetGlobalIntersectionPoint()),
+                            _render._space);
+    _render._confirmation = this;
+    for (const int face : faces) {
+      if (_isWayDrawn[_places[face].way] || IsCovered(_places[face].extent)) continue;
+      DrawWay(face);
+      if (const auto farthest = _picture.GetFarthest(_view->layer)) SetCover(*farthest);
+    }
+    _render._cover.reset();
+    _render._confirmation = nullptr;
+    _view->isOnTop ? _render.EndDrawOnTop() : _render.EndDraw(viewpoint);
   }
 
-  // Hits by the pixel at which they are seen.
-  std::map<Pixel, Indices> GetIntersectionList(const Indices& hits) const {
-    std::map<Pixel, Indices> pixels;
-    for (const int i : hits) pixels[GetPixel(*_paths[i])].push_back(i);
-    return pixels;
+  bool IsCovered(const Extent& extent) const {
+    if (!extent.IsKnown() || !_view->viewpoint->Is3D()) return false;
+    return _picture.Covers(ToPicture(extent.low), ToPicture(extent.high), _view->layer,
+                           extent.depth - _render._space.GetRounding(extent.depth));
+  }
+  void SetCover(double depth) {
+    const QORNearSpace& space = _render._space;
+    if (_view->viewpoint->Is3D() && depth >= 0)
+      _render._cover = QORMathPlane(space.GetPlace({0, 0}, depth + space.GetRounding(depth)),
+                                    QORMathDirection(space.GetSight()));
+  }
+
+  // All faces of a rep at once.
+  void DrawWay(int face) {
+    const size_t way = _places[face].way;
+    _isWayDrawn[way] = true;
+    int first = face, end = face;
+    while (first > 0 && _places[first - 1].way == way) --first;
+    while (end < static_cast<int>(_places.size()) && _places[end].way == way) ++end;
+    _elements.clear();
+    for (int i = first; i < end; ++i)
+      if (IsFace(i)) _elements.emplace_back(GetElement(*_paths[i]), i);
+    std::ranges::sort(_elements);
+    _hasTwins = std::ranges::adjacent_find(_elements, {}, &std::pair<int, int>::first) != _elements.end();
+    ForgetPolygons();
+    _render.DrawAgain(*_paths[face]);
+    _render._pickPathList.Reset();
+  }
+
+  // The hit on what is drawn. There are several on one element, such as the sides of a cuboid, and the parts
+  // of a lattice. Each is hit again as it was.
+  int FindFace(const QORPickPath& drawn) const {
+    const auto twins =
+        std::ranges::equal_range(_elements, GetElement(drawn), {}, &std::pair<int, int>::first);
+    if (twins.size() < 2) return twins.empty() ? -1 : twins.front().second;
+    const QORMathPoint place = drawn.GetGlobalIntersectionPoint();
+    const QORMathVector normal(drawn.GetGlobalNormalVector());
+    const QORNearSpace& space = _render._space;
+    const double depth = space.GetDepth(place), width = space.GetWidth(depth);
+    const auto getDeviation = [&](const std::pair<int, int>& twin) {
+      const QORPickPath& hit = *_paths[twin.second];
+      const double behind = std::abs(space.GetDepth(hit.GetGlobalIntersectionPoint()) - depth);
+      return (_places[twin.second].pixel - space.GetPixel(place)).Norm() + (width > 0 ? behind / width : 0) +
+             (QORMathVector(hit.GetGlobalNormalVector()) - normal).Norm();
+    };
+    return std::ranges::min_element(twins, {}, getDeviation)->second;
+  }
+  QORNearPicture::Surface MakeSurface(int face, const QORNearSpace::Plane& plane) const {
+    return {face, _view->layer, static_cast<double>(_paths[face]->GetPriority()), plane};
   }
 
   // Far from the origin floats of the model are too coarse.
-  Pixel GetPixel(const QORPickPath& hit) const {
-    const auto compute = [this](auto& viewpoint, const auto& point, auto pixel) -> Pixel {
+  QORMathVector2D GetPixel(const QORPickPath& hit) const {
+    const auto compute = [this](auto& viewpoint, const auto& point, auto pixel) {
       viewpoint.ComputePixelFromModel(point, pixel, _render._width, _render._height, _render._mmInSupportUnit,
                                       _render._pixelRatioWH);
-      return {static_cast<float>(pixel.x), static_cast<float>(pixel.y)};
+      return ToPicture({pixel.x, pixel.y});
     };
     QORViewpoint& viewpoint = *hit.GetViewpoint();
     if (!viewpoint.Is3D()) return compute(viewpoint, hit.GetGlobalIntersection(), QORMathPoint2Df());
     return compute(static_cast<QOR3DViewpoint&>(viewpoint), hit.GetGlobalIntersectionPoint(),
                    QORMathPoint2D());
   }
-
-  // No line hides a point, which is drawn wider.
-  void GetVisibleOnIntersection(const Pixel& pixel, const Indices& group, Indices& visible, Indices& hidden) {
-    if (IsShaded(pixel, group)) return;
-    const Hits ordered = PickOnIntersection(pixel, group, Near);
-    GetVisiblePickPathes(ordered, group, visible, hidden);
-    const auto face = std::ranges::find_if(ordered, [this](const Hit& hit) { return IsFace(hit.path); });
-    if (face != ordered.end()) AddShade(face->path, pixel);
+  QORMathVector2D ToPicture(const QORMathPoint2D& pixel) const {
+    return pixel - QORMathPoint2D(_window.x, _window.y);
   }
 
-  // Large scenes have thousands of lines behind a few faces. A face that hides one of them hides those
-  // around, too: most need no look of their own.
-  bool IsShaded(const Pixel& pixel, const Indices& group) {
-    const auto getDistance = [&](const Shade& shade) {
-      return std::hypot(pixel.first - shade.pixel.first, pixel.second - shade.pixel.second);
-    };
-    const Shade* nearest = nullptr;
-    for (const Shade& shade : std::views::reverse(_shades)) {
-      if (pixel.first - shade.pixel.first > 2 * Near) break;  // they come from left to right
-      const float distance = getDistance(shade);
-      constexpr float Limit = 0.99f * Near;  // distances are rounded down
-      if (distance + shade.distance < Limit && Hides(shade, pixel, group)) return true;
-      if (!nearest || distance < getDistance(*nearest)) nearest = &shade;
-    }
-    return nearest && AddShade(nearest->face, pixel) && Hides(_shades.back(), pixel, group);
-  }
-
-  bool Hides(const Shade& shade, const Pixel& pixel, const Indices& group) const {
-    if (!_places[shade.face].extent.IsNear({pixel.first, pixel.second}, Near + Rounding)) return false;
-    const QORMathVector sight = shade.sight + shade.right * (pixel.first - shade.pixel.first) +
-                                shade.down * (pixel.second - shade.pixel.second);
-    const QORMathPlane cover(shade.extent.GetCorner(sight, true) + sight * CoverMargin,
-                             QORMathDirection(sight));
-    return std::ranges::all_of(group, [&](int i) {
-      // Looks don't tell one line of an element from another.
-      const auto isBehind = [&](int twin) { return IsFace(twin) || _places[twin].extent.IsBehind(cover); };
-      return _places[i].viewpoint == _places[shade.face].viewpoint && !_paths[i]->IsOnTop() &&
-             std::ranges::all_of(GetTwins(i), isBehind);
+  // Those that the picture shows. Others may be so thin that they lie between its pixels, and the nearest.
+  void JudgeFaces() {
+    constexpr float Rounding = 0.01f;
+    float nearest = std::numeric_limits<float>::max();
+    _picture.ForEachPixel(_window.dx, [&](int face) {
+      Keep(face, true);
+      nearest = std::min(nearest, _paths[face]->GetDistance() - Rounding);
     });
+    for (const int i : _faces)
+      if (_isWayDrawn[_places[i].way] && (_paths[i]->GetDistance() < nearest || !_places[i].isDrawn))
+        Keep(i, CanBeSeen(i));
   }
 
-  bool AddShade(int face, const Pixel& pixel) {
-    QORPickPath& path = *_paths[face];
-    // What lies on a sheet is as deep as the sheet under the pixel, and twins are told apart only roughly.
-    const bool isOfSheet = !path[path.Size() - 1]->IsA3DRep(),
-               hasTwin = std::ranges::any_of(GetTwins(face), [&](int i) { return i != face && IsFace(i); });
-    if (_thinnestFirst || isOfSheet || hasTwin || path.IsOnTop() || !_places[face].extent.IsKnown())
-      return false;
-    constexpr float Reach = 2 * Near;  // whoever is near the pixel looks no further
-    Shade shade{face, pixel, Near, {}, {}, {}, {}};
-    std::vector<Seen> seen;
-    const auto getSight = [&](float x, float y) {
-      const Ray ray = _render.ComputeRay(*_render.GetOuterViewpoint(), x, y);
-      return ray.end - ray.begin;
-    };
-    _render._looksOnlyAtFaces = _render._looksAround = true;
-    LookThrough(*path.GetViewpoint(), false, pixel, Reach, [&] {
-      const auto [x, y] = pixel;
-      shade.sight = getSight(x, y);
-      shade.right = getSight(x + 1, y) - shade.sight;
-      shade.down = getSight(x, y + 1) - shade.sight;
-      seen = LookAgain(path);
-    });
-    _render._looksAround = false;
-    for (const Seen& hit : std::ranges::equal_range(seen, GetElement(path), {}, &Seen::element)) {
-      if (!hit.isFace || hit.distance >= Near || !hit.extent.IsKnown() || FindFace(hit, face) != face)
-        continue;
-      shade.distance = hit.distance;
-      shade.extent = hit.extent;
-      _shades.push_back(shade);
-      return true;
+  bool CanBeSeen(int i) const { return (_thinnestFirst && !IsFace(i)) || !_picture.IsHidden(i); }
+
+  // No line hides a point, which is drawn wider, but another point in the same place does.
+  bool JudgePoints() {
+    std::map<std::pair<double, double>, Indices> pixels;
+    for (const int i : _points)
+      if (CanBeSeen(i)) pixels[{_places[i].pixel.x, _places[i].pixel.y}].push_back(i);
+    for (const auto& [pixel, points] : pixels) {
+      for (const int i : points) _places[i].fate = Place::Hidden;
+      // What is drawn last covers the others at its depth.
+      const int first = *std::ranges::min_element(points, {}, [this](int i) {
+        return std::tuple(GetView(i).layer, _paths[i]->GetDeep(), _paths[i]->GetPriority(), -i);
+      });
+      _places[first].fate = Place::Seen;
     }
-    return false;
-  }
-
-  // Of the group, what comes before the first face. Another point hides a point.
-  void GetVisiblePickPathes(const Hits& ordered, const Indices& group, Indices& visible,
-                            Indices& hidden) const {
-    const bool allPoints = std::ranges::all_of(group, [this](int i) { return IsPoint(i); });
-    for (const Hit& hit : ordered) {
-      const int i = hit.path;
-      const bool isWanted = Has(group, i);
-      if (IsFace(i)) {
-        if (isWanted) visible.push_back(i);
-        return;
-      }
-      if (isWanted && IsPoint(i))
-        (i == ordered[0].path ? visible : hidden).push_back(i);
-      else if (isWanted && !allPoints)
-        visible.push_back(i);
-    }
-  }
-
-  void SortFaces() {
-    for (QORViewpoint* const viewpoint : _viewpoints)
-      for (const bool isOnTop : {false, true}) {
-        Layer& layer = _layers.emplace_back(viewpoint, isOnTop);
-        std::ranges::copy_if(_faces, std::back_inserter(layer.faces), [&](int i) { return IsIn(layer, i); });
-        SortByDepth(layer.faces);
-        for (size_t i = 0; i < layer.faces.size(); ++i) {
-          if (i % Row == 0) layer.rows.emplace_back();
-          layer.rows.back().Add(_places[layer.faces[i]].extent);
-        }
-      }
-  }
-  void SortByDepth(Indices& hits) const {
-    std::ranges::stable_sort(hits, {}, [this](int i) { return _paths[i]->GetDeep(); });
-  }
-  bool IsIn(const Layer& layer, int i) const {
-    return _places[i].viewpoint == layer.viewpoint && _paths[i]->IsOnTop() == layer.isOnTop;
-  }
-
-  // Of the group and of all faces. The render looks for them itself: it has its filters and options. Its list
-  // is empty meanwhile.
-  Hits PickOnIntersection(const Pixel& pixel, const Indices& group, float radius) {
-    Hits found;
-    for (const Layer& layer : _layers) {
-      Indices others;
-      std::ranges::copy_if(group, std::back_inserter(others), [&](int i) { return IsIn(layer, i); });
-      SortByDepth(others);
-      if (!layer.faces.empty() || !others.empty())
-        LookThrough(*layer.viewpoint, layer.isOnTop, pixel, radius,
-                    [&] { PickInLayer(layer, pixel, others, group.empty(), radius, found); });
-    }
-    // What is drawn last covers the others at its depth.
-    std::ranges::stable_sort(found, {}, [](const Hit& hit) { return std::pair(hit.key, -hit.path); });
-    return found;
-  }
-
-  void LookThrough(QORViewpoint& viewpoint, bool isOnTop, const Pixel& pixel, float radius, auto&& look) {
-    _render._pickWindow = {pixel.first, radius, pixel.second, radius};
-    _render._showSpace = viewpoint.IsShowSpace();
-    isOnTop ? _render.BeginDrawOnTop(viewpoint) : _render.BeginDraw(viewpoint, 0);
-    look();
-    isOnTop ? _render.EndDrawOnTop() : _render.EndDraw(viewpoint);
-  }
-
-  void PickInLayer(const Layer& layer, const Pixel& pixel, const Indices& others, bool onlyFaces,
-                   float radius, Hits& found) {
-    const auto isHere = [&](const Extent& extent) {
-      return extent.IsNear({pixel.first, pixel.second}, radius + Rounding);
-    };
-    const auto isCovered = [&](const Extent& extent) {
-      return _render._cover && extent.IsBehind(*_render._cover);
-    };
-    // One look at a rep finds all its elements.
-    std::vector<std::optional<std::vector<Seen>>> looks(_wayCount);
-    const auto getHits = [&](int i) {
-      std::optional<std::vector<Seen>>& seen = looks[_places[i].way];
-      const std::span<Seen> all = seen ? std::span(*seen) : std::span<Seen>();
-      return std::ranges::equal_range(all, GetElement(*_paths[i]), {}, &Seen::element);
-    };
-    Indices here;
-    float cover = std::numeric_limits<float>::max();
-    const auto look = [&](int i) {
-      const Extent& extent = _places[i].extent;
-      if (!isHere(extent)) return;
-      here.push_back(i);
-      std::optional<std::vector<Seen>>& seen = looks[_places[i].way];
-      // What is under the cursor may come to the front where the window ends.
-      const bool mayEmerge = onlyFaces && _paths[i]->GetDistance() == 0;
-      if (!seen && !mayEmerge && isCovered(extent)) return;
-      if (!seen) {
-        _render._looksOnlyAtFaces =
-            std::ranges::none_of(others, [&](int k) { return _places[k].way == _places[i].way; });
-        seen = LookAgain(*_paths[i]);
-      }
-      if (!IsFace(i) || _thinnestFirst) return;
-      for (const Seen& hit : getHits(i)) {
-        const float depth = std::get<2>(hit.key);
-        if (depth < cover && (hit.distance == 0 || !onlyFaces)) _render.SetCover(cover = depth);
-      }
-    };
-    // What lies in front hides most of the others as a whole: nobody needs to look at them.
-    auto next = others.begin();
-    for (size_t row = 0; row < layer.rows.size(); ++row) {
-      const Extent& extent = layer.rows[row];
-      if (!isHere(extent) || (!onlyFaces && isCovered(extent))) continue;
-      const size_t end = std::min((row + 1) * Row, layer.faces.size());
-      for (size_t i = row * Row; i < end; ++i) {
-        const int face = layer.faces[i];
-        while (next != others.end() && _paths[*next]->GetDeep() <= _paths[face]->GetDeep()) look(*next++);
-        look(face);
-      }
-    }
-    std::for_each(next, others.end(), look);
-    _render._cover.reset();
-    for (const int i : here)
-      for (Seen& hit : getHits(i)) {
-        if (IsFace(i) != hit.isFace) continue;
-        if (hit.isFace && hit.face < 0) hit.face = FindFace(hit, i);
-        if (!hit.isFace || hit.face == i) found.push_back({hit.key, i, hit.distance});
-      }
-  }
-
-  // Sorted by the element.
-  std::vector<Seen> LookAgain(QORPickPath& path) {
-    std::vector<Seen> seen;
-    _render.DrawAgain(path);
-    size_t next = 0;
-    for (const QORPickPath* const hit : _render._pickPathList.GetPickPathList()) {
-      const Candidate* const candidate = FindCandidate(*hit, _render._candidates, next);
-      seen.push_back({GetElement(*hit), GetKey(*hit), hit->GetDistance(), hit->GetIntersectionPoint(),
-                      hit->GetNormalVector(), IsFace(*hit), candidate ? candidate->extent : Extent()});
-    }
-    _render._pickPathList.Reset();
-    _render._candidates.clear();
-    if (!std::ranges::is_sorted(seen, {}, &Seen::element)) std::ranges::stable_sort(seen, {}, &Seen::element);
-    return seen;
-  }
-
-  // Of the faces that were hit on one element, the one that is hit here again.
-  int FindFace(const Seen& hit, int twin) const {
-    const int first = _places[twin].firstTwin, count = static_cast<int>(_places.size());
-    const auto getDeviation = [&](int i) {
-      const QORMathVector normal(_paths[i]->GetNormalVector()),
-          way = hit.point - _paths[i]->GetIntersectionPoint();
-      const double length = way.Norm();
-      return (QORMathVector(hit.normal) - normal).Norm() + (length > 0 ? std::abs(way * normal) / length : 0);
-    };
-    int nearest = twin;
-    double least = std::numeric_limits<double>::max();
-    for (int i = first; i < count && _places[i].firstTwin == first; ++i)
-      if (const double deviation = IsFace(i) ? getDeviation(i) : least; deviation < least)
-        least = deviation, nearest = i;
-    return nearest;
-  }
-
-  // Caps of a rep are none of its elements.
-  static int GetElement(const QORPickPath& hit) {
-    constexpr int Cap = -2;
-    return hit.HasFilter() ? Cap : hit.GetCurrentSubElement();
-  }
-
-  // At one depth points come before lines, and these before faces.
-  Key GetKey(const QORPickPath& hit) const {
-    constexpr float Step = 1e-5f;
-    const float dimension = hit.GetDimension(), priority = static_cast<float>(hit.GetPriority());
-    const float depth = hit.GetDeep() - (dimension < 0.5f ? 2 * Step : dimension < 1.5f ? Step : 0);
-    const bool isBelow = !hit.IsOnTop();
-    const int view = _views.GetRank(hit.GetViewpoint());
-    return _thinnestFirst ? Key(view, isBelow, dimension, priority, depth)
-                          : Key(view, isBelow, depth, priority, dimension);
+    return !pixels.empty();
   }
 
   // Of two hits on one primitive.
-  void TakeOneOfEach(Indices& visible, Indices& hidden) const {
-    for (int i = 1; i < static_cast<int>(_places.size()); ++i) {
+  void TakeOneOfEach() {
+    for (size_t i = 1; i < _places.size(); ++i) {
       if (!_places[i].isFront) continue;
-      const bool isFrontNeeded = !Has(visible, i - 1) && (Has(visible, i) || !Has(hidden, i - 1));
-      const int dropped = isFrontNeeded ? i - 1 : i;
-      std::erase(visible, dropped);
-      std::erase(hidden, dropped);
+      Place &nearest = _places[i - 1], &front = _places[i];
+      const bool isFrontNeeded =
+          nearest.fate != Place::Seen && (front.fate == Place::Seen || nearest.fate != Place::Hidden);
+      (isFrontNeeded ? nearest : front).fate = Place::Dropped;
     }
   }
 
   // In the order of the walk, by which a sort tells what covers others at its depth.
-  void Rebuild(Indices& visible, Indices& hidden) {
-    std::ranges::sort(visible);
-    std::ranges::sort(hidden);
+  void Rebuild() {
     list<QORPickPath>& kept = _render._pickPathList.GetPickPathList();
-    const auto keep = [&](const Indices& indices, bool isHidden) {
-      for (const int i : indices) {
-        QORPickPath* const path = std::exchange(_paths[i], nullptr);
-        if (!path) continue;
-        path->SetAsHidden(isHidden, isHidden ? HiddenByOthers : NotHidden);
-        kept.AppendItem(path);
+    const auto keep = [&](auto fate, QORVizPickPathHiddenMode mode) {
+      for (size_t i = 0; i < _places.size(); ++i) {
+        if (_places[i].fate != fate) continue;
+        _paths[i]->SetAsHidden(fate == Place::Hidden, mode);
+        kept.AppendItem(_paths[i]);
       }
     };
-    keep(visible, false);
-    keep(hidden, true);
-    for (QORPickPath* const path : _paths)
-      if (path) path->Release();
+    keep(Place::Seen, NotHidden);
+    keep(Place::Hidden, HiddenByOthers);
+    for (size_t i = 0; i < _places.size(); ++i)
+      if (_places[i].fate == Place::Dropped) _paths[i]->Release();
   }
 
   QORPickingNeighbourhoodRender& _render;
   const PickWindow _window;
-  list<QORViewpoint>& _viewpoints;
   std::vector<QORPickPath*> _paths;
   std::vector<Place> _places;  // of the paths
-  size_t _wayCount = 0;
-  const QORViewOrder _views;
+  const QORViewOrder _order;
   const bool _thinnestFirst;
-  Indices _sorted, _others;
-  Indices _points, _lines, _faces;  // the last are those that are seen
-  std::vector<Layer> _layers;
-  std::vector<Shade> _shades;
+  std::vector<View> _views;
+  Indices _points, _lines, _faces;
+  QORNearPicture _picture;
+
+  // What is drawn now.
+  View* _view = nullptr;
+  std::vector<bool> _isWayDrawn;
+  std::vector<std::pair<int, int>> _elements;  // of a rep, with their places among the hits
+  bool _hasTwins = false;                      // among them
+  std::vector<Polygon> _polygons;
+  std::vector<QORMathVector2D> _corners;
 };
 
 void QORPickingNeighbourhoodRender::DrawAgain(QORPickPath& path) {
@@ -519,11 +372,48 @@ void QORPickingNeighbourhoodRender::DrawAgain(QORPickPath& path) {
   if (furtive) SetFurtive(0);
 }
 
-void QORPickingNeighbourhoodRender::SetCover(float depth) {
-  const Ray ray = ComputeRay(*GetOuterViewpoint(), _pickWindow.x, _pickWindow.y);
-  const QORMathVector sight = ray.end - ray.begin;
-  if (sight.SquareNorm() > 0)
-    _cover = QORMathPlane(ray.begin + sight * (depth + CoverMargin), QORMathDirection(sight));
+// The cover hides most of a pipe more often than all of its sphere. Most of what is far away lies between all
+// that is asked for.
+bool QORPickingNeighbourhoodRender::FindElements(const QORBoxTree& boxes, std::vector<unsigned>& found) {
+  const Trap& trap = GetTrap();
+  if (!_confirmation || IsOnSheet() || trap.flattening || trap.window.GetNbPlanes() < 6)
+    return QORPickingDistanceRender::FindElements(boxes, found);
+  const QOR4x4Matrix frame = GetTopMatrix() ? *GetTopMatrix() : QOR4x4Matrix();
+  const QORNearSpace::Frame space(_space, frame);
+  const double* const m = frame.GetElements();
+  const QORMathVector normal = _cover ? QORMathVector(_cover->GetNormal()) : QORMathVector(0, 0, 0),
+                      sight(QORMathVector(m) * normal, QORMathVector(m + 4) * normal,
+                            QORMathVector(m + 8) * normal);
+  const double origin = _cover ? (frame * QORMathPoint() - _cover->GetOrigin()) * normal : 0;
+  const QORWindowReach window(trap.window);
+  const auto isInSight = [&](const QORBoxTree::Box& box) {
+    double nearest = origin;
+    for (int axis = 0; axis < 3; ++axis) nearest += sight[axis] * box.limits[sight[axis] < 0][axis];
+    if (nearest > 0 || window.IsOutside(box)) return false;
+    const auto [low, high] = space.Find(box);
+    return _confirmation->IsWanted(low, high);
+  };
+  boxes.Find(isInSight, found);
+  return true;
+}
+
+bool QORPickingNeighbourhoodRender::ShowPolygon(const QORClippedPolygon& polygon,
+                                                const QORMathVector& normal) {
+  _confirmation->AddPolygon(polygon, normal);
+  return _confirmation->HasTwins();
+}
+
+void QORPickingNeighbourhoodRender::ShowPolygon(std::span<const QORMathPoint2D> corners) {
+  _confirmation->AddPolygon(corners);
+}
+
+void QORPickingNeighbourhoodRender::EndShow(const QORPickPath* face) {
+  face ? _confirmation->TakeFace(*face) : _confirmation->ForgetPolygons();
+}
+
+void QORPickingNeighbourhoodRender::ShowCap(const QORPickPath& cap, const QORMathVector& normal, double area,
+                                            const FindInRow& findInRow) {
+  if (_confirmation) _confirmation->TakeCap(cap, normal, area, findInRow);
 }
 
 void QORPickingNeighbourhoodRender::ConfirmPickPath(list<QORViewpoint>& viewpoints) {

@@ -19,7 +19,7 @@ QORImplementClass(QORPickingNeighbourhoodRender, QORPickingRender);
 
 QORPickingNeighbourhoodRender::QORPickingNeighbourhoodRender(const QORSupport& support, float x, float y,
                                                              float radius, QORPickPathList& hits)
-    : QORPickingDistanceRender(support, x, y, radius, hits, Measure::Pixels) {
+    : QORPickingDistanceRender(support, x, y, std::min(radius, MostPixels), hits, Measure::Pixels) {
   constexpr int AnyLevel = -1;
   hits.SetMaxPickLimit(QORPickPathList::NoPickLimit);
   SetSemanticLevel(AnyLevel);
@@ -27,7 +27,9 @@ QORPickingNeighbourhoodRender::QORPickingNeighbourhoodRender(const QORSupport& s
 
 QORPickingNeighbourhoodRender::QORPickingNeighbourhoodRender(const QORPickingNeighbourhoodRender& source)
     : QORPickingDistanceRender(source),
-      _squareCorners{source.ToFrame(source._squareCorners[0]), source.ToFrame(source._squareCorners[1])} {}
+      _squareCorners{source.ToFrame(source._squareCorners[0]), source.ToFrame(source._squareCorners[1])} {
+  if (GetOuterViewpoint()) _space = FindSpace();
+}
 
 // Traversal.
 
@@ -64,6 +66,29 @@ void QORPickingNeighbourhoodRender::BeginDraw(QORViewpoint& viewpoint) {
   }
   _squareCorners[0] = ComputeRay(*GetOuterViewpoint(), left, bottom).begin;
   _squareCorners[1] = ComputeRay(*GetOuterViewpoint(), right, top).begin;
+  _space = FindSpace();
+}
+
+QORNearSpace QORPickingNeighbourhoodRender::FindSpace() const {
+  QORViewpoint& viewpoint = *GetOuterViewpoint();
+  if (!viewpoint.Is3D()) return {};
+  const QORMathVector2Df size = GetPictureSize();
+  int left = 0, bottom = 0, width = 0, height = 0;
+  viewpoint.GetGLViewport(left, bottom, width, height);
+  if (width < 1 || height < 1)
+    left = bottom = 0, width = static_cast<int>(size.x), height = static_cast<int>(size.y);
+  // There are no rays beside it.
+  const float x = static_cast<float>(left), y = size.y - static_cast<float>(bottom),
+              toRight = static_cast<float>(width), toTop = static_cast<float>(height);
+  const Ray corner = ComputeRay(viewpoint, x, y), beside = ComputeRay(viewpoint, x + toRight, y),
+            above = ComputeRay(viewpoint, x, y - toTop);
+  const auto find = [&](QORMathPoint Ray::*end) {
+    const QORMathVector right = (beside.*end - corner.*end) / toRight,
+                        down = (corner.*end - above.*end) / toTop;
+    const QORMathPoint middle = corner.*end + right * (_pickWindow.x - x) + down * (_pickWindow.y - y);
+    return QORNearSpace::Rays{middle, right, down};
+  };
+  return {find(&Ray::begin), find(&Ray::end)};
 }
 
 QORMathPoint QORPickingNeighbourhoodRender::ToFrame(const QORMathPoint& point) const {
@@ -99,27 +124,11 @@ int QORPickingNeighbourhoodRender::IsOutside3DViewport(const QOR3DBoundingSphere
   return (center - _cover->GetOrigin()) * _cover->GetNormal() > radius;
 }
 
-// The cover hides most of a pipe more often than all of its sphere.
-bool QORPickingNeighbourhoodRender::FindElements(const QORBoxTree& boxes, std::vector<unsigned>& found) {
-  const Trap& trap = GetTrap();
-  if (!_cover || trap.flattening || trap.window.GetNbPlanes() < 6)
-    return QORPickingDistanceRender::FindElements(boxes, found);
-  const QOR4x4Matrix frame = GetTopMatrix() ? *GetTopMatrix() : QOR4x4Matrix();
-  const double* const m = frame.GetElements();
-  const QORMathVector normal(_cover->GetNormal()),
-      sight(QORMathVector(m) * normal, QORMathVector(m + 4) * normal, QORMathVector(m + 8) * normal);
-  const double origin = (frame * QORMathPoint() - _cover->GetOrigin()) * normal;
-  const QORWindowReach window(trap.window);
-  const auto isInSight = [&](const QORBoxTree::Box& box) {
-    double nearest = origin;
-    for (int axis = 0; axis < 3; ++axis) nearest += sight[axis] * box.limits[sight[axis] < 0][axis];
-    return !(nearest > 0) && !window.IsOutside(box);
-  };
-  boxes.Find(isInSight, found);
-  return true;
-}
-
 void QORPickingNeighbourhoodRender::AddPickPath(int kind) {
+  if (_confirmation) {
+    EndShow(&GetCurrentPath());
+    return ForgetHit(*_current_path);
+  }
   QORPickPath* const path = _current_path;
   const int before = _pickPathList.GetPathCount();
   QORPickingDistanceRender::AddPickPath(kind);
@@ -146,58 +155,24 @@ bool QORPickingNeighbourhoodRender::LookForFront(bool on) {
 void QORPickingNeighbourhoodRender::SetCurrentAttribute(const QORGraphicAttributeSet& attributes, int mode) {
   QORPickingDistanceRender::SetCurrentAttribute(attributes, mode);
   _extent = {};  // another element begins
+  if (_confirmation) EndShow(nullptr);
 }
 
 void QORPickingNeighbourhoodRender::DrawQORViz3DEdge(QORViz3DEdge* edge) {
-  if (!_looksOnlyAtFaces) QORPickingDistanceRender::DrawQORViz3DEdge(edge);
+  if (!_confirmation) QORPickingDistanceRender::DrawQORViz3DEdge(edge);
 }
 
-void QORPickingNeighbourhoodRender::Extent::Add(const QORMathPoint2D& pixel, const QORMathPoint& place) {
+void QORPickingNeighbourhoodRender::Extent::Add(const QORMathPoint2D& pixel, double at) {
   low = {std::min(low.x, pixel.x), std::min(low.y, pixel.y)};
   high = {std::max(high.x, pixel.x), std::max(high.y, pixel.y)};
-  for (int axis = 0; axis < 3; ++axis) {
-    lowest[axis] = std::min(lowest[axis], place[axis]);
-    highest[axis] = std::max(highest[axis], place[axis]);
-  }
-}
-
-void QORPickingNeighbourhoodRender::Extent::Add(const Extent& other) {
-  if (!other.IsKnown()) return AddAll();
-  Add(other.low, other.lowest);
-  Add(other.high, other.highest);
-}
-
-void QORPickingNeighbourhoodRender::Extent::AddAll() {
-  low = {-Far, -Far}, high = {Far, Far};
-  lowest = {-Far, -Far, -Far}, highest = {Far, Far, Far};
-}
-
-bool QORPickingNeighbourhoodRender::Extent::IsBehind(const QORMathPlane& cover) const {
-  const QORMathVector sight(cover.GetNormal());
-  return IsKnown() && (GetCorner(sight, false) - cover.GetOrigin()) * sight > 0;
-}
-
-QORMathPoint QORPickingNeighbourhoodRender::Extent::GetCorner(const QORMathVector& sight, bool last) const {
-  QORMathPoint corner;
-  for (int axis = 0; axis < 3; ++axis) corner[axis] = ((sight[axis] < 0) != last ? highest : lowest)[axis];
-  return corner;
-}
-
-bool QORPickingNeighbourhoodRender::Extent::IsNear(const QORMathPoint2D& pixel, double distance) const {
-  return !IsKnown() || (pixel.x > low.x - distance && pixel.x < high.x + distance &&
-                        pixel.y > low.y - distance && pixel.y < high.y + distance);
+  depth = std::min(depth, at);
 }
 
 // Tests in space.
 
 QORMathPoint2D QORPickingNeighbourhoodRender::Project(const QORMathPoint& point,
                                                       const QOR4x4Matrix* frame) const {
-  const QORMathVector2Df size = GetPictureSize();
-  QORMathPoint2D pixel;
-  static_cast<QOR3DViewpoint*>(GetOuterViewpoint())
-      ->ComputePixelFromModel(frame ? *frame * point : point, pixel, size.x, size.y, _mmInSupportUnit,
-                              _pixelRatioWH);
-  return pixel;
+  return GetPixel() + _space.GetPixel(frame ? *frame * point : point);
 }
 
 // The point of a line that is seen at a pixel.
@@ -232,9 +207,7 @@ int QORPickingNeighbourhoodRender::PickPoint3D(const float* point, float dimensi
   const QORMathPoint place = GetTrap().Place(QORMathPoint(point));
   float depth;
   if (!GetTrap().clipping.Keeps(place) || !GetDepth(place, depth)) return 0;
-  const QORMathPoint2D pixel = Project(place);
-  const double distance = pixel.DistanceTo(GetPixel());
-  _extent.Add(pixel, ToRoot(place));
+  const double distance = Project(place).DistanceTo(GetPixel());
   return IsInRange(distance) && Store(place, normal, dimension, id, distance);
 }
 
@@ -245,18 +218,18 @@ int QORPickingNeighbourhoodRender::PickLine3D(const float* a, const float* b, fl
 
 int QORPickingNeighbourhoodRender::PickLine3D(const float* a, const float* b, float dimension,
                                               const float* normal, int id, TessFlag flag) {
-  if (!a || !b || IsOnSheet() || !GetOuterViewpoint()) return 0;
+  const bool isWanted = !_confirmation || dimension > 1;  // only faces are drawn
+  if (!a || !b || IsOnSheet() || !GetOuterViewpoint() || !isWanted) return 0;
   const Trap& trap = GetTrap();
   QORMathPoint from = trap.Place(QORMathPoint(a)), to = trap.Place(QORMathPoint(b));
   const bool isEndless = flag == TessInfinite && QORGetEnv("VUV_NEIGHBOUR_INFINITE_LINE_PICKING");
   if (!isEndless && !(trap.window.ClipSegment(from, to) && trap.clipping.ClipSegment(from, to))) return 0;
-  const QORMathPoint2D start = Project(from), end = Project(to), behindEye;
-  if (start == end || (isEndless && (start == behindEye || end == behindEye))) return 0;
+  const QORMathPoint2D start = Project(from), end = Project(to);
+  if (start == end || std::isnan(start.x + end.x)) return 0;
   constexpr double Far = std::numeric_limits<double>::max();
   const Nearest nearest =
       isEndless ? FindNearest(GetPixel(), start, end, -Far, Far) : FindNearest(GetPixel(), start, end);
-  _extent.Add(start, ToRoot(from)), _extent.Add(end, ToRoot(to));
-  if (isEndless) _extent.AddAll();
+  if (dimension > 1) _extent.AddAll();
   if (!IsInRange(nearest.distance)) return 0;
   const QORMathPoint hit = FindPointAt(nearest.pixel, from, to, isEndless, GetTrapFrame());
   float depth;
@@ -276,7 +249,7 @@ std::optional<QORMathPoint> QORPickingNeighbourhoodRender::FindUnderPixel(
 
 bool QORPickingNeighbourhoodRender::FindTriangles(const Mesh& mesh, std::vector<unsigned>& found) {
   const Trap& trap = GetTrap();
-  const bool isForNearest = !StopsAfterFirstPick() && !(_subSubElementsMode & Triangles) && !_looksAround;
+  const bool isForNearest = !StopsAfterFirstPick() && !(_subSubElementsMode & Triangles) && !_confirmation;
   if (isForNearest && !trap.flattening && trap.window.GetNbPlanes() >= 6) {
     FindMet(mesh, found);
     const auto isHit = [&](unsigned number) {
@@ -297,7 +270,6 @@ int QORPickingNeighbourhoodRender::PickTriangle3D(const float* a, const float* b
                                                   const float* normal, int id) {
   if (!a || !b || !c || IsOnSheet() || !GetOuterViewpoint()) return 0;
   const Trap& trap = GetTrap();
-  if (_looksAround && !trap.clipping.IsOnlyPlanes()) return 0;  // it isn't known exactly what others leave
   QORMathPointf room[3];
   const float* const placed[] = {trap.Place(a, room[0]), trap.Place(b, room[1]), trap.Place(c, room[2])};
   if (!trap.window.IsInsideTriangle(placed[0], placed[1], placed[2])) return 0;
@@ -308,37 +280,51 @@ int QORPickingNeighbourhoodRender::PickTriangle3D(const float* a, const float* b
   const float* const direction = normal && !trap.flattening ? normal : &across.x;
   const bool fromBehind = QORMathVector(direction) * trap._pickRay > 0;
 
+  QORClippedPolygon polygon(p, q, r);
+  const auto clip = [&] {
+    polygon.Clip(trap.window);
+    polygon.ClipByPlanes(trap.clipping);
+    return polygon.GetCount() > 0;
+  };
+  if (_confirmation) {
+    if (!clip()) return 0;
+    const QORMathPoint corner = ToRoot(p);
+    if (!ShowPolygon(polygon, (ToRoot(q) - corner) ^ (ToRoot(r) - corner)))
+      return Store(polygon[0], direction, 2, id, 0, fromBehind);
+  }
+
   // Nothing is nearer than what the pixel shows.
   const std::optional<QORMathPoint> shown = FindUnderPixel(p, pq, pr);
-  const auto storeShown = [&] { return shown ? Store(*shown, direction, 2, id, 0, fromBehind) : 0; };
-  const bool isShown = shown || GetCurrentPath().GetDistance() == 0;
-  if (isShown && !_looksAround) {
-    for (const QORMathPoint& corner : {p, q, r})
-      for (const double far : {-Extent::Far, Extent::Far}) _extent.Add({far, far}, ToRoot(corner));
-    return storeShown();
+  if (shown || GetCurrentPath().GetDistance() == 0) {
+    for (const QORMathPoint& corner : {p, q, r}) _extent.AddAll(_space.GetDepth(ToRoot(corner)));
+    return shown ? Store(*shown, direction, 2, id, 0, fromBehind) : 0;
   }
-  QORClippedPolygon polygon(p, q, r);
-  polygon.Clip(trap.window);
-  polygon.ClipByPlanes(trap.clipping);
-  if (polygon.GetCount() == 0) return storeShown();
+  if (!clip()) return 0;
+  const QORMathPoint2D cursor = GetPixel();
+  QORMathPoint2D pixels[QORClippedPolygon::MaxCorners];
+  Extent seen;
+  for (int i = 0; i < polygon.GetCount(); ++i) {
+    const QORMathPoint place = ToRoot(polygon[i]);
+    pixels[i] = cursor + _space.GetPixel(place);
+    seen.Add(pixels[i], _space.GetDepth(place));
+  }
+  _extent.Add(seen.low, seen.depth), _extent.Add(seen.high, seen.depth);
+  const double atLeast = std::hypot(std::max({seen.low.x - cursor.x, cursor.x - seen.high.x, 0.}),
+                                    std::max({seen.low.y - cursor.y, cursor.y - seen.high.y, 0.}));
+  if (!IsInRange(atLeast)) return 0;
+  if (atLeast > GetCurrentPath().GetDistance()) return 1;  // a nearer one is hit
   Nearest nearest{std::numeric_limits<double>::max(), 0, {}};
   int side = 0;
-  const QORMathPoint2D first = Project(polygon[0]);
-  QORMathPoint2D from = first;
   for (int i = 0; i < polygon.GetCount(); ++i) {
-    const QORMathPoint2D to = i + 1 < polygon.GetCount() ? Project(polygon[i + 1]) : first;
-    _extent.Add(from, ToRoot(polygon[i]));
-    if (const Nearest next = FindNearest(GetPixel(), from, to); next.distance < nearest.distance) {
+    const QORMathPoint2D& to = pixels[i + 1 < polygon.GetCount() ? i + 1 : 0];
+    if (const Nearest next = FindNearest(cursor, pixels[i], to); next.distance < nearest.distance) {
       nearest = next;
       side = i;
     }
-    from = to;
   }
-  if (isShown) return storeShown();
   if (trap.clipping.IsOnlyPlanes()) {
     if (!IsInRange(nearest.distance)) return 0;
-    if (static_cast<float>(nearest.distance) > GetCurrentPath().GetDistance())
-      return 1;  // a nearer one is hit
+    if (static_cast<float>(nearest.distance) > GetCurrentPath().GetDistance()) return 1;
   }
   QORMathPoint hit = FindPointAt(nearest.pixel, polygon[side], polygon[side + 1], false, GetTrapFrame());
   if (!trap.clipping.IsOnlyPlanes()) nearest.distance = FindKept(polygon, hit);
@@ -424,6 +410,12 @@ int QORPickingNeighbourhoodRender::PickTriangle2D(const float* a, const float* b
   if (Get2DViewpoint()->GetClippedViewport(lowerLeft, upperRight))
     polygon.Clip(QOR3DViewport(QOR2DViewport(lowerLeft.x, upperRight.x, lowerLeft.y, upperRight.y)));
   const auto corner = [&](int i) { return QORMathPoint2D(polygon[i].x, polygon[i].y); };
+  if (_confirmation) {
+    std::vector<QORMathPoint2D> corners;
+    for (int i = 0; i < polygon.GetCount(); ++i) corners.push_back(corner(i));
+    if (!corners.empty()) ShowPolygon(corners);
+    return SetPickPath(GetTrap()._pickOrigin, 2, 0), !corners.empty();
+  }
   const QORMathPoint2D cursor = GetPixel();
   Nearest nearest{std::numeric_limits<double>::max(), 0, {}};
   bool isLeft = false, isRight = false;

@@ -5,6 +5,7 @@
 
 #include "Math/QORMathPlane.h"
 #include "System/QORHolder.h"
+#include "picking/QORNearPicture.h"
 #include "picking/QORPickingDistanceRender.h"
 
 class QORClippedPolygon;
@@ -65,6 +66,8 @@ class QOR_EXPORT QORPickingNeighbourhoodRender : public QORPickingDistanceRender
   bool LookForFront(bool on) override;
   bool FindBeside(std::span<const QORPlaneCut::Segment> outline, QORMathPoint& place,
                   float& distance) const override;
+  void ShowCap(const QORPickPath& cap, const QORMathVector& normal, double area,
+               const FindInRow& findInRow) override;
 
  private:
   class Confirmation;
@@ -83,21 +86,15 @@ class QOR_EXPORT QORPickingNeighbourhoodRender : public QORPickingDistanceRender
   int Store(const QORMathPoint& point, const float* normal, float dimension, int id, double distance,
             bool fromBehind = false);
 
-  // Where an element is seen in the window, in pixels, and where what is seen there lies, in the frame of the
-  // root; everywhere while nothing is known.
+  // Where the areas of an element are seen in the window, in pixels, and how deep they begin.
   struct Extent {
     static constexpr double Far = std::numeric_limits<double>::infinity();
-    void Add(const QORMathPoint2D& pixel, const QORMathPoint& place);
-    void Add(const Extent& other);
-    void AddAll();
-    bool IsKnown() const { return low.x <= high.x && lowest.x <= highest.x; }
-    bool IsNear(const QORMathPoint2D& pixel, double distance) const;
-    bool IsBehind(const QORMathPlane& cover) const;
-    // Of the box around the places, the corner that comes last along a line of sight, or first.
-    QORMathPoint GetCorner(const QORMathVector& sight, bool last) const;
+    void Add(const QORMathPoint2D& pixel, double at);
+    void AddAll(double from = -Far) { Add({-Far, -Far}, from), Add({Far, Far}, from); }
+    bool IsKnown() const { return depth < Far; }
 
     QORMathPoint2D low{Far, Far}, high{-Far, -Far};
-    QORMathPoint lowest{Far, Far, Far}, highest{-Far, -Far, -Far};
+    double depth = Far;
   };
   QORMathPoint ToRoot(const QORMathPoint& point) const {
     const QOR4x4Matrix* const frame = GetTrapFrame();
@@ -111,19 +108,22 @@ class QOR_EXPORT QORPickingNeighbourhoodRender : public QORPickingDistanceRender
 
   // From the frame of the root to the current one.
   QORMathPoint ToFrame(const QORMathPoint& point) const;
-  void DrawAgain(QORPickPath& path);
-  void SetCover(float depth);
   void ConfirmPickPath(list<QORViewpoint>& viewpoints);
+  // For the confirmation, which draws faces that were hit: what the window shows of them, until a face is
+  // complete, or, with null, another one begins. True when the face has to be hit again to be known.
+  void DrawAgain(QORPickPath& path);
+  bool ShowPolygon(const QORClippedPolygon& polygon, const QORMathVector& normal);
+  void ShowPolygon(std::span<const QORMathPoint2D> corners);
+  void EndShow(const QORPickPath* face);
+
+  QORNearSpace FindSpace() const;
 
   QORMathPoint _squareCorners[2];      // in the frame of the root
+  QORNearSpace _space;                 // as well, of the viewpoint that is drawn
   Extent _extent;                      // of the element under test
   std::vector<Candidate> _candidates;  // for the confirmation
   bool _isConfirmed = false;           // what is found now
   bool _looksForFront = false;
-  // What the confirmation looks for.
-  bool _looksOnlyAtFaces = false;
-  bool _looksAround = false;           // at all of a face that the window shows, wherever it is hit
-  std::optional<QORMathPlane> _cover;  // in the frame of the root; nothing wholly behind it counts
-  // Of the ray: points and lines come before the faces around them.
-  static constexpr double CoverMargin = 1e-4;
+  Confirmation* _confirmation = nullptr;  // while it draws faces
+  std::optional<QORMathPlane> _cover;     // in the frame of the root; nothing wholly behind it counts
 };

@@ -139,6 +139,10 @@ class QOR_EXPORT QORPickingRender : public QORCutReceiver<QORPickingRender, QORR
   // renders that look at that only. The outline is what can be seen in the window, in the frame of the root.
   virtual bool FindBeside(std::span<const QORPlaneCut::Segment> outline, QORMathPoint& place,
                           float& distance) const;
+  // For renders that want all of a cap that was hit: what a row of the picture shows of it. The row, the
+  // stretches and the normal lie in the frame of the root.
+  using FindInRow = std::function<std::vector<QORPlaneCut::Segment>(float row)>;
+  virtual void ShowCap(const QORPickPath&, const QORMathVector&, double, const FindInRow&) {}
 
   // To override: the tests. They answer 1 for a hit, even when a nearer one is known. The dimension is that
   // of the hit to store, the id the number of the element within its primitive; normals and tangents may be

@@ -8,6 +8,7 @@
 #include "graph/sVolatilGP.h"
 #include "mesh/QORBodyLook.h"
 #include "picking/QORPickingContactRender.h"
+#include "picking/QORPickingNeighbourhoodRender.h"
 #include "primitives/QOR3DLineGP.h"
 #include "render/QORViewModeScope.h"
 #include "reps/QOR3DLeafRep.h"
@@ -99,8 +100,8 @@ Attributes QOR3DTubeRep::Painter::GetLineLook() const {
   return Shows(QORViewEdges | QORViewOutlines) ? QORBodyLook::AsPlainOutline({}) : Attributes();
 }
 
-// Picks meet the finest level, which may be thinner than a pixel where frames show the line. Whatever a ball
-// touches is the same in each view.
+// Picks meet the finest level, which may be thinner than a pixel where frames show the line. Cursors that
+// snap meet only the line there. Whatever a ball touches is the same in each view.
 bool QOR3DTubeRep::Painter::IsClickedAsLine() const {
   if (!_render.IsAPickingRender() || _rep._levelCount == 1 ||
       _render.IsAKindOf(QORPickingContactRender::ClassName()))
@@ -110,6 +111,8 @@ bool QOR3DTubeRep::Painter::IsClickedAsLine() const {
 }
 
 int QOR3DTubeRep::Painter::FindLevel() const {
+  if (IsClickedAsLine() && _render.IsAKindOf(QORPickingNeighbourhoodRender::ClassName()))
+    return _rep._levelCount - 1;
   const int level = _render.Get3DLODNumber(_rep.GetBoundingElement(), _rep._levelCount, _rep._sags);
   return std::clamp(level, 0, _rep._levelCount - 1);
 }
@@ -194,8 +197,9 @@ void QOR3DTubeRep::Painter::DrawShading() const {
     DrawSeenAndHidden(lines, Shows(QORViewOutlines), [this] { _render.AddInstance(&_rep); });
   if (Shows(QORViewFaces)) {
     const QORViewModeScope outlines(_render, QORViewOutlines, false);
-    DrawLevel(FindLevel(), WithType(_look, QORTypeVolume));
-    if (IsClickedAsLine()) DrawLevel(_rep._levelCount - 1, _look);
+    const int level = FindLevel();
+    DrawLevel(level, WithType(_look, QORTypeVolume));
+    if (!IsCenterLine(level) && IsClickedAsLine()) DrawLevel(_rep._levelCount - 1, _look);
   }
   FilterRayTracing(QORRepRender::RaytracingFilterOff);
   sVolatilGP.store(0, std::memory_order_relaxed);
