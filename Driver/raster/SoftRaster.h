@@ -12,6 +12,8 @@
 
 class SoftCutter;
 class SoftShadeTable;
+struct SoftLineCoverage;
+struct SoftLineSteps;
 
 // The last stage, the rasterizer: a colour picture with a depth buffer (a "z-buffer"), and what fills it:
 // triangles, row by row ("scanlines"), lines and single pixels. Row 0 is the top row. All steps are exact or
@@ -326,6 +328,11 @@ class SoftRaster {
   bool IsInOneBand(int row, int other) const { return row / _bandHeight == other / _bandHeight; }
   // Of a place so far from the centre of a pixel whose plane hides it: whether it is seen all the same.
   bool IsBeyondBend(int x, int y, float toX, float toY, float z) const;
+  struct Pen;
+  struct Abreast;
+  void LookBeyondBend(const SoftLineCoverage& line, const Abreast& at, SoftLanes::Ints hidden,
+                      SoftLanes::Floats& there, SoftLanes::Ints& slopes) const;
+  void PutSteps(const SoftLineCoverage& line, const SoftLineSteps& steps, const Pen& pen);
   void PutAround(const Middle& middle, int x, int y, SoftLanes::Ints covered, uint32_t color);
   void RunAround(const Middle& middle, int y, int left, int right, uint32_t color);
   void WideLine(const Vertex& a, const Vertex& b, uint32_t color, const LineStyle& style, Rows rows);

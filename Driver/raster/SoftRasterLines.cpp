@@ -5,30 +5,13 @@
 
 #include "SoftCoverage.h"
 #include "SoftCutter.h"
+#include "SoftLineCoverage.h"
 #include "SoftRaster.h"
 #include "SoftSlope.h"
 
 using namespace SoftLanes;
 
 namespace {
-
-// Along the axis on which a line is longer it has one pixel a step. They start at its lower end there,
-// whichever comes first: so an edge has the same pixels and depths as the outline on which it lies.
-struct Steps {
-  Steps(const SoftRaster::Vertex& a, const SoftRaster::Vertex& b)
-      : isSteep(std::abs(int64_t{b.y} - a.y) > std::abs(int64_t{b.x} - a.x)),
-        isReversed(std::pair(Get(b), b.z) < std::pair(Get(a), a.z)),
-        tail(isReversed ? b : a),
-        head(isReversed ? a : b),
-        first(Get(tail) >> 8),
-        count((Get(head) >> 8) - first + 1) {}
-
-  int32_t Get(const SoftRaster::Vertex& end) const { return isSteep ? end.y : end.x; }
-
-  const bool isSteep, isReversed;
-  const SoftRaster::Vertex &tail, &head;
-  const int first, count;
-};
 
 double GetLength(const SoftRaster::Vertex& a, const SoftRaster::Vertex& b) {
   return std::hypot(static_cast<double>(b.x) - a.x, static_cast<double>(b.y) - a.y) / SoftRaster::Subpixels;
@@ -45,143 +28,106 @@ Ints GetStepBeyond(Floats to) {
 
 void SoftRaster::LineStyle::Follow(const Vertex& a, const Vertex& b) {
   if (IsSolid() || (a.x == b.x && a.y == b.y && a.z == b.z)) return;
-  const double length = IsWide() ? GetLength(a, b) : Steps(a, b).count - 1;
+  const double length = IsWide() ? GetLength(a, b) : SoftLineCoverage(a, b).count - 1;
   phase = static_cast<float>(std::fmod(phase + length, 16 * std::max<int>(ratio, 1)));
   if (!IsWide() || length == 0) return;
   beforeX = static_cast<float>((static_cast<double>(b.x) - a.x) / length);
   beforeY = static_cast<float>((static_cast<double>(b.y) - a.y) / length);
 }
 
+// How a line is drawn.
+struct SoftRaster::Pen {
+  uint32_t color;
+  float pull;
+  bool skipsHidden;
+};
+
+// Of four steps of a line, the pixels in one row or column.
+struct SoftRaster::Abreast {
+  Ints side;
+  ptrdiff_t places[Lanes];
+  Floats z, toMain, toSide;  // of the line, and the ways to it from the centres
+  Floats depths;             // of what is there
+  Ints slopes;
+};
+
+// As IsBeyondBend, for the hidden ones: those that are seen all the same take the depth that is there. It is
+// a part of PutSteps, and that one of Line, whose numbers they keep in registers.
+[[gnu::always_inline]] inline void SoftRaster::LookBeyondBend(const SoftLineCoverage& line, const Abreast& at,
+                                                              Ints hidden, Floats& there,
+                                                              Ints& slopes) const {
+  const Ints step = GetStepBeyond(at.toSide), next = at.side + step, isInReach = hidden & line.IsInside(next);
+  ptrdiff_t places[Lanes];
+  for (int lane = 0; lane < Lanes; ++lane)
+    places[lane] = at.places[lane] + (isInReach[lane] ? step[lane] * line.sideStride : 0);
+  const Floats towards = __builtin_convertvector(step, Floats), none{};
+  const Ints beyond =
+      isInReach &
+      SoftSlope::LiesBeyondBend(
+          at.z, line.GetX(at.toMain, at.toSide), line.GetY(at.toMain, at.toSide), at.depths, at.slopes,
+          line.GetX(none, towards), line.GetY(none, towards),
+          ForEachLane<Floats>([&](int lane) { return _depths[places[lane]]; }),
+          ForEachLane<Ints>([&](int lane) { return static_cast<int32_t>(_slopes[places[lane]]); }), _horizon);
+  for (int lane = 0; lane < Lanes; ++lane)
+    if (beyond[lane] && (line.isSteep || IsInOneBand(at.side[lane], next[lane])))
+      there[lane] = at.depths[lane], slopes[lane] = at.slopes[lane];
+}
+
+[[gnu::always_inline]] inline void SoftRaster::PutSteps(const SoftLineCoverage& line,
+                                                        const SoftLineSteps& steps, const Pen& pen) {
+  const ptrdiff_t first = steps.first * line.mainStride;
+  // In these rows, too: others belong to other threads.
+  const ptrdiff_t unused = line.sideLow * line.sideStride;
+  const Floats z = steps.z - pen.pull;
+  Ints seen{}, turning{};
+  ptrdiff_t turningPlaces[Lanes];
+  for (int i = 0; i < line.width; ++i) {
+    Abreast at;
+    at.side = steps.sides + i;
+    const Ints covered = steps.isOn & line.IsInside(at.side);
+    if (!IsAny(covered)) continue;
+    for (int lane = 0; lane < Lanes; ++lane)
+      at.places[lane] =
+          first + (covered[lane] ? lane * line.mainStride + at.side[lane] * line.sideStride : unused);
+    at.z = z, at.toMain = steps.toMain, at.toSide = steps.toSide - static_cast<float>(i);
+    at.depths = ForEachLane<Floats>([&](int lane) { return _depths[at.places[lane]]; });
+    at.slopes = ForEachLane<Ints>([&](int lane) { return static_cast<int32_t>(_slopes[at.places[lane]]); });
+
+    Ints slopes = Ints{} + static_cast<int32_t>(line.slopes);
+    Floats there = SoftSlope::Meet(z, line.GetX(at.toMain, at.toSide), line.GetY(at.toMain, at.toSide),
+                                   at.depths, at.slopes, _horizon, slopes);
+    if (const Ints hidden = covered & (there > at.depths); TestsDepth() && IsAny(hidden))
+      LookBeyondBend(line, at, hidden, there, slopes);
+    const Ints passes = pen.skipsHidden ? covered & (there <= at.depths) : covered;
+    if (const Ints hidden = covered & ~passes; line.width > 1 && IsAny(hidden)) {
+      const Ints mayTurn = hidden & SoftSlope::MayTurnAway(there, at.depths, at.slopes);
+      for (int lane = 0; lane < Lanes; ++lane)
+        if (mayTurn[lane]) turningPlaces[lane] = at.places[lane];
+      turning |= mayTurn;
+    }
+    if (!IsAny(passes)) continue;
+    seen |= passes;
+    for (int lane = 0; lane < Lanes; ++lane)
+      if (passes[lane])
+        Write(at.places[lane], there[lane], pen.color, slopes[lane], there[lane] - z[lane] - pen.pull);
+  }
+  const Ints turns = seen & turning;
+  if (!IsAny(turns)) return;
+  for (int lane = 0; lane < Lanes; ++lane) {
+    if (!turns[lane] || !(line.isSteep || IsInOneBand(steps.sides[lane], steps.sides[lane] + 1))) continue;
+    const ptrdiff_t place = turningPlaces[lane];
+    Write(place, _depths[place], pen.color, _slopes[place], _depths[place] - z[lane] - pen.pull);
+  }
+}
+
 void SoftRaster::Line(const Vertex& a, const Vertex& b, uint32_t color, const LineStyle& style, Rows rows) {
   if (a.x == b.x && a.y == b.y && a.z == b.z) return;
-  const Steps steps(a, b);
-  const Vertex &tail = steps.tail, &head = steps.head;
-  const bool isSteep = steps.isSteep, isSolid = style.IsSolid();
-  if (style.IsWide()) return WideLine(isSolid ? tail : a, isSolid ? head : b, color, style, rows);
-  const int32_t fromMain = steps.Get(tail), toMain = steps.Get(head);
-  const int32_t fromSide = isSteep ? tail.x : tail.y, toSide = isSteep ? head.x : head.y;
-  const int first = steps.first;
-  const int ratio = std::max<int>(style.ratio, 1), phase = static_cast<int>(style.phase);
-
-  // What is stepped from counts from the clip, whatever the rows are.
-  const int mainLow = isSteep ? _clip.top : _clip.left, mainHigh = isSteep ? _clip.bottom : _clip.right;
-  const int start = std::max(0, mainLow - first), end = std::min(steps.count, mainHigh - first);
-  if (start >= end) return;
-  rows = {std::max(rows.top, _clip.top), std::min(rows.bottom, _clip.bottom)};
-  if (rows.top >= rows.bottom) return;
-
-  const double length = static_cast<double>(int64_t{toMain} - fromMain) / Subpixels;
-  const double perPixel = length > 0 ? 1 / length : 0;
-  const double slope = static_cast<double>(int64_t{toSide} - fromSide) / Subpixels * perPixel;
-  // How far the centre of the first pixel lies on the line.
-  const double offset = first + 0.5 - static_cast<double>(fromMain) / Subpixels + start;
-  const int width = std::max<int>(style.width, 1);
-
-  // The position across, with 32 bits behind the point.
-  constexpr double One = 0x1p32;
-  constexpr int64_t Above = MaxCoordinate / Subpixels * 2;  // so that the conversion rounds down
-  const double side = static_cast<double>(fromSide) / Subpixels + slope * offset - (width - 1) * 0.5;
-  const int64_t firstAcross = static_cast<int64_t>((side + Above) * One) - (Above << 32);
-  const int64_t acrossStep = static_cast<int64_t>(slope * One);
-  const float depthStep = static_cast<float>((static_cast<double>(head.z) - tail.z) * perPixel);
-  const float depth = tail.z + depthStep * static_cast<float>(offset);
-  const float pull = GetPull(a, b, style);
-  const uint32_t own =
-      steps.count > 2 ? SoftSlope::Pack(isSteep ? 0 : depthStep, isSteep ? depthStep : 0) : 0;
-  const ptrdiff_t mainStride = isSteep ? _width : 1, sideStride = isSteep ? 1 : _width;
-
-  // The steps that lie in the rows; of a flat line also a few beside them.
-  int from = start, to = end;
-  if (isSteep) {
-    from = std::max(from, rows.top - first);
-    to = std::min(to, rows.bottom - first);
-  } else if (acrossStep != 0) {
-    const auto getStep = [&](int row) {
-      return start + (row - static_cast<double>(firstAcross) / One) * One / static_cast<double>(acrossStep);
-    };
-    const auto [enter, leave] = std::minmax({getStep(rows.top - width), getStep(rows.bottom)});
-    from = SoftFirstPixel(enter, start, end, 1);
-    to = SoftFirstPixel(leave, start, end, -1);
-  }
-  const int sideLow = isSteep ? _clip.left : rows.top, sideHigh = isSteep ? _clip.right : rows.bottom;
-  const bool skipsHidden = _test == DepthTest::Nearer && !_drawsMask;
-  const float least = static_cast<float>(-offset), most = static_cast<float>(length - offset),
-              slant = static_cast<float>(slope);
-  // Four steps at once, each with a pixel of its own in every row or column that the line is wide.
-  const ptrdiff_t unused = sideLow * sideStride;  // in these rows, too: others belong to other threads
-  int64_t across = firstAcross + acrossStep * (from - start);
-  ptrdiff_t main = (ptrdiff_t{first} + from) * mainStride;
-  for (int i = from; i < to; i += Lanes, across += Lanes * acrossStep, main += Lanes * mainStride) {
-    Ints isOn = Lane + i < to;
-    for (int lane = 0; !isSolid && lane < Lanes; ++lane) {
-      const int dashed = phase + (steps.isReversed ? steps.count - 1 - i - lane : i + lane);
-      if (!(style.pattern >> (dashed / ratio & 15) & 1)) isOn[lane] = 0;
-    }
-    // The centres of the first and the last pixel may lie beyond the ends.
-    const Floats on = __builtin_convertvector(Lane + (i - start), Floats),
-                 toMain = SoftSlope::Min(SoftSlope::Max(on, Floats{} + least), Floats{} + most) - on,
-                 z = depth + depthStep * (on + toMain) - pull;
-    const auto getAcross = [&](int lane) { return across + lane * acrossStep; };
-    const Ints sides =
-                   ForEachLane<Ints>([&](int lane) { return static_cast<int32_t>(getAcross(lane) >> 32); }),
-               parts = ForEachLane<Ints>([&](int lane) {
-                 return static_cast<int32_t>(static_cast<uint32_t>(getAcross(lane)) >> 8);
-               });
-    const Floats rest = __builtin_convertvector(parts, Floats) * 0x1p-24f + slant * toMain;
-    Ints seen{}, turning{};
-    ptrdiff_t turningPlaces[Lanes];
-    for (int j = 0; j < width; ++j) {
-      const Ints side = sides + j, covered = isOn & (side >= sideLow) & (side < sideHigh);
-      if (!IsAny(covered)) continue;
-      ptrdiff_t places[Lanes];
-      for (int lane = 0; lane < Lanes; ++lane)
-        places[lane] = main + (covered[lane] ? lane * mainStride + side[lane] * sideStride : unused);
-      const Ints planes =
-          ForEachLane<Ints>([&](int lane) { return static_cast<int32_t>(_slopes[places[lane]]); });
-      const Floats toSide = rest + (static_cast<float>(width) / 2 - 1 - static_cast<float>(j)),
-                   surface = ForEachLane<Floats>([&](int lane) { return _depths[places[lane]]; });
-      Ints slopes = Ints{} + static_cast<int32_t>(own);
-      Floats there = SoftSlope::Meet(z, isSteep ? toSide : toMain, isSteep ? toMain : toSide, surface, planes,
-                                     _horizon, slopes);
-      if (const Ints hidden = covered & (there > surface); TestsDepth() && IsAny(hidden)) {
-        const Ints step = GetStepBeyond(toSide), next = side + step,
-                   isInReach = hidden & (next >= sideLow) & (next < sideHigh);
-        ptrdiff_t others[Lanes];
-        for (int lane = 0; lane < Lanes; ++lane)
-          others[lane] = places[lane] + (isInReach[lane] ? step[lane] * sideStride : 0);
-        const Floats towards = __builtin_convertvector(step, Floats), none{};
-        const Ints beyond =
-            isInReach &
-            SoftSlope::LiesBeyondBend(
-                z, isSteep ? toSide : toMain, isSteep ? toMain : toSide, surface, planes,
-                isSteep ? towards : none, isSteep ? none : towards,
-                ForEachLane<Floats>([&](int lane) { return _depths[others[lane]]; }),
-                ForEachLane<Ints>([&](int lane) { return static_cast<int32_t>(_slopes[others[lane]]); }),
-                _horizon);
-        for (int lane = 0; lane < Lanes; ++lane)
-          if (beyond[lane] && (isSteep || IsInOneBand(side[lane], next[lane])))
-            there[lane] = surface[lane], slopes[lane] = planes[lane];
-      }
-      const Ints passes = skipsHidden ? covered & (there <= surface) : covered;
-      if (const Ints hidden = covered & ~passes; width > 1 && IsAny(hidden)) {
-        const Ints mayTurn = hidden & SoftSlope::MayTurnAway(there, surface, planes);
-        for (int lane = 0; lane < Lanes; ++lane)
-          if (mayTurn[lane]) turningPlaces[lane] = places[lane];
-        turning |= mayTurn;
-      }
-      if (!IsAny(passes)) continue;
-      seen |= passes;
-      for (int lane = 0; lane < Lanes; ++lane)
-        if (passes[lane]) Write(places[lane], there[lane], color, slopes[lane], there[lane] - z[lane] - pull);
-    }
-    const Ints turns = seen & turning;
-    if (!IsAny(turns)) continue;
-    for (int lane = 0; lane < Lanes; ++lane) {
-      if (!turns[lane] || !(isSteep || IsInOneBand(sides[lane], sides[lane] + 1))) continue;
-      const ptrdiff_t place = turningPlaces[lane];
-      Write(place, _depths[place], color, _slopes[place], _depths[place] - z[lane] - pull);
-    }
-  }
+  SoftLineCoverage line(a, b);
+  const bool isSolid = style.IsSolid();
+  if (style.IsWide()) return WideLine(isSolid ? line.tail : a, isSolid ? line.head : b, color, style, rows);
+  if (!line.Find(style, _clip, rows, _width)) return;
+  const Pen pen{color, GetPull(a, b, style), _test == DepthTest::Nearer && !_drawsMask};
+  line.ForEachSteps(style, [&](const SoftLineSteps& steps) { PutSteps(line, steps, pen); });
 }
 
 bool SoftRaster::IsBeyondBend(int x, int y, float toX, float toY, float z) const {
