@@ -30,17 +30,25 @@ struct Store {
     std::shared_ptr<const SoftTexture> texture;
   };
 
+  // What images have in common that share their pixels.
+  struct SharedEntry {
+    std::weak_ptr<uint8_t[]> pixels;
+    std::weak_ptr<const SoftTexture> texture;
+  };
+
   // Once in a frame that makes new ones, as each look takes in all.
   void DropGone() {
     if (std::exchange(frameOfDrop, frame) == frame) return;
     std::erase_if(hashedEntries,
                   [](const auto& entry) { return entry.second.texels && entry.second.texels->expired(); });
+    std::erase_if(sharedEntries, [](const auto& entry) { return entry.second.texture.expired(); });
   }
 
   std::mutex mutex;
   uint64_t frame = 1, frameOfDrop = 0;
   std::map<std::pair<const void*, uint64_t>, HashedEntry> hashedEntries;  // by source and layout
   std::unordered_map<const QORTexturePixelImage*, Entry> entries;
+  std::map<std::pair<const void*, bool>, SharedEntry> sharedEntries;  // by pixels and whether it is weighed
 };
 
 // Never destroyed: images may outlive the end of the program's main function.
@@ -144,6 +152,20 @@ std::shared_ptr<const SoftTexture> SoftTexture::Make(const auto& source, bool we
   return made;
 }
 
+// The caller holds the lock.
+std::shared_ptr<const SoftTexture> SoftTexture::MakeOnce(const QORTexturePixelImage& image,
+                                                         bool weighsByAlpha) {
+  const VKL::vSharedBytes pixels = image.GetSharedPixels();
+  if (!pixels) return Make(image, weighsByAlpha);
+  Store& store = GetStore();
+  store.DropGone();
+  Store::SharedEntry& entry = store.sharedEntries[{pixels.get(), weighsByAlpha}];
+  // New pixels often come to lie where others were.
+  std::shared_ptr<const SoftTexture> texture = entry.pixels.expired() ? nullptr : entry.texture.lock();
+  if (!texture) entry = {pixels, texture = Make(image, weighsByAlpha)};
+  return texture;
+}
+
 std::shared_ptr<const SoftTexture> SoftTexture::Get(QORTexturePixelImage& image, bool weighsByAlpha) {
   weighsByAlpha = weighsByAlpha && image.IsTransparent();
   Store& store = GetStore();
@@ -153,7 +175,7 @@ std::shared_ptr<const SoftTexture> SoftTexture::Get(QORTexturePixelImage& image,
   if (isNew || image.GetStorageID() == 0 || entry.format != image.GetFormat())
     entry = {.format = image.GetFormat(), .plain = {}, .weighed = {}};
   std::shared_ptr<const SoftTexture>& texture = weighsByAlpha ? entry.weighed : entry.plain;
-  if (!texture) texture = Make(image, weighsByAlpha);
+  if (!texture) texture = MakeOnce(image, weighsByAlpha);
   image.SetStorageID(1);
   return texture->_levels.empty() ? nullptr : texture;
 }

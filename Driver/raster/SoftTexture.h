@@ -37,7 +37,7 @@ class SoftTexture {
   // For any thread. Null for an image without pixels. Of cube maps and volumes it is the first picture.
   // `weighsByAlpha` is for colours that show only as much as their alpha says.
   //
-  // Kept until the image tells of a change or ends.
+  // Kept until the image tells of a change or ends. Images that share their pixels have one.
   static std::shared_ptr<const SoftTexture> Get(QORTexturePixelImage& image, bool weighsByAlpha = false);
   // These tell neither: they are kept while their texels have the same hash, and frames ask for them.
   // Textures that share texels have one.
@@ -66,6 +66,7 @@ class SoftTexture {
   SoftTexture() = default;
   // Of an image or a texture.
   static std::shared_ptr<const SoftTexture> Make(const auto& source, bool weighsByAlpha);
+  static std::shared_ptr<const SoftTexture> MakeOnce(const QORTexturePixelImage& image, bool weighsByAlpha);
   // The one that is kept for the source, or for its texels, or else what `make` answers.
   static std::shared_ptr<const SoftTexture> GetHashed(const void* source, uint64_t layout, auto&& hash,
                                                       auto&& make, const VKL::vSharedBytes& texels = nullptr);

@@ -4,9 +4,11 @@
 #include <cmath>
 #include <cstring>
 #include <functional>
+#include <mutex>
 #include <new>
 #include <string_view>
 
+#include "Engine/VKLReadTexels.h"
 #include "Engine/VKLTexture.h"
 #include "Image/QORIPixelImageStreaming.h"
 #include "System/QORMemoryGuard.h"
@@ -297,6 +299,9 @@ QORPixelImage& QORPixelImage::operator=(const QORPixelImage& other) {
     Invalidate();
     m_Format = BILEVEL, m_Width = other.m_Width, m_Height = other.m_Height;
     m_Rows = other.m_Rows;
+  } else if (auto pixels = other.GetSharedPixels()) {
+    SetSharedPixels(other.m_Width, other.m_Height, other.m_Format, std::move(pixels));
+    m_Hash.store(other.m_Hash, std::memory_order_relaxed);
   } else if (Take(other.m_Width, other.m_Height, other.m_Format, other.m_Pixels.get(), QORPixelsKeep) != 0) {
     Invalidate();
     return *this;
@@ -310,15 +315,8 @@ QORPixelImage& QORPixelImage::operator=(const QORPixelImage& other) {
 QORPixelImage::~QORPixelImage() = default;
 
 void QORPixelImage::Invalidate() {
-  m_Format = BADFORMAT;
-  m_Width = m_Height = 0;
+  Hold(0, 0, BADFORMAT, nullptr);
   m_XPixelSize = m_YPixelSize = 0;
-  m_ImageCode = 2;
-  m_LineProgression = false;
-  m_Pixels.reset();
-  m_Buffer = {};
-  ForgetHash();
-  m_Rows.clear();
 }
 
 int QORPixelImage::Allocate(int width, int height, QORPixelImageFormat format) {
@@ -358,16 +356,56 @@ int QORPixelImage::Take(int width, int height, QORPixelImageFormat format, void*
     return 1;
   }
 
+  Hold(width, height, format, std::move(block));
+  m_Rows = std::move(rows);
+  if (pixels && mode != QORPixelsKeep) m_Sharing = Sharing::Never;
+  return 0;
+}
+
+void QORPixelImage::Hold(int width, int height, QORPixelImageFormat format, Pixels pixels) {
   m_Format = format;
   m_Width = width, m_Height = height;
   m_ImageCode = format == BADFORMAT ? 2 : 0;
   m_LineProgression = false;
-  m_Rows = std::move(rows);
-  m_Pixels = std::move(block);
+  m_Rows.clear();
+  m_Pixels = std::move(pixels);
+  m_Sharing = Sharing::None;
   m_Buffer.m_Bytes = m_Pixels.get();
-  m_Buffer.m_Size = size;
+  m_Buffer.m_Size = GetByteCount(width, height, format);
   ForgetHash();
-  return 0;
+}
+
+void QORPixelImage::SetSharedPixels(int width, int height, QORPixelImageFormat format, Pixels pixels) {
+  Hold(width, height, format, std::move(pixels));
+  m_Sharing = Sharing::Possible;
+}
+
+QORPixelImage::Pixels QORPixelImage::GetSharedPixels() const {
+  if (!GetLayout(m_Format)) return nullptr;
+  Sharing known = Sharing::None;
+  m_Sharing.compare_exchange_strong(known, Sharing::Possible);
+  return known == Sharing::Never ? nullptr : m_Pixels;
+}
+
+unsigned char* QORPixelImage::GetOwnPixels() {
+  ForgetHash();
+  const bool isOwn = m_Sharing.load(std::memory_order_acquire) == Sharing::Never || EndSharing();
+  return isOwn ? m_Pixels.get() : nullptr;
+}
+
+bool QORPixelImage::EndSharing() {
+  // Several threads may write to parts of one picture.
+  static constinit std::mutex mutex;
+  const std::lock_guard lock(mutex);
+  if (m_Sharing == Sharing::Possible && !VKL::vReadTexels::TakeOver(m_Pixels)) {
+    Block copy(NewBlock(m_Buffer.m_Size));
+    if (!copy) return false;
+    std::memcpy(copy.get(), m_Pixels.get(), m_Buffer.m_Size);
+    m_Pixels = std::move(copy);
+    m_Buffer.m_Bytes = m_Pixels.get();
+  }
+  m_Sharing = Sharing::Never;
+  return true;
 }
 
 void QORPixelImage::GetSize(int& width, int& height) const {
@@ -387,8 +425,7 @@ const unsigned char* QORPixelImage::GetPixelsToRead() const {
   return IsFloating(m_Format) ? nullptr : m_Pixels.get();
 }
 unsigned char* QORPixelImage::GetPixelsToModify() {
-  ForgetHash();
-  return IsFloating(m_Format) ? nullptr : m_Pixels.get();
+  return IsFloating(m_Format) ? nullptr : GetOwnPixels();
 }
 const float* QORPixelImage::GetFloatingPixelsToRead() const {
   return IsFloating(m_Format) ? reinterpret_cast<const float*>(m_Pixels.get()) : nullptr;
@@ -440,7 +477,7 @@ int QORPixelImage::Convert(QORPixelImageFormat format) {
                          reinterpret_cast<float*>(block.get()), count);
   }
   const int code = m_ImageCode;
-  Take(m_Width, m_Height, format, block.release(), QORPixelsOwn);
+  Hold(m_Width, m_Height, format, std::move(block));
   m_ImageCode = code;
   return 0;
 }
@@ -472,9 +509,10 @@ int QORPixelImage::InsertPixelImage(int x, int y, const QORPixelImage* image, in
   const int64_t x0 = std::max(x, 0), x1 = std::min<int64_t>(int64_t{x} + image->m_Width, m_Width);
   const int64_t y0 = std::max(y, 0), y1 = std::min<int64_t>(int64_t{y} + image->m_Height, m_Height);
   if (x0 >= x1) return 0;
-  ForgetHash();
+  unsigned char* const pixels = GetOwnPixels();
+  if (!pixels) return 1;
   for (int64_t row = y0; row < y1; ++row)
-    std::memcpy(m_Pixels.get() + (row * m_Width + x0) * size,
+    std::memcpy(pixels + (row * m_Width + x0) * size,
                 image->m_Pixels.get() + ((row - y) * image->m_Width + x0 - x) * size, (x1 - x0) * size);
   return 0;
 }

@@ -70,6 +70,9 @@ class QORMMPIBuffer {
 
 // A picture in memory, at most 65,535 pixels wide and high. Rows are packed; row 0 is the bottom row.
 // Operations that answer an int give 0 for success.
+//
+// Copies share their pixels until somebody asks for those of one to modify them. From then on these are its
+// own, and may lie elsewhere than before.
 class QOR_EXPORT QORPixelImage : public QOREventSubscriber {
   QORDeclareClass;
 
@@ -104,7 +107,7 @@ class QOR_EXPORT QORPixelImage : public QOREventSubscriber {
   int GetBytesPerPixel() const { return GetbytesPerPixel(); }
   virtual int GetBitsPerPixel() const;
 
-  // Null for floating, bilevel and invalid images.
+  // Null for floating, bilevel and invalid images, and when a copy finds no memory for pixels of its own.
   virtual const unsigned char* GetPixelsToRead() const;
   unsigned char* GetPixelsToModify();
   // Null for all but the floating formats RGB_f, RGBA_f and R_f.
@@ -112,6 +115,10 @@ class QOR_EXPORT QORPixelImage : public QOREventSubscriber {
   virtual float* GetFloatingPixelsToModify();
   // Whatever the format; null without pixels.
   const QORMMPIBuffer* GetPixelsBufferToRead() const;
+  using Pixels = std::shared_ptr<unsigned char[]>;
+  // These stay as they are while somebody holds them. Null where somebody may write to them at any time, and
+  // for formats without a byte for each channel.
+  Pixels GetSharedPixels() const;
 
   // Physical size of a pixel in millimetres, 0 when unknown.
   float GetXPixelSize() const { return m_XPixelSize; }
@@ -164,6 +171,8 @@ class QOR_EXPORT QORPixelImage : public QOREventSubscriber {
   void Invalidate();
   // New zeroed content.
   int Allocate(int width, int height, QORPixelImageFormat format);
+  // New content that others may have, too: as many bytes as GetByteCount answers.
+  void SetSharedPixels(int width, int height, QORPixelImageFormat format, Pixels pixels);
   // A number that streams carry along; 2 for an invalid image.
   int GetImageCode() const { return m_ImageCode; }
   void SetImageCode(int code) { m_ImageCode = code; }
@@ -181,8 +190,17 @@ class QOR_EXPORT QORPixelImage : public QOREventSubscriber {
   struct Free {
     void operator()(void* block) const { ::operator delete(block); }
   };
-  using Block = std::unique_ptr<unsigned char, Free>;
+  using Block = std::unique_ptr<unsigned char[], Free>;
+  enum class Sharing : unsigned char {
+    None,
+    Possible,  // others may have the pixels, too
+    Never      // somebody may write to them
+  };
 
+  void Hold(int width, int height, QORPixelImageFormat format, Pixels pixels);
+  // Null when there is no memory to have them alone.
+  unsigned char* GetOwnPixels();
+  bool EndSharing();
   int Take(int width, int height, QORPixelImageFormat format, void* pixels, QORDeallocatePixels mode);
   int Convert(QORPixelImageFormat format);
   void ForgetHash() {
@@ -195,7 +213,8 @@ class QOR_EXPORT QORPixelImage : public QOREventSubscriber {
   int m_ImageCode = 2;
   bool m_LineProgression = false;
   bool m_ReadOnly = false;
-  Block m_Pixels;
+  Pixels m_Pixels;
+  mutable std::atomic<Sharing> m_Sharing{Sharing::None};
   std::vector<std::vector<unsigned char>> m_Rows;  // of a bilevel image
   QORMMPIBuffer m_Buffer;                          // describes m_Pixels
   mutable std::atomic<uint64_t> m_Hash{0};         // 0 when it isn't known

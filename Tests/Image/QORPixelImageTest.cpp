@@ -74,6 +74,23 @@ TEST(QORPixelImage, OwnsOrCopiesWhatItIsGiven) {
   EXPECT_EQ(Pixels(copying), (std::vector<int>{9, 2, 3})) << "unchanged";
 }
 
+TEST(QORPixelImage, CopiesSharePixelsUntilOneIsWrittenTo) {
+  unsigned char bytes[] = {1, 2, 3};
+  const Image image(new QORPixelImage(1, 1, RGB, bytes, QORPixelsKeep)), copy(image->Duplicate()),
+      other(copy->Duplicate());
+  EXPECT_EQ(copy->GetPixelsToRead(), image->GetPixelsToRead());
+  unsigned char* const pixels = copy->GetPixelsToModify();
+  pixels[0] = 7;
+  other->InsertPixelImage(0, 0, copy.Get());
+  EXPECT_EQ(image->GetPixelsToRead()[0], 1);
+  // Whoever has asked for them may write at any time.
+  const Image late(copy->Duplicate());
+  pixels[0] = 8;
+  EXPECT_EQ(copy->GetPixelsToModify(), pixels);
+  EXPECT_EQ(late->GetPixelsToRead()[0], 7);
+  EXPECT_EQ(other->GetPixelsToRead()[0], 7);
+}
+
 TEST(QORPixelImage, ALockRefusesChangesButNotAccessAndCopies) {
   const Image image = Make(1, 1, L, {5});
   image->LockAsReadOnly();

@@ -607,6 +607,16 @@ TEST(Texture, ReadsHalfFloatsVolumesAndNormalsOfTwoChannels) {
   }
 }
 
+TEST(Texture, CopiesHaveOneUntilAnImageChanges) {
+  const Image image = MakeQuarters(), copy(new QORTexturePixelImage(*image));
+  const auto texture = SoftTexture::Get(*image);
+  EXPECT_EQ(SoftTexture::Get(*copy), texture);
+  copy->GetPixelsToModify()[0] = 0;
+  copy->SetImagePixelsModification();
+  EXPECT_EQ(SoftTexture::Get(*copy)->GetLevels()[0].texels[0], 0xFF000000);
+  EXPECT_EQ(SoftTexture::Get(*image), texture);
+}
+
 // As most programs leave it in transparent pixels.
 TEST(Texture, BlackOfClearTexelsDoesNotShow) {
   constexpr uint32_t Clear = 0;

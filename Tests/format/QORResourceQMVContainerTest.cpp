@@ -138,6 +138,45 @@ TEST_F(StoredImages, AVolumeWithTooManyLevelsIsDamaged) {
   EXPECT_FALSE(ReadImages(*Open(bytes), 1)[0]);
 }
 
+// Older releases know nothing of references to equal pictures.
+TEST(StoredPictures, AreThereOnceButImagesStayApart) {
+  constexpr int Size = 64;
+  std::vector<unsigned char> noise(3 * Size * Size);
+  std::ranges::generate(noise, std::mt19937(1));
+  const auto make = [&] { return New<QORTexturePixelImage>(Size, Size, RGB, noise.data()); };
+  const Image pictures[] = {make(), make(), make()};
+  for (const int version : {QORDescribeQmv::NewestVersion, 210042550}) {
+    File written(version);
+    QORStreamer& references = *written.GetStreamer();
+    for (const Image& picture : pictures)
+      references.GetResourceQMVContainer()->AddResource(references, picture.get());
+    const std::string bytes = Save(written);
+    EXPECT_EQ(bytes.size() < 2 * noise.size(), version == QORDescribeQmv::NewestVersion);
+
+    // Two files that are open at once.
+    const std::unique_ptr<File> files[] = {Open(bytes), Open(bytes)};
+    const std::vector<Image> read = ReadImages(*files[0], 3), again = ReadImages(*files[1], 3);
+    EXPECT_EQ(read[1]->GetPixelsToRead(), read[0]->GetPixelsToRead());
+    EXPECT_EQ(again[0]->GetPixelsToRead(), read[0]->GetPixelsToRead());
+    read[1]->GetPixelsToModify()[0] ^= 1;
+    EXPECT_EQ(PixelsOf(*read[0]), PixelsOf(*pictures[0]));
+    EXPECT_NE(PixelsOf(*read[1]), PixelsOf(*pictures[0]));
+  }
+}
+
+TEST(StoredPictures, ReferOnlyToEarlierOnesWithPixels) {
+  constexpr int Reference = -1, Size = 8;
+  for (const int same : {INT_MIN, -1, 0, 4, Size, Size + 4, INT_MAX}) {
+    File written(QORDescribeQmv::NewestVersion);
+    QORStreamer& references = *written.GetStreamer();
+    QORStreamer& records = *references.GetResourceQMVContainer()->GetResourceStreamer();
+    for (const int number : {Reference, 0, Reference, same}) records.WriteInt(number);
+    references.WriteChar(1);
+    references.WriteInt(Size);
+    EXPECT_FALSE(ReadImages(*Open(Save(written)), 1)[0]) << same;
+  }
+}
+
 TEST(StoredTextures, AreFilesInTheResources) {
   using Format = IVisTextureFormat;
   const IVisTexturePtr textures[] = {Fill(Describe(8, 4, Format::eRGB8)),

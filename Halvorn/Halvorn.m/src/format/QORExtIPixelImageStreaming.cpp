@@ -1,7 +1,9 @@
 #include "format/QORExtIPixelImageStreaming.h"
 
 #include <algorithm>
+#include <string>
 
+#include "Engine/VKLReadTexels.h"
 #include "Image/QORPixelImageIO.h"
 #include "System/QORHolder.h"
 #include "System/QORTie.h"
@@ -190,16 +192,26 @@ bool ReadEncoded(QORStreamer& streamer, const Record& record, QORPixelImage& ima
   const uint64_t pixels = GetPixelCount(record);
   const char* const bytes = streamer.GetBuffer() + streamer.GetCurrentPosition();
   streamer.Advance(record.byteCount);
-  const QORHolder<QORPixelImage> decoded(record.encoding == PNG
-                                             ? ReadMemoryPNGPixelImage(bytes, record.byteCount, pixels)
-                                             : ReadMemoryJPEGPixelImage(bytes, record.byteCount, pixels));
-  int width = 0, height = 0;
-  if (!decoded) return false;
-  decoded->GetSize(width, height);
-  if (width != record.width || height != record.height) return false;
-  // The file formats hold blue first as red first, and JPEG has no alpha.
-  decoded->ChangeFormat(static_cast<QORPixelImageFormat>(record.format));
-  image.QORPixelImage::operator=(*decoded);
+  const auto format = static_cast<QORPixelImageFormat>(record.format);
+  const auto decode = [&]() -> VKL::vReadTexels::Texels {
+    const QORHolder<QORPixelImage> decoded(record.encoding == PNG
+                                               ? ReadMemoryPNGPixelImage(bytes, record.byteCount, pixels)
+                                               : ReadMemoryJPEGPixelImage(bytes, record.byteCount, pixels));
+    int width = 0, height = 0;
+    if (!decoded) return {};
+    decoded->GetSize(width, height);
+    if (width != record.width || height != record.height) return {};
+    // The file formats hold blue first as red first, and JPEG has no alpha.
+    const bool hasFormat = decoded->ChangeFormat(format) == 0;
+    image.QORPixelImage::operator=(*decoded);
+    return {hasFormat ? image.GetSharedPixels() : nullptr, {}};
+  };
+  std::string kind = "image";
+  for (const int value : {record.width, record.height, record.format}) kind += ' ' + std::to_string(value);
+  const VKL::vSharedBytes shared =
+      VKL::vReadTexels::Get({bytes, static_cast<size_t>(record.byteCount)}, kind, decode).bytes;
+  if (shared && shared != image.GetSharedPixels())
+    image.SetSharedPixels(record.width, record.height, format, shared);
   return image.IsValid();
 }
 

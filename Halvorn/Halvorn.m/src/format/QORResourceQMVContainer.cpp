@@ -6,6 +6,7 @@
 #include "System/QORGetEnv.h"
 #include "System/QORHolder.h"
 #include "System/QORInstantiateComponent.h"
+#include "System/QORNewOrThrow.h"
 #include "materials/QORShaderEffectAbstraction.h"
 #include "stream/QmvCharges.h"
 #include "textures/IVisTexture.h"
@@ -40,6 +41,15 @@ bool QORResourceQMVContainer::CountRead(int64_t bytes) {
 // Images.
 
 namespace {
+
+// First version in which images and textures may refer to others.
+constexpr int SamePictureVersion = 210042560;
+
+// What may stand before an image in place of its type.
+enum : int {
+  SameImage = -1,  // as the one at the position that follows
+  LentImage = -2   // by the writer
+};
 
 QORTexturePixelImage* CreateImage(int type) {
   switch (type) {
@@ -87,11 +97,51 @@ void QORResourceQMVContainer::AddResource(QORStreamer& streamer, QORTexturePixel
   if (!isNew) return;
   resources.RegisterObject(image);  // its address stays taken
   const QORTexturePixelImageType type = image->GetTextureType();
+  if (_lendsTextures && type == QORPlainTexture) {
+    (_lentImages[place->second] = QORNewOrThrow<QORTexturePixelImage>(*image))->Release();
+    return resources.WriteInt(LentImage);
+  }
+  if (const int same = format == QORStreamPNG ? FindSame(*image, place->second) : -1; same >= 0) {
+    resources.WriteInt(SameImage);
+    return resources.WriteInt(same);
+  }
   resources.WriteInt(type);
   if (type != QORPlainTexture) resources.WriteString(image->GetPathName().CastToCharPtr());
   // In memory the pixels go over as they are, until there are so many that a file has no room for them.
   constexpr unsigned MostRaw = 1 << 30;
   image->Stream(resources, 0, _lendsTextures && resources.GetLength() < MostRaw ? QORStreamRaw : format);
+}
+
+int QORResourceQMVContainer::FindSame(const QORTexturePixelImage& image, int position) {
+  // Of images with a name readers keep one for each name.
+  const bool isPlain = image.GetTextureType() == QORPlainTexture && image.GetFormat() <= RGBA;
+  if (GetQMVVersion() < SamePictureVersion || !isPlain || !image.GetPathName().IsEmpty()) return -1;
+  const auto describe = [](const QORTexturePixelImage& described) {
+    return std::tuple(described.GetXPixelSize(), described.GetYPixelSize(), described.GetImageCode());
+  };
+  const uint64_t hash = image.GetPixelsHash();
+  for (auto [known, end] = _imagesByPixels.equal_range(hash); known != end; ++known)
+    if (const auto& [other, place] = known->second;
+        describe(*other) == describe(image) && other->IsEqual(image))
+      return place;
+  _imagesByPixels.emplace(hash, std::pair(&image, position));
+  return -1;
+}
+
+QORResourceQMVContainer::ImagePtr QORResourceQMVContainer::ReadSame(int position, int place) {
+  // The other one was stored before, and with its pixels.
+  if (position < 0 || position >= place) return nullptr;
+  QORStreamer& resources = *GetResourceStreamer();
+  QORStreamer record(resources.GetBuffer() + position, resources.GetLength() - position, resources);
+  int type;
+  record.ReadInt(type);
+  ImagePtr image;
+  if (type != QORPlainTexture || !GetImage(position, image) || !image) return nullptr;
+  // A few bytes don't stand for many copies of pixels.
+  if (!image->GetSharedPixels()) return image;
+  image = QORNewOrThrow<QORTexturePixelImage>(*image);
+  image->Release();
+  return image;
 }
 
 QORResourceQMVContainer::ImagePtr QORResourceQMVContainer::ReadImage(int position) {
@@ -101,6 +151,12 @@ QORResourceQMVContainer::ImagePtr QORResourceQMVContainer::ReadImage(int positio
   streamer.SetCurrentPosition(static_cast<unsigned>(position));
   int type;
   streamer.ReadInt(type);
+  if (type == LentImage) return _lender ? _lender->_lentImages.at(position) : nullptr;
+  if (type == SameImage) {
+    int same;
+    streamer.ReadInt(same);
+    return ReadSame(same, position);
+  }
   ImagePtr image = CreateImage(type);
   if (!image) return nullptr;
   image->Release();
@@ -116,7 +172,13 @@ void QORResourceQMVContainer::GetResource(QORStreamer& streamer, QORTexturePixel
   if (!isStored) return;
   int position;
   streamer.ReadInt(position);
+  ImagePtr read;
+  if (!GetImage(position, read)) streamer.SetCorrupted();
+  image = read.Get();
+  if (image) image->AddRef();
+}
 
+bool QORResourceQMVContainer::GetImage(int position, ImagePtr& image) {
   std::unique_lock lock(_mutex);
   Resource<ImagePtr>& resource = _images[position];
   lock.unlock();
@@ -128,9 +190,8 @@ void QORResourceQMVContainer::GetResource(QORStreamer& streamer, QORTexturePixel
     lock.lock();
     if (resource.object) _imagePositions.insert_or_assign(resource.object.Get(), position);
   }
-  image = resource.object.Get();
-  if (image) image->AddRef();
-  if (resource.isDamaged) streamer.SetCorrupted();
+  image = resource.object;
+  return !resource.isDamaged;
 }
 
 void QORResourceQMVContainer::ReplaceResource(QORTexturePixelImage* image,
@@ -193,9 +254,6 @@ void QORResourceQMVContainer::GetResource(QORStreamer& streamer, QORShaderEffect
 // Textures.
 
 namespace {
-
-// First version in which textures may refer to others.
-constexpr int SamePictureVersion = 210042560;
 
 // What stands before a texture: 0 for none, the kind of file that follows (IVisTextureExporter, from 1 on),
 // or one of these.

@@ -29,7 +29,8 @@ class QOR_EXPORT QORResourceQMVContainer : public QORQMVContainer {
   QORStreamer* GetResourceStreamer() { return GetStreamer(ResourceStream); }
   QORStreamer& CreateResourceStreamer() { return CreateStreamer(ResourceStream); }
 
-  // Writes a reference to an image. Null stands for a blank one, and an animation is not stored.
+  // Writes a reference to an image. Null stands for a blank one, and an animation is not stored. Equal
+  // pictures of several images are there once, unless older releases are to read them.
   void AddResource(QORStreamer& streamer, QORTexturePixelImage* image);
   // The image that such a reference names, with a reference for the caller, or null.
   void GetResource(QORStreamer& streamer, QORTexturePixelImage*& image);
@@ -52,8 +53,8 @@ class QOR_EXPORT QORResourceQMVContainer : public QORQMVContainer {
   int AddTexture(const IVisTexturePtr& texture, int& begin, int& end, QORString& extension);
   // Empty when there is no readable texture; false when that is because the file is damaged.
   bool GetTexture(int begin, int end, IVisTexturePtr& texture);
-  // For a file that only its writer reads, once and in memory: what he gets shares its texels with what was
-  // stored.
+  // For a file that only its writer reads, once and in memory: what he gets shares its texels and
+  // pixels with what was stored.
   void LendTextures() { _lendsTextures = true; }
   void BorrowTextures(const QORResourceQMVContainer& lender) { _lender = &lender; }
   // One for all that ask with this image of the file.
@@ -82,7 +83,12 @@ class QOR_EXPORT QORResourceQMVContainer : public QORQMVContainer {
   };
 
   QORStreamer& GetWriter();
+  // The position of one with the same picture, -1 when none is stored.
+  int FindSame(const QORTexturePixelImage& image, int position);
+  // False when the file is damaged.
+  bool GetImage(int position, ImagePtr& image);
   ImagePtr ReadImage(int position);
+  ImagePtr ReadSame(int position, int place);
   // False when more was read than there is: then records overlap, which only damage brings about.
   bool CountRead(int64_t bytes);
   bool SpendOnTexture(std::string_view picture);
@@ -95,6 +101,9 @@ class QOR_EXPORT QORResourceQMVContainer : public QORQMVContainer {
 
   ImagePtr _blankImage;
   std::unordered_map<const QORTexturePixelImage*, int> _imagePositions;
+  // With their positions, by the hash of their pixels.
+  std::unordered_multimap<uint64_t, std::pair<const QORTexturePixelImage*, int>> _imagesByPixels;
+  std::unordered_map<int, ImagePtr> _lentImages;          // by position
   std::unordered_map<std::string, int> _effectPositions;  // by name
   std::vector<StoredTexture> _storedTextures;
   std::unordered_map<const IVisTexture*, int> _textureIndices;

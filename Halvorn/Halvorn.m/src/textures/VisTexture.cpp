@@ -6,6 +6,7 @@
 
 #include "Engine/VKLBasisImage.h"
 #include "Engine/VKLHash.h"
+#include "Engine/VKLReadTexels.h"
 #include "Engine/VKLTexture.h"
 #include "System/QORFiles.h"
 #include "System/QORMemoryGuard.h"
@@ -13,7 +14,6 @@
 #include "base/QORVisualizationScheduler.h"
 #include "materials/VisTextureUsers.h"
 #include "textures/IVisTexturePtr.h"
-#include "textures/VisReadTexels.h"
 #include "textures/VisTextureFactory.h"
 
 using VKL::vTextureUtils;
@@ -59,7 +59,7 @@ bool VisTexture::CPUDataWithHeader::Allocate(uint64_t size) {
 }
 
 bool VisTexture::CPUDataWithHeader::MakePrivate() {
-  if (VisReadTexels::TakeOver(data->texels)) return true;
+  if (VKL::vReadTexels::TakeOver(data->texels)) return true;
   VKL::vSharedBytes copy = VKL::AllocateSharedBytes(data->texelByteCount);
   if (!copy) return false;
   std::memcpy(copy.get(), data->texels.get(), data->texelByteCount);

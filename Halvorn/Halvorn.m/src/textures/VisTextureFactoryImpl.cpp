@@ -5,6 +5,7 @@
 
 #include "Engine/VKLBasisHeader.h"
 #include "Engine/VKLBasisImage.h"
+#include "Engine/VKLReadTexels.h"
 #include "Image/QORPixelImageIO.h"
 #include "System/QORFiles.h"
 #include "System/QORHolder.h"
@@ -12,7 +13,6 @@
 #include "textures/QORVizCubicEnvMap.h"
 #include "textures/QORVizTextureWithMipMap.h"
 #include "textures/QORVizVolumeTexture.h"
-#include "textures/VisReadTexels.h"
 
 namespace {
 
@@ -48,6 +48,31 @@ Content TakeOver(const VKL::vDDSImage& image) {
   content.data->texels = image.get_buffer();
   content.data->texelByteCount = image.get_size();
   content.lastTexels = image.get_buffer();
+  return content;
+}
+
+// Textures of equal files share their texels.
+Content ReadOnce(std::string_view file, const std::string& kind, auto&& read) {
+  struct About {
+    IVisTextureHeader header;
+    uint64_t byteCount;
+    uint32_t hash;
+  };
+  Content content;
+  const VKL::vReadTexels::Texels texels =
+      VKL::vReadTexels::Get(file, kind, [&]() -> VKL::vReadTexels::Texels {
+        content = read();
+        uint32_t hash;
+        if (!content.data || content.data->file || !content.ComputeHash(hash)) return {};
+        return {content.data->texels, About{content.header, content.data->texelByteCount, hash}};
+      });
+  if (!texels.bytes || (content.data && content.data->texels == texels.bytes)) return content;
+  const auto& about = std::any_cast<const About&>(texels.about);
+  content = {about.header, new VisTexture::CPUData, texels.bytes};
+  content.data->texels = texels.bytes;
+  content.data->texelByteCount = about.byteCount;
+  content.data->hash = about.hash;
+  content.data->isHashValid = true;
   return content;
 }
 
@@ -200,8 +225,8 @@ Content VisTextureFactoryImpl::_LoadImageFromFile(const char* fileName, VKL::EUs
   std::vector<char> bytes;
   const char* const extension = std::strrchr(fileName, '.');
   return QORReadFile(fileName, bytes) == 0
-             ? VisReadTexels::Get({bytes.data(), bytes.size()}, extension ? extension : "",
-                                  [&] { return _DecodeFile(fileName, usage); })
+             ? ReadOnce({bytes.data(), bytes.size()}, extension ? extension : "",
+                        [&] { return _DecodeFile(fileName, usage); })
              : _DecodeFile(fileName, usage);
 }
 
@@ -221,7 +246,7 @@ Content VisTextureFactoryImpl::_DecodeFile(const char* fileName, VKL::EUsageForm
 
 Content VisTextureFactoryImpl::_LoadImageFromBuffer(const void* bytes, int count, VKL::EUsageFormat usage) {
   if (!bytes || count <= 0) return {};
-  return VisReadTexels::Get({static_cast<const char*>(bytes), static_cast<size_t>(count)}, "", [&] {
+  return ReadOnce({static_cast<const char*>(bytes), static_cast<size_t>(count)}, "", [&] {
     VKL::vDDSImage dds;
     if (dds.load_from_buffer(bytes, count, true, false)) return TakeOver(dds);
     const Content content = _LoadBasisTextureFromBuffer(bytes, count, usage);

@@ -1,4 +1,4 @@
-#include "textures/VisReadTexels.h"
+#include "Engine/VKLReadTexels.h"
 
 #include <array>
 #include <bit>
@@ -14,23 +14,8 @@ namespace {
 using Key = std::tuple<uint64_t, size_t, std::string>;  // hash, size, kind
 
 struct Known {
-  // Without data when the texels are gone.
-  VisReadTexels::Content Get() const {
-    VisReadTexels::Content content{header, {}, texels};
-    VKL::vSharedBytes shared = texels.lock();
-    if (!shared) return content;
-    content.data = new VisTexture::CPUData;
-    content.data->texels = std::move(shared);
-    content.data->texelByteCount = byteCount;
-    content.data->hash = hash;
-    content.data->isHashValid = true;
-    return content;
-  }
-
-  IVisTextureHeader header;
-  uint64_t byteCount;
-  uint32_t hash;
   std::weak_ptr<uint8_t[]> texels;
+  std::any about;
 };
 
 std::array<uint64_t, 2> MakeRandomKey() {
@@ -62,35 +47,34 @@ Store& GetStore() {
 
 }  // namespace
 
-VisReadTexels::Content VisReadTexels::Get(std::string_view file, const std::string& kind,
-                                          const std::function<Content()>& read) {
+VKL::vReadTexels::Texels VKL::vReadTexels::Get(std::string_view file, const std::string& kind,
+                                               const std::function<Texels()>& read) {
   Store& store = GetStore();
-  const Key key(VKL::SipHash(file, store.hashKey), file.size(), kind);
-  const auto find = [&] {
+  const Key key(SipHash(file, store.hashKey), file.size(), kind);
+  const auto find = [&]() -> Texels {
     const auto place = store.files.find(key);
-    return place == store.files.end() ? Content() : place->second.Get();
+    if (place == store.files.end()) return {};
+    return {place->second.texels.lock(), place->second.about};
   };
   std::unique_lock lock(store.mutex);
-  if (const Content known = find(); known.data) return known;
+  if (const Texels known = find(); known.bytes) return known;
   lock.unlock();
-  const Content content = read();
-  uint32_t hash;
-  if (!content.data || content.data->file || !content.ComputeHash(hash)) return content;
+  const Texels texels = read();
+  if (!texels.bytes) return texels;
   lock.lock();
   // Another thread may have read the same meanwhile.
-  if (const Content known = find(); known.data) return known;
+  if (const Texels known = find(); known.bytes) return known;
   store.DropGone();
-  store.files.insert_or_assign(
-      key, Known{content.header, content.data->texelByteCount, hash, content.data->texels});
-  return content;
+  store.files.insert_or_assign(key, Known{texels.bytes, texels.about});
+  return texels;
 }
 
-bool VisReadTexels::TakeOver(const VKL::vSharedBytes& texels) {
+bool VKL::vReadTexels::TakeOver(const vSharedBytes& texels) {
   Store& store = GetStore();
   const std::lock_guard lock(store.mutex);
   if (texels.use_count() > 1) return false;
   // Counting up and down puts what others read before they let go ahead of what the caller writes.
-  VKL::vSharedBytes(texels).reset();
+  vSharedBytes(texels).reset();
   std::erase_if(store.files, [&](const auto& known) {
     return !known.second.texels.owner_before(texels) && !texels.owner_before(known.second.texels);
   });
