@@ -61,6 +61,18 @@ TEST(QORPlaneCut, OverlapsStayFilledWhileMostTrianglesTurnAlike) {
   for (const double x : {-1, 0, 1}) EXPECT_TRUE(IsInside(rings, x, 0.1)) << x;
 }
 
+// The ends of one wall lie nearer to those of the wall across the gap.
+TEST(QORPlaneCut, WallsThatStandTwiceLeaveTheGapBetweenThemOpen) {
+  Outline outline;
+  for (const double x : {0, 3}) {
+    const QORMathPoint corners[] = {{x, 0, 0}, {x + 2, 0, 0}, {x + 2, 9, 0}, {x, 9, 0}};
+    for (int i = 0; i < 4; ++i) outline.push_back({{corners[i], corners[(i + 1) % 4]}});
+  }
+  for (const int wall : {1, 7}) outline.push_back(Outline::value_type(outline[wall]));
+  const QORPlaneCut::Rings rings = QORPlaneCut::CloseGaps(outline);
+  for (const double x : {1., 2.5, 4.}) EXPECT_EQ(IsInside(rings, x, 4), x != 2.5) << x;
+}
+
 // Two cones on one circle, in whose triangles its corners lie a little above or below.
 TEST(QORPlaneCut, CrackedMeshesAreCutThroughARowOfTheirCorners) {
   constexpr int Count = 24;

@@ -4,6 +4,7 @@
 #include <cstdint>
 #include <limits>
 #include <tuple>
+#include <unordered_set>
 
 namespace {
 
@@ -262,15 +263,26 @@ bool IsClosed(std::span<const Segment> outline) {
   return mark == 0 || !std::isfinite(sum);
 }
 
+// The second of two equal triangles adds nothing, and its ends would be joined to others.
+std::vector<Segment> DropDoubles(std::vector<Segment> outline) {
+  std::unordered_set<uint64_t> known(outline.size());
+  std::erase_if(outline, [&known](const Segment& each) {
+    return !known.insert(GetMark(each.from) + std::rotl(GetMark(each.to), 1)).second;
+  });
+  return outline;
+}
+
 }  // namespace
 
 QORPlaneCut::Rings QORPlaneCut::CloseGaps(std::span<const Piece> outline) {
   std::vector<Segment> exact = Take(outline, &Piece::isExact);
   if (IsClosed(exact)) return {std::move(exact)};
+  exact = DropDoubles(std::move(exact));
+  if (IsClosed(exact)) return {std::move(exact)};
   Joiner joiner(exact);
   Rings rings = joiner.Join();
   if (std::ranges::all_of(outline, &Piece::isRough)) return rings;
-  const std::vector<Segment> rough = Take(outline, &Piece::isRough);
+  const std::vector<Segment> rough = DropDoubles(Take(outline, &Piece::isRough));
   Joiner other(rough);
   Rings others = other.Join();
   constexpr double FarLess = 0.25;
