@@ -155,6 +155,17 @@ TEST(Marks, CoverWideEdgesWithAndWithoutFaces) {
   }
 }
 
+TEST(Marks, CoverTheEdgesOfACuboid) {
+  QOR3DCuboidRep* const box = QOR3DCuboidRep::CreateRep(QOR3DCuboidRep::AllSides | QOR3DCuboidRep::AllEdges);
+  box->SetGraphicAttributeSet(FaceLook(Blue));
+  Stage stage;
+  QOR3DBagRep* const bag = AddTurned(stage, box);
+  ShowAs(stage, QORViewFaces);
+  EXPECT_GT(Count(stage, Blue), 1000);
+  const Mark mark(stage, {bag, box});
+  EXPECT_EQ(Count(stage, Blue), 0);
+}
+
 // Thin and wide ones, on a face with slivers that is seen from a corner or from straight above.
 TEST(Marks, LeaveTheLinesOnAFace) {
   for (const int width : {1, 2, 5})

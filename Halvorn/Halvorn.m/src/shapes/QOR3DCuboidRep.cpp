@@ -196,13 +196,15 @@ void QOR3DCuboidRep::DrawShading(QORRender& render, int inside) {
 
 void QOR3DCuboidRep::DrawPath(QORRender& render, int inside, QORRepPath& path) {
   if (IsFiltered()) return;
-  const bool furtive = path.GetFurtive();
+  const bool furtive = path.GetFurtive(), isSurface = !furtive && GetRepGAS().GetType() >= QORTypeSkin;
   void* context = nullptr;
   if (render.DrawRepresentation(*this, inside, context)) {
-    if (furtive || GetRepGAS().GetType() >= QORTypeSkin)
-      render.InheritElementType(furtive ? QORVizFurtiveEdges : QORVizVolumes, 1);
-    if (!QORSGDrawShadingOverride(this, &render, inside, nullptr) && !IsClippedAway(render))
-      DrawShading_Legacy(render, inside, furtive ? int{AllEdges} : _mask);
+    if (furtive || isSurface) render.InheritElementType(furtive ? QORVizFurtiveEdges : QORVizVolumes, 1);
+    if (!QORSGDrawShadingOverride(this, &render, inside, nullptr) && !IsClippedAway(render)) {
+      if (!furtive) DrawShading_Legacy(render, inside, _mask & AllSides);
+      if (isSurface) render.InheritElementType(QORVizEdges, 1);  // after those that they mark
+      DrawShading_Legacy(render, inside, furtive ? int{AllEdges} : _mask & AllEdges);
+    }
   }
   render.EndDrawRepresentation(*this, context);
   render.InheritElementType(QORBodyLook::AnyElement, 1);
