@@ -232,18 +232,21 @@ TEST(OutlineBuilder, FollowsFacesThatComeGoAndChange) {
                                                         {&ball, &moved},
                                                         {&torus},
                                                         {&ball}};
-  QOROutlineBuilder builder;
-  for (const auto& faces : visits) {
-    std::multiset<Segment> expected;
-    Look(builder, view);
-    for (const Mesh* const mesh : faces) {
-      Feed(builder, *mesh, {*mesh, Triangles}, Triangles);
-      QOROutlineBuilder fresh;
-      for (const Segment& segment : Compute(fresh, *mesh, view)) expected.insert(segment);
+  for (const bool isToldOfEdits : {false, true}) {
+    QOROutlineBuilder builder;
+    for (const auto& faces : visits) {
+      std::multiset<Segment> expected;
+      if (isToldOfEdits) builder.DropFaces();
+      Look(builder, view);
+      for (const Mesh* const mesh : faces) {
+        Feed(builder, *mesh, {*mesh, Triangles}, Triangles);
+        QOROutlineBuilder fresh;
+        for (const Segment& segment : Compute(fresh, *mesh, view)) expected.insert(segment);
+      }
+      builder.ComputeOutlines();
+      const std::vector<Segment> found = GetSegments(builder);
+      EXPECT_TRUE(std::multiset(found.begin(), found.end()) == expected) << &faces - &visits[0];
     }
-    builder.ComputeOutlines();
-    const std::vector<Segment> found = GetSegments(builder);
-    EXPECT_TRUE(std::multiset(found.begin(), found.end()) == expected) << &faces - &visits[0];
   }
 }
 

@@ -588,6 +588,11 @@ void QORRep::DropOutlineBuilder() {
     delete std::exchange(attachments->outlineBuilder, nullptr);
 }
 
+void QORRep::DropDerived(bool isOtherShape) {
+  const Attachments* const attachments = GetAttachments();
+  if (isOtherShape && attachments && attachments->outlineBuilder) attachments->outlineBuilder->DropFaces();
+}
+
 void QORRep::SetHolder(QORRep* holder) {
   if (holder || GetAttachments()) MakeAttachments().holder = holder;
 }

@@ -54,8 +54,6 @@ void QORRep::ClearDrawInformation(unsigned, bool touched) {
   informations->ClearVDrawInformations();
 }
 
-void QORRep::DropDerived(bool) {}
-
 bool QORRep::IsObserved() {
   for (const auto* view = _hook ? _hook->GetObservers() : nullptr; view; view = view->GetNext()) {
     if (view->GetNodes().Any(&VisSGOccurrenceNode::IsObservable)) return true;

@@ -163,7 +163,7 @@ void QORVizVertexBufferRep::SetVertexBuffer(QORVizVertexBuffer* buffer) {
 
 void QORVizVertexBufferRep::DropDerived(bool isOtherShape) {
   QOR3DRep::DropDerived(isOtherShape);
-  if (isOtherShape) _outlineBuilder.reset();
+  if (isOtherShape && _outlineBuilder) _outlineBuilder->DropFaces();
   DropGroups();
   for (unsigned i = 0; i < _setCount; ++i) QORNearElements::Forget(_sets[i]);
 }

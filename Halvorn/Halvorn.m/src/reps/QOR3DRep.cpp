@@ -448,9 +448,8 @@ void QOR3DRep::SetUVTranslation(float u, float v) {
 }
 
 void QOR3DRep::DropDerived(bool isOtherShape) {
-  if (!isOtherShape) return;
-  ForgetTextureCoordinates();
-  DropOutlineBuilder();
+  QORRep::DropDerived(isOtherShape);
+  if (isOtherShape) ForgetTextureCoordinates();
 }
 
 // Settings.

@@ -4,9 +4,11 @@
 #include <bit>
 #include <cmath>
 #include <cstring>
+#include <functional>
 #include <limits>
 #include <numeric>
 #include <span>
+#include <string_view>
 #include <utility>
 
 #include "Math/QORTolerance.h"
@@ -303,7 +305,6 @@ void QOROutlineBuilder::DropFacesFrom(size_t face) {
     _table.faces.resize(face);
   }
   if (face == 0) _table.points.clear();
-  _table.edges = {};
   _table.isBuilt = false;
 }
 
@@ -409,14 +410,19 @@ void QOROutlineBuilder::FindSlivers() {
     const Vector side = Subtract(_table.points[a].data(), _table.points[b].data());
     return Dot(side, side);
   };
-  const auto isLongestSideOfSliver = [&](const Edge& edge, int triangle) {
-    const auto [a, b, c] = _table.triangles[triangle];
+  constexpr double NoSliver = -1;
+  std::vector<double> longest;  // side of each triangle, as its square
+  longest.reserve(_table.triangles.size());
+  for (const auto& [a, b, c] : _table.triangles) {
     const Vector normal =
         GetNormal(_table.points[a].data(), _table.points[b].data(), _table.points[c].data());
-    const double sides[] = {getSquareLength(a, b), getSquareLength(b, c), getSquareLength(c, a)};
-    const double longest = *std::ranges::max_element(sides);
-    return Dot(normal, normal) <= QORGetDefaultTolerance().GetSquareEpsilon() * longest * longest &&
-           getSquareLength(edge.points[0], edge.points[1]) == longest;
+    const double side = std::max({getSquareLength(a, b), getSquareLength(b, c), getSquareLength(c, a)});
+    const bool isSliver = Dot(normal, normal) <= QORGetDefaultTolerance().GetSquareEpsilon() * side * side;
+    longest.push_back(isSliver ? side : NoSliver);
+  }
+  const auto isLongestSideOfSliver = [&](const Edge& edge, int triangle) {
+    return longest[triangle] != NoSliver &&
+           getSquareLength(edge.points[0], edge.points[1]) == longest[triangle];
   };
   _table.slivers.clear();
   for (const Edge& edge : _table.edges) {
@@ -459,10 +465,18 @@ void QOROutlineBuilder::FindCorners() {
 
 void QOROutlineBuilder::BuildTable() {
   WeldPoints();
-  FindEdges();
+  // Where points only moved, triangles meet as before.
+  const size_t joints = std::hash<std::string_view>()(
+      {reinterpret_cast<const char*>(_table.triangles.data()), _table.triangles.size() * sizeof(Triangle)});
+  if (std::exchange(_table.joints, joints) != joints) FindEdges();
   FindSlivers();
   FindCorners();
   _table.isBuilt = true;
+}
+
+void QOROutlineBuilder::DropFaces() {
+  DropFacesFrom(0);
+  _otherTables = {};
 }
 
 void QOROutlineBuilder::ClearOutlinesTables() {

@@ -53,6 +53,8 @@ class QOR_EXPORT QOROutlineBuilder {
   // One primitive with all segments, or chains of them, along which dashes run on. They are the caller's.
   std::vector<QOR3DLineGP*> MakeOutlines(bool asChains) const;
   void ClearOutlines();
+  // After an edit of the shape. The edges stay, for the case that triangles meet as before.
+  void DropFaces();
   // Frees the table of edges.
   void ClearOutlinesTables();
 
@@ -68,6 +70,7 @@ class QOR_EXPORT QOROutlineBuilder {
  private:
   static constexpr int None = -1;
   using Point = std::array<float, 3>;
+  using Triangle = std::array<int, 3>;  // of points
 
   struct Face {
     const void* tag;
@@ -96,10 +99,11 @@ class QOR_EXPORT QOROutlineBuilder {
   struct Table {
     std::vector<Face> faces;
     std::vector<Point> points;
-    std::vector<std::array<int, 3>> triangles;  // of points
-    std::vector<uint8_t> isFront;               // for each triangle
-    std::vector<Edge> edges;                    // once it is built; the opposed ones stand last
+    std::vector<Triangle> triangles;
+    std::vector<uint8_t> isFront;  // for each triangle
+    std::vector<Edge> edges;       // once it is built; the opposed ones stand last
     size_t opposedCount = 0;
+    size_t joints = 0;  // a hash of the triangles that have these edges
     std::vector<Sliver> slivers;
     std::vector<Corner> corners;
     float size[3] = {};

@@ -46,7 +46,7 @@ void QORSurfacicRep::DropDerived(bool isOtherShape) {
   QOR3DGeomRep::DropDerived(isOtherShape);
   _dominantFace = NotComputed;
   if (!_extras) return;
-  if (isOtherShape) _extras->outlineBuilder.reset();
+  if (isOtherShape && _extras->outlineBuilder) _extras->outlineBuilder->DropFaces();
   _extras->mergedFaces.clear();
   _extras->mergedLines.clear();
 }
