@@ -594,6 +594,14 @@ TEST(OrientedBoundingBox, ATurnedBrickGetsItsOwnSides) {
   EXPECT_LT((max - min - QORMathVectorf(1, 4, 2)).Norm(), 1e-4);
 }
 
+TEST(OrientedBoundingBox, FitsWhatSpreadsAlikeInAllDirections) {
+  const Scene cube(MakeBag(Turn(0.3f, 1, 0), MakeBag(Turn(1, 0, 2), MakeBrick(2, 2, 2))));
+  QORMathPointf min, max;
+  QOR4x4Matrix frame;
+  ASSERT_EQ(QORVizGetOrientedBoundingBox(cube.get(), min, max, frame), S_OK);
+  EXPECT_LT((max - min - QORMathVectorf(2, 2, 2)).Norm(), 1e-4);
+}
+
 TEST_F(BoundingBox, RepShowsTheCubeAroundASphereAndCopiesOutliveIt) {
   QOR3DRep* const leaf = MakeBrick(1, 1, 1);
   leaf->SetBoundingElement({QORMathPointf(), 2});

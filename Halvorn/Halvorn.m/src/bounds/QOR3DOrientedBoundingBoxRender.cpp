@@ -47,15 +47,22 @@ HRESULT QOR3DOrientedBoundingBoxRender::ComputeOrientedBox(QORMathPointf& min, Q
   const QORMathVector& least = axes[static_cast<float>(spreads[1]) > static_cast<float>(spreads[2]) ? 2 : 1];
   const HRESULT result = Measure(least, axes[0], min, max, frame);
 
-  // Few vertices, or many on one side, draw these directions away from the sides of a shape.
-  const auto spreadAlong = [this](int axis) { return _covariance[axis][axis]; };
-  const auto [narrow, wide] = std::ranges::minmax({0, 1, 2}, {}, spreadAlong);
-  QORMathVector first, second;
-  first[narrow] = second[wide] = 1;
-  QORMathPointf low, high;
-  QOR4x4Matrix own;
-  if (SUCCEEDED(Measure(first, second, low, high, own)) && GetSurface(high - low) < GetSurface(max - min))
-    min = low, max = high, frame = own;
+  // Few vertices, or many on one side, draw these directions away from the sides of a shape. For a cube they
+  // may be any.
+  const auto tryAlong = [&](std::array<QORMathVector, 3> own) {
+    std::ranges::sort(own, {}, [&](const QORMathVector& axis) { return axis * (covariance * axis); });
+    QORMathPointf low, high;
+    QOR4x4Matrix other;
+    if (SUCCEEDED(Measure(own[0], own[2], low, high, other)) &&
+        GetSurface(high - low) < GetSurface(max - min))
+      min = low, max = high, frame = other;
+  };
+  tryAlong({{{1, 0, 0}, {0, 1, 0}, {0, 0, 1}}});
+  if (const QORMathVector across = _largest[0] ^ _largest[1]; across.Norm() > 0)
+    for (const QORMathVector& side : _largest) {
+      const QORMathVector normal = across / across.Norm(), along = side / side.Norm();
+      tryAlong({normal, along, normal ^ along});
+    }
   return result;
 }
 
@@ -110,7 +117,18 @@ void QOR3DOrientedBoundingBoxRender::Add(const float* points, int count) {
   }
 }
 
+void QOR3DOrientedBoundingBoxRender::AddTriangle(const float* a, const float* b, const float* c) {
+  if (_hasMean) return;
+  const QOR4x4Matrix& matrix = _matrices.back();
+  const QORMathPoint from = matrix * QORMathPoint(a), by = matrix * QORMathPoint(b),
+                     to = matrix * QORMathPoint(c);
+  const QORMathVector sides[] = {by - from, to - by, from - to};
+  if ((sides[0] ^ sides[1]).SquareNorm() > (_largest[0] ^ _largest[1]).SquareNorm())
+    std::ranges::copy(sides, _largest);
+}
+
 void QOR3DOrientedBoundingBoxRender::Add(const QORMeasuredSurface& surface) {
+  surface.ForEachTriangle([this](auto... corners) { AddTriangle(corners...); });
   std::vector<Place> places;
   places.reserve(surface.GetSize());
   surface.ForEachVertex([&](const float* vertex) { places.push_back({vertex[0], vertex[1], vertex[2]}); });
@@ -151,7 +169,9 @@ void QOR3DOrientedBoundingBoxRender::DrawQORViz3DFace(QORViz3DFace* face) {
 
 void QOR3DOrientedBoundingBoxRender::DrawVisPrimitive(VisPrimitive& primitive) {
   std::vector<Place> places;
-  ForEachRun(primitive, VisDrawTypeMask_All, [&places](unsigned, const float* points, int count) {
+  ForEachRun(primitive, VisDrawTypeMask_All, [&](unsigned type, const float* points, int count) {
+    if (type & VisDrawTypeMask_Triangles)
+      ForEachTriangleOfRun(type, points, count, [this](auto... corners) { AddTriangle(corners...); });
     for (; count > 0; --count, points += 3) places.push_back({points[0], points[1], points[2]});
   });
   AddEachOnce(std::move(places));

@@ -9,9 +9,10 @@
 class QOR3DRep;
 class QORMeasuredSurface;
 
-// A box around a rep along the directions in which its vertices spread, or else along those of the rep, where
-// that box is smaller. The rows of `frame` are its axes, the first one that of the least spread; the corners
-// are given in that frame. S_FALSE for no rep or a hidden one, E_FAIL when the vertices have no spread.
+// A box around a rep along the directions in which its vertices spread, or else along those of the rep, or of
+// the sides of its largest triangle, where that box is smaller. The rows of `frame` are its axes, the first
+// one that of the least spread; the corners are given in that frame. S_FALSE for no rep or a hidden one,
+// E_FAIL when the vertices have no spread.
 QOR_EXPORT HRESULT QORVizGetOrientedBoundingBox(QOR3DRep* rep, QORMathPointf& min, QORMathPointf& max,
                                                 QOR4x4Matrix& frame);
 
@@ -63,6 +64,7 @@ class QOR_EXPORT QOR3DOrientedBoundingBoxRender : public QORRender {
 
   void Add(const float* points, int count);
   void Add(const QORMeasuredSurface& surface);
+  void AddTriangle(const float* a, const float* b, const float* c);
   void AddEachOnce(std::vector<Place> places);
   HRESULT Measure(const QORMathVector& first, const QORMathVector& second, QORMathPointf& min,
                   QORMathPointf& max, QOR4x4Matrix& frame) const;
@@ -73,4 +75,5 @@ class QOR_EXPORT QOR3DOrientedBoundingBoxRender : public QORRender {
   double _count = 0;
   QORMathPoint _mean;
   QORMathVector _covariance[3];
+  QORMathVector _largest[3];  // the sides of the largest triangle
 };
