@@ -92,6 +92,8 @@ class QOR_EXPORT QORPickPath : public QORRepPath {
   void SetOnSkin(bool on) { _isOnSkin = on; }
   // The number that the element has within its primitive, from 1 on: triangles come first, then fans, then
   // strips, and each fan or strip is one element. No index into arrays that come in another order.
+  // A line of connected segments, but for those of a VisPrimitive, is one element with the number 0:
+  // GetIntersectionPoint tells the place on it.
   int GetId() const { return _id; }
   void SetId(int id) { _id = id; }
   // The smaller, the better.

@@ -34,7 +34,8 @@ class QOR_EXPORT QORSurfacicRep : public QOR3DGeomRep {
   virtual int GetNumberOfVertices() const;
   virtual int EditMode() const { return !_buffer; }
   // Gives each face a buffer of its own, or welds all into one. What belongs to other reps too is copied
-  // first where no edge lies on it; else, or when one is in edition, it fails and changes nothing.
+  // first where no edge lies on it; else, or when one is in edition, it fails and changes nothing. Either way
+  // the vertices of a face may take another order.
   virtual HRESULT SetEditMode(int on);
   // Texture coordinates that frames have computed with a mapping operator go. The next frame does it again.
   void TakeHostTexturesBack();

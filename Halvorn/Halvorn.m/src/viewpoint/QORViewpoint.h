@@ -76,6 +76,8 @@ class QOR_EXPORT QORViewpoint : public QOREventSubscriber {
 
   virtual void AttachIndicator(QORIndicator* indicator);
 
+  // Sheets have no layer for QORVisRoleMultiColorHighlight, and leave out what is added there. With
+  // QORVisRoleAll, RemoveAll takes out the model alone.
   virtual HRESULT AddRep(QORRep& rep, QORVisRepresentationRole role);
   virtual HRESULT RemoveRep(QORRep& rep, QORVisRepresentationRole role, int unused);
   virtual HRESULT Invalidate(void* token, QORVisRepresentationRole role);
