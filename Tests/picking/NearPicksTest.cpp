@@ -271,18 +271,18 @@ TEST(NearPicks, FindTheElementInSightThoughAnotherOneOfItsPrimitiveIsNearer) {
   }
 }
 
-// Its sides would hide its own line, and a neighbour's would come first.
-TEST(NearPicks, PipesThatShowAsALineAreOne) {
+// A cursor prefers lines, but not the one that stands for a neighbour seen from afar.
+TEST(NearPicks, PipesStayPipesWhereTheyShowAsALine) {
   constexpr float Pixel = 1.f / Stage::PixelsPerUnit;
   Stage stage;
+  stage.Add(MakeSquare(0, 0, -1, 1, 0x0000FFFF));
   VisStreamlineHelper::LineStrip line;
-  line.vertices = {-1, 0, 0, 1, 0, 0};
+  line.vertices = {-1, 2 * Pixel, 0, 1, 2 * Pixel, 0};
   QOR3DRep* const pipe = VisStreamlineHelper::CreatePipe(line, 0.001f, 0.0001f);
   stage.Add(pipe);
-  stage.Add(MakeSimplex({{-1, 3 * Pixel, 0}, {1, 3 * Pixel, 0}}));
   const Neighbourhood hits(stage.GetSupport(), CenterX, CenterY, 5);
   ASSERT_TRUE(hits.Find(pipe));
-  EXPECT_EQ(hits.Find(pipe)->GetDimension(), 1);
+  EXPECT_EQ(hits.Find(pipe)->GetDimension(), 2);
   EXPECT_EQ(hits.Count(), 2);
 }
 

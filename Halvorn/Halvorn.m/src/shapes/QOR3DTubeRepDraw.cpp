@@ -59,6 +59,7 @@ class QOR3DTubeRep::Painter {
   Attributes GetLineLook() const;
   int FindLevel() const;
   bool IsClickedAsLine() const;
+  bool IsSnappedToAsPipe() const;
   bool IsCenterLine(int level) const { return level == _rep._levelCount - 1; }
 
   void DrawRange(QORGraphicPrimitive& gp, unsigned index, bool isLevel) const;
@@ -100,8 +101,8 @@ Attributes QOR3DTubeRep::Painter::GetLineLook() const {
   return Shows(QORViewEdges | QORViewOutlines) ? QORBodyLook::AsPlainOutline({}) : Attributes();
 }
 
-// Picks meet the finest level, which may be thinner than a pixel where frames show the line. Cursors that
-// snap meet only the line there. Whatever a ball touches is the same in each view.
+// Picks meet the finest level, which may be thinner than a pixel where frames show the line. Whatever a ball
+// touches is the same in each view.
 bool QOR3DTubeRep::Painter::IsClickedAsLine() const {
   if (!_render.IsAPickingRender() || _rep._levelCount == 1 ||
       _render.IsAKindOf(QORPickingContactRender::ClassName()))
@@ -110,9 +111,14 @@ bool QOR3DTubeRep::Painter::IsClickedAsLine() const {
       _render.QORRender::Get3DLODNumber(_rep.GetBoundingElement(), _rep._levelCount, _rep._sags));
 }
 
+// A cursor that snaps finds thin pipes by their distance. It would prefer a line to pipes that are nearer.
+bool QOR3DTubeRep::Painter::IsSnappedToAsPipe() const {
+  return IsClickedAsLine() && _rep._levels[_rep._levelCount - 2] &&
+         _render.IsAKindOf(QORPickingNeighbourhoodRender::ClassName());
+}
+
 int QOR3DTubeRep::Painter::FindLevel() const {
-  if (IsClickedAsLine() && _render.IsAKindOf(QORPickingNeighbourhoodRender::ClassName()))
-    return _rep._levelCount - 1;
+  if (IsSnappedToAsPipe()) return _rep._levelCount - 2;
   const int level = _render.Get3DLODNumber(_rep.GetBoundingElement(), _rep._levelCount, _rep._sags);
   return std::clamp(level, 0, _rep._levelCount - 1);
 }
@@ -135,7 +141,7 @@ void QOR3DTubeRep::Painter::DrawSeenAndHidden(const Attributes& look, bool withH
 
 void QOR3DTubeRep::Painter::DrawEndCircles(const Attributes& look, bool withHidden) const {
   const int level = FindLevel();
-  if (IsCenterLine(level) || !_rep._levels[level]) return;
+  if (IsCenterLine(level) || IsSnappedToAsPipe() || !_rep._levels[level]) return;
   std::vector<float> points[2];
   _rep.GetEndCircles(*_rep._levels[level], points[0], points[1]);
   if (points[0].empty()) return;
@@ -197,9 +203,8 @@ void QOR3DTubeRep::Painter::DrawShading() const {
     DrawSeenAndHidden(lines, Shows(QORViewOutlines), [this] { _render.AddInstance(&_rep); });
   if (Shows(QORViewFaces)) {
     const QORViewModeScope outlines(_render, QORViewOutlines, false);
-    const int level = FindLevel();
-    DrawLevel(level, WithType(_look, QORTypeVolume));
-    if (!IsCenterLine(level) && IsClickedAsLine()) DrawLevel(_rep._levelCount - 1, _look);
+    DrawLevel(FindLevel(), WithType(_look, QORTypeVolume));
+    if (IsClickedAsLine() && !IsSnappedToAsPipe()) DrawLevel(_rep._levelCount - 1, _look);
   }
   FilterRayTracing(QORRepRender::RaytracingFilterOff);
   sVolatilGP.store(0, std::memory_order_relaxed);
