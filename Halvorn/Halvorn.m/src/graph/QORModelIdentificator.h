@@ -6,7 +6,7 @@
 #include "System/QORBaseUnknown.h"
 
 // Names the application object that a rep stands for: its address or any other 64-bit value, 0 for none.
-// Every rep holds one, so it is that value and nothing more.
+// Every rep holds one, so it is that value and nothing more. Files don't keep it, but QORRep::SetDIZId.
 class QOR_EXPORT QORModelIdentificator {
   QORDeclareClassStatics;
 

@@ -20,7 +20,8 @@ enum class QORHostTextures : int;
 // primitive that a rep holds is changed through its edit helper only.
 //
 // An application's own class holds primitives of the library and draws those; then it is picked, measured,
-// read and sent as well. Readers look without a view: one whose shape depends on it is a QORDynamicGP.
+// read and sent as well. Where it holds only one, Visit passes the visitor on to that, so that the engine
+// knows it, too. Readers look without a view: one whose shape depends on it is a QORDynamicGP.
 //
 // Primitives are the most numerous objects of a scene. Their scene-graph interface lies right before them in
 // the same block, hence the own operator new; no member may need an alignment of 16.

@@ -6,7 +6,8 @@ class IVisSG3DPrimitiveIterator;
 class QORVisuController;
 
 // Base of the small 3D reps that own one primitive, or none, and draw it with their own attributes. It has no
-// meta-class: a derived class names QOR3DRep as its base. A copy shares the primitive.
+// meta-class: a derived class names QOR3DRep as its base. A copy shares the primitive. Wire frames show it,
+// too: if it is a face, a DrawShading of the derived class asks the render's ViewMode first.
 class QOR_EXPORT QOR3DLeafRep : public QOR3DRep {
  public:
   static void* operator new(size_t size) noexcept;

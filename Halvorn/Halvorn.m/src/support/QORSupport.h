@@ -76,7 +76,7 @@ class QOR_EXPORT QORSupport : public QORCallbackManager {
   void InitViewpoints();
 
   // One frame. Between its passes the host may change or destroy reps and viewpoints, and release the
-  // support.
+  // support. No other thread may draw this support meanwhile, or take its picture.
   virtual void Draw();
   void DoDrawJob();
   void DrawSceneDirectly(QORViewpoint* viewpoint, short flag, short forceSprites);

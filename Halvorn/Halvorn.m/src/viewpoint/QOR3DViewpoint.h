@@ -185,9 +185,9 @@ class QOR_EXPORT QOR3DViewpoint : public QORViewpoint {
   void SetClippingValue(float nearPlane, float farPlane);
 
   // Shows this part of the near plane, in eye coordinates, such as one that lies aside for an eye behind
-  // glasses. Once the camera changes, the lens shows what is as high and lies as far aside, as wide as the
-  // window is: set the bounds before each frame. Mode 2 also cuts at these planes, and -1 only sets the lens.
-  // ResetProjectionDirection brings the view back to the middle.
+  // glasses. Once the camera changes, the lens shows what is as high and, in perspective, lies as far aside,
+  // as wide as the window is: set the bounds before each frame. Mode 2 also cuts at these planes, and -1 only
+  // sets the lens. ResetProjectionDirection brings the view back to the middle.
   void SetFrustum(float left, float right, float bottom, float top, float nearPlane, float farPlane,
                   int mode = 0);
   void GetFrustum(float width, float height, float pixelsPerMM, float ratio, float* left, float* right,
