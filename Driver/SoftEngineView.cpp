@@ -202,8 +202,8 @@ void SoftEngineView::Show(QOR3DViewpoint& viewpoint, const QORScissorStruct* win
   if (window) FindIdentifiers(viewpoint, recorder);
 
   list<QORPooledDisplayList>& displayLists = viewpoint.GetFilledDisplayList();
-  _others.assign(displayLists.begin(), displayLists.end());
-  displayLists.Empty();
+  _others = {};
+  _others.swap(displayLists);
   _shown.clear();
   for (const auto& block : _blocks) {
     if (!block->isSeen) continue;
@@ -227,6 +227,5 @@ SoftEngineBlock* SoftEngineView::FindBlock(const QORDisplayList& displayList) co
 }
 
 void SoftEngineView::Hide(QOR3DViewpoint& viewpoint) {
-  viewpoint.GetFilledDisplayList().Empty();
-  for (QORPooledDisplayList* const other : _others) viewpoint.GetFilledDisplayList().AppendItem(other);
+  viewpoint.GetFilledDisplayList() = std::move(_others);
 }

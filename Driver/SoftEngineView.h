@@ -6,6 +6,7 @@
 #include "SoftEngineBlock.h"
 #include "SoftEngineScene.h"
 #include "System/QORHandler.h"
+#include "System/list.h"
 
 class QOR3DViewpoint;
 class QORSupport;
@@ -86,7 +87,7 @@ class SoftEngineView {
   Circumstances _circumstances;
   bool _isEdited = true;
   std::unordered_map<const QORDisplayList*, SoftEngineBlock*> _shown;
-  std::vector<QORPooledDisplayList*> _others;  // that the viewpoint has of its own, while the blocks show
+  list<QORPooledDisplayList> _others;  // that the viewpoint has of its own, while the blocks show
   std::unordered_set<uint32_t> _seenIdentifiers;
   std::vector<VisSGOccurrenceNode*> _units;  // scratch
 };

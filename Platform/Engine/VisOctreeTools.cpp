@@ -4,6 +4,7 @@
 #include <bit>
 #include <cmath>
 #include <cstring>
+#include <memory>
 #include <new>
 #include <vector>
 
@@ -61,7 +62,9 @@ QORVizOctree::~QORVizOctree() {
 }
 
 void QORVizOctree::AddLevel(_QORVizOctreeLevel* level) {
-  if (m_levels.AppendItem(level) < 0) delete level;
+  std::unique_ptr<_QORVizOctreeLevel> held(level);
+  m_levels.AppendItem(level);
+  held.release();
 }
 
 void QORVizOctree::ClearLastLevel() {

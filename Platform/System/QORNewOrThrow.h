@@ -10,11 +10,6 @@ T* QOROrThrow(T* made) {
   return made ? made : throw std::bad_alloc();
 }
 
-// Lists answer -1 when they can't grow.
-inline int QOROrThrow(int place) {
-  return place >= 0 ? place : throw std::bad_alloc();
-}
-
 template <class T, class... Arguments>
 T* QORNewOrThrow(Arguments&&... arguments) {
   return QOROrThrow(new T(std::forward<Arguments>(arguments)...));

@@ -3,12 +3,16 @@
 #include <cstdint>
 #include <cstdlib>
 #include <cstring>
+#include <new>
 #include <utility>
 
 #include "System/QORListGaps.h"
 
 // Array of pointers with one cursor. It owns its array but not what the items point at, and counts no
 // references. The cursor is part of the list: two walks with Next must not interleave.
+//
+// Without memory to grow or to be copied it throws std::bad_alloc, and stays as it is. What has been taken
+// out always finds its place again.
 //
 // Many lists hold one item, which lies in the list itself.
 template <class T>
@@ -19,10 +23,7 @@ class list {
   list(list&& other) noexcept { swap(other); }
   ~list() { std::free(Block()); }
   list& operator=(const list& other) {
-    if (this != &other) {
-      Empty();
-      CopyFrom(other);
-    }
+    if (this != &other) list(other).swap(*this);
     return *this;
   }
   list& operator=(list&& other) noexcept {
@@ -75,12 +76,12 @@ class list {
     return HasGaps() && QORListGaps::Look(_gaps, _free, item, has) ? has : FindUnique(item) >= 0;
   }
 
-  // Returns the new item's index; -1 and no change when memory is short.
+  // Returns the new item's index.
   int AppendItem(T* item) {
     if (_free <= 0) [[unlikely]] {
       if (HasGaps() && _gaps->Append(item)) return Size() - 1;
       CloseGaps();
-      if (_free == 0 && !Grow()) return -1;
+      if (_free == 0) MakeRoom();
     }
     _items[_count] = item;
     --_free;
@@ -90,7 +91,7 @@ class list {
   // Puts the item before the one at `index`; an index outside the list appends.
   int InsertItem(int index, T* item) {
     CloseGaps();
-    if (AppendItem(item) < 0) return -1;
+    AppendItem(item);
     if (index < 0 || index >= _count - 1) return _count - 1;
     std::memmove(_items + index + 1, _items + index, (_count - 1 - index) * sizeof(T*));
     _items[index] = item;
@@ -179,27 +180,30 @@ class list {
     return _items && _items != &_only ? _items - _reserve : nullptr;
   }
 
-  bool Grow() {
+  void MakeRoom() {
     if (!_items) {
       _items = &_only;
       _free = 1;
-      return true;
+      return;
     }
-    if (_reserve > 0 && _reserve >= _count) {
+    // Room in front serves where there is much of it, or no memory.
+    const bool isRoomy = _reserve > 0 && _reserve >= _count;
+    const int32_t grown = _count > 0 ? _count : 1;
+    T** const block = isRoomy || _count > INT32_MAX / 2
+                          ? nullptr
+                          : static_cast<T**>(std::realloc(static_cast<void*>(Block()),
+                                                          (int64_t{_reserve} + _count + grown) * sizeof(T*)));
+    if (block) {
+      if (_items == &_only) block[0] = _only;
+      _items = block + _reserve;
+      _free = grown;
+    } else if (_reserve > 0) {
       std::memmove(Block(), _items, _count * sizeof(T*));
       _items = Block();
       _free = std::exchange(_reserve, 0);
-      return true;
+    } else {
+      throw std::bad_alloc();
     }
-    const int32_t grown = _count > 0 ? _count : 1;
-    if (_count > INT32_MAX / 2) return false;
-    T** block = static_cast<T**>(
-        std::realloc(static_cast<void*>(Block()), (int64_t{_reserve} + _count + grown) * sizeof(T*)));
-    if (!block) return false;
-    if (_items == &_only) block[0] = _only;
-    _items = block + _reserve;
-    _free = grown;
-    return true;
   }
 
   void CopyFrom(const list& other) {
@@ -207,7 +211,7 @@ class list {
     const int32_t count = other._count;
     const int64_t entries = int64_t{other._reserve} + count + other._free;
     T** block = entries > 1 ? static_cast<T**>(std::malloc(entries * sizeof(T*))) : &_only;
-    if (!block) return;
+    if (!block) throw std::bad_alloc();
     _cursor = other._cursor;
     if (entries == 0) return;
     _count = count;

@@ -136,6 +136,21 @@ TEST(Memory, APictureIsRefusedWhenItsFileFindsNone) {
   EXPECT_TRUE(result != 0 && !bytes);
 }
 
+TEST(Memory, AListThatFindsNoneStaysAsItIs) {
+  constexpr int Count = 1024;
+  int items[Count + 1];
+  list<int> numbers;
+  for (int i = 0; i < Count; ++i) numbers.AppendItem(&items[i]);
+  largest = Count * sizeof(void*) - 1;
+  EXPECT_THROW(numbers.AppendItem(&items[Count]), std::bad_alloc);
+  EXPECT_THROW(list<int>{numbers}, std::bad_alloc);
+  numbers.RemoveAt(0);
+  numbers.AppendItem(&items[Count]);  // in the place of the first one
+  largest = SIZE_MAX;
+  ASSERT_EQ(numbers.Size(), Count);
+  for (int i = 0; i < Count; ++i) EXPECT_EQ(numbers[i], &items[i + 1]);
+}
+
 TEST(Memory, ABagThatFindsNoneDoesNotTakeAChild) {
   constexpr int Count = 1024;
   const Held<QOR3DBagRep> bag(QOR3DBagRep::CreateRep());

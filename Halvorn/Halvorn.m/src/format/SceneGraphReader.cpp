@@ -400,19 +400,20 @@ void SceneGraphReader::CutSharedReps() {
   for (const Record& record : _records) {
     list<QORRep>* const children = record.rep ? record.rep->GetChildren() : nullptr;
     if (!children) continue;
-    list<QORRep> kept;
-    for (QORRep* const child : *children) {
-      if (child->GetNbParents() != 0) kept.AppendItem(child);
+    int kept = 0;
+    for (int i = 0; i < children->Size(); ++i) {
+      if ((*children)[i]->GetNbParents() != 0) children->Swap(i, kept++);
     }
-    children->swap(kept);
+    while (children->Size() > kept) children->RemoveAt(children->Size() - 1);
   }
 }
 
 void SceneGraphReader::Discard() {
   CutSharedReps();
-  std::vector<QORRep*> roots;
-  for (const Record& record : _records) {
-    if (record.rep && record.rep->GetNbParents() == 0) roots.push_back(record.rep);
+  for (Record& record : _records) {
+    if (record.rep && record.rep->GetNbParents() != 0) record.rep = nullptr;
   }
-  for (QORRep* const root : roots) root->Destroy();
+  for (const Record& record : _records) {
+    if (record.rep) record.rep->Destroy();
+  }
 }

@@ -62,9 +62,12 @@ bool QORBagChildren::Link(QORRep& bag, QORRep& child) {
 }
 
 void QORBagChildren::Append(QORRep& bag, list<QORRep>& children, QORRep& child, bool asFirst) {
-  if ((asFirst ? children.InsertItem(0, &child) : children.AppendItem(&child)) >= 0) return;
-  child.RemoveParent(bag);
-  throw std::bad_alloc();
+  try {
+    asFirst ? children.InsertItem(0, &child) : children.AppendItem(&child);
+  } catch (const std::bad_alloc&) {
+    child.RemoveParent(bag);
+    throw;
+  }
 }
 
 QORRep* QORBagChildren::FindBranch(QORRep& rep, const QORRep& below) {

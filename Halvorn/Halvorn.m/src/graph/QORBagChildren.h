@@ -15,8 +15,7 @@ struct QORBagChildren {
   // Makes the bag a parent of a rep, or answers false where it is one. Other bags may get or lose the rep
   // meanwhile.
   static bool Link(QORRep& bag, QORRep& child);
-  // Puts a rep into the list of a bag that has become its parent. Without memory it is none again, and
-  // std::bad_alloc is thrown.
+  // Puts a rep into the list of a bag that has become its parent, which it is no more if that throws.
   static void Append(QORRep& bag, list<QORRep>& children, QORRep& child, bool asFirst = false);
   // The child of the first one that is the other, or has it somewhere below; else null.
   static QORRep* FindBranch(QORRep& rep, const QORRep& below);

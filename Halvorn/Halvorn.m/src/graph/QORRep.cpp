@@ -269,7 +269,7 @@ bool QORRep::LinkParent(QORRep* parent) {
   const QORParentsLock lock;
   list<QORRep>& parents = ParentsAsList();
   if (!QORDistinctChildren::AreCertain() && IsAmong(parents, *parent)) return false;
-  if (parents.AppendItem(parent) < 0) throw std::bad_alloc();
+  parents.AppendItem(parent);
   return true;
 }
 

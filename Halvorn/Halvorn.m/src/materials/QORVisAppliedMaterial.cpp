@@ -4,7 +4,6 @@
 #include <utility>
 #include <vector>
 
-#include "System/QORNewOrThrow.h"
 #include "materials/QORGraphicMaterial.h"
 #include "materials/QORMappingOperator.h"
 #include "materials/QORMaterialApplication.h"
@@ -42,7 +41,7 @@ unsigned char QORVisAppliedMaterial::AddMaterialApplication(const QORMaterialApp
   if (same == _applications.end()) {
     int place = 0;
     while (place < _applications.Size() && !_applications[place]->IsAbove(application)) ++place;
-    QOROrThrow(_applications.InsertItem(place, Hold(application)));
+    _applications.InsertItem(place, Hold(application));
   } else if (isOnTop) {
     (*same)->SetMaterialInheritance(application.GetMaterialInheritance());
     MoveToTop(*same);
@@ -183,7 +182,7 @@ void QORVisAppliedMaterial::Unstream(QORStreamer& streamer, uint32_t settings) {
   RemoveAllMaterialApplication();
   for (const QORMaterialApplication& application : read) {
     const auto isSame = [&](const QORMaterialApplication* held) { return AreSame(*held, application); };
-    if (std::ranges::none_of(_applications, isSame)) QOROrThrow(_applications.AppendItem(Hold(application)));
+    if (std::ranges::none_of(_applications, isSame)) _applications.AppendItem(Hold(application));
   }
   TakeMappingOperator();
 }

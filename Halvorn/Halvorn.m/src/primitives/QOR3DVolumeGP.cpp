@@ -14,7 +14,8 @@ QOR3DVolumeGP::~QOR3DVolumeGP() {
 }
 
 int QOR3DVolumeGP::AppendFace(QOR3DFaceGP* face) {
-  if (!face || _faces.AppendItem(face) < 0) return 0;
+  if (!face) return 0;
+  _faces.AppendItem(face);
   face->AddRef();
   return 1;
 }

@@ -265,11 +265,12 @@ void QOR3DBagRep::SetHighlightMode(int on, int propagate) {
 
 void QOR3DBagRep::SortGraphicAttributeSet() {
   for (QORRep* const child : _children) child->SortGraphicAttributeSet();
-  std::vector<QORRep*> sorted(_children.begin(), _children.end());
+  std::vector<QORRep*> order(_children.begin(), _children.end());
   std::ranges::stable_sort(
-      sorted, {}, [](const QORRep* child) { return __builtin_bswap32(child->GetRepGAS().GetFirstWord()); });
-  _children.Empty();
-  for (QORRep* const child : sorted) _children.AppendItem(child);
+      order, {}, [](const QORRep* child) { return __builtin_bswap32(child->GetRepGAS().GetFirstWord()); });
+  list<QORRep> sorted;
+  for (QORRep* const child : order) sorted.AppendItem(child);
+  _children = std::move(sorted);
   QORGraphRevision::Structure.Change();
   const VisSGEdgeEdit edit(*this);
   for (const auto* view = GetObserverHook() ? GetObserverHook()->GetObservers() : nullptr; view;

@@ -8,7 +8,6 @@
 
 #include "System/QORCheck.h"
 #include "System/QORGetEnv.h"
-#include "System/QORNewOrThrow.h"
 #include "adapters/VisSG3DNodeAdapter.h"
 #include "base/QORSizeInBytes.h"
 #include "geometry/CreateBoundingSphere.h"
@@ -117,7 +116,7 @@ QOR3DRep& QOR3DRep::operator=(const QOR3DRep& source) {
   _namingContext = source._namingContext;
   for (const QORMaterialApplication* application : source.GetListOfMaterialApplication()) {
     if (!_materials) _materials = new Applications;
-    QOROrThrow(_materials->AppendItem(Hold(*application, *this)));
+    _materials->AppendItem(Hold(*application, *this));
   }
   if (const auto* const bounds = _materials ? Applications::Of(*source._materials).bounds.get() : nullptr)
     Applications::Of(*_materials).bounds = std::make_unique<Applications::Bounds>(*bounds);
@@ -305,7 +304,7 @@ void QOR3DRep::StoreApplication(const QORMaterialApplication& application) {
   if (!_materials) _materials = new Applications;
   int place = 0;
   while (place < _materials->Size() && !IsAbove(*(*_materials)[place], application)) ++place;
-  QOROrThrow(_materials->InsertItem(place, Hold(application, *this)));
+  _materials->InsertItem(place, Hold(application, *this));
 }
 
 void QOR3DRep::AddMaterialApplication(const QORMaterialApplication& application) {

@@ -77,6 +77,9 @@ void QORReplaceReps(std::span<const QORReplacement> replacements) {
     for (QORRep* const child : *bag->GetChildren()) {
       const auto found = successors.find(child);
       children.AppendItem(found == successors.end() ? child : found->second);
+    }
+    for (QORRep* const child : *bag->GetChildren()) {
+      const auto found = successors.find(child);
       if (found != successors.end()) found->second->AddParent(*bag);
     }
     bag->GetChildren()->swap(children);

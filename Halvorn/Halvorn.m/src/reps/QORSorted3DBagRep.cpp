@@ -137,10 +137,11 @@ void QORSorted3DBagRep::RemoveChildAndInvalidate(QORRep* child) {
 void QORSorted3DBagRep::UpdateSortedChildren() {
   static const bool keepsOrder = QORGetEnv("DONTSORT_SORTED3DBAGREP") != nullptr;
   if (!keepsOrder && !std::ranges::is_sorted(_children)) {
-    std::vector<QORRep*> sorted(_children.begin(), _children.end());
-    std::ranges::sort(sorted);
-    _children.Empty();
-    for (QORRep* const child : sorted) _places[child] = _children.AppendItem(child);
+    std::vector<QORRep*> order(_children.begin(), _children.end());
+    std::ranges::sort(order);
+    list<QORRep> sorted;
+    for (QORRep* const child : order) _places[child] = sorted.AppendItem(child);
+    _children = std::move(sorted);
   }
   SetInvalid();
 }

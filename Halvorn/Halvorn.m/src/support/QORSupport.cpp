@@ -118,8 +118,7 @@ QORSupport::~QORSupport() {
   if (QORVisBaseEnv::GetCheckLifecycle() == 1) QORAssertFatal(m_cRef == 1 || m_cRef == 0);
   std::exchange(_environments, nullptr)->Destroy(0);
   // Subscribers that hear of a viewpoint's end find the support without any.
-  const list<QORViewpoint> viewpoints = _viewpoints;
-  _viewpoints.Empty();
+  const list<QORViewpoint> viewpoints = std::move(_viewpoints);
   _letter->_InvalidViewpointList();
   for (QORViewpoint* const viewpoint : viewpoints) viewpoint->Release();
   if (_updateEvent) HalvornToVisuFConnectTool::ReleaseQORUpdateEvent(_updateEvent);

@@ -152,7 +152,8 @@ QORHandler<QORTexturePixelImage> QORTexturePixelImage::HoldImage(const QORString
   image->SetPathName(name);
   // Somebody may have been quicker.
   if (const auto known = HoldImageFromList(name)) return known;
-  return image->Enlist() ? image.release() : nullptr;
+  image->Enlist();
+  return image.release();
 }
 
 QORHandler<QORTexturePixelImage> QORTexturePixelImage::HoldImageFromList(const QORString& name) {
@@ -169,12 +170,11 @@ QORTexturePixelImage* QORTexturePixelImage::GetImageFromList(int index) {
   return images.shared[index];
 }
 
-bool QORTexturePixelImage::Enlist() {
+void QORTexturePixelImage::Enlist() {
   Images& images = GetImages();
-  if (images.shared.AppendItem(this) < 0) return false;
+  images.shared.AppendItem(this);
   m_listNumber = ++images.lastNumber;
   images.named.emplace(std::pair(m_pathName, m_listNumber), this);
-  return true;
 }
 
 void QORTexturePixelImage::Unlist() {
@@ -198,7 +198,8 @@ int QORTexturePixelImage::AddList(QORTexturePixelImage* image) {
   if (!image) return 0;
   Images& images = GetImages();
   const std::lock_guard lock(images.mutex);
-  if (image->m_listNumber || !image->Enlist()) return 1;
+  if (image->m_listNumber) return 1;
+  image->Enlist();
   image->AddRef();
   return 0;
 }

@@ -94,7 +94,7 @@ class QOR_EXPORT QORTexturePixelImage : public QORPixelImage {
  private:
   void Register();
   // Both under the lock of the list.
-  bool Enlist();
+  void Enlist();
   void Unlist();
   bool HasTransparentPixels() const;
 
