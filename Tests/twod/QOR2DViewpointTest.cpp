@@ -192,6 +192,10 @@ TEST_F(SheetView, PassesOverWhatLiesNowhere) {
 
   add(*sheet, QOR2DBoundingBox(-infinity, infinity, -infinity, infinity));
   EXPECT_EQ(frame(), view) << "a part that nobody should cull";
+  QOR2DBoundingBox endless(0, 40, 0, 20);
+  endless.xmax = infinity;
+  add(*sheet, endless);
+  EXPECT_EQ(frame(), view) << "a box without an end on one side";
   QOR2DBagRep* const bag = QOR2DBagRep::CreateRep();
   add(*bag, QOR2DBoundingBox(0, 1, 0, 1));
   bag->SetMatrix(QOR3x3Matrix(QORMathVector2Df(infinity, 0)));

@@ -8,12 +8,16 @@
 
 QORImplementClass(QOR2DBoundingBox, QORBoundingElement);
 
+static bool HasPlace(const QOR2DBoundingBox& box) {
+  const float reach[] = {std::abs(box.xmin) + std::abs(box.xmax), std::abs(box.ymin) + std::abs(box.ymax),
+                         box.sizeMM};
+  return !box.HasVolume() || QORIsPlace(reach);
+}
+
 // A box whose numbers tell no place becomes infinite, so that what holds many still knows where the others
 // are.
 static void CheckExtent(QOR2DBoundingBox& box) {
-  const float reach[] = {std::abs(box.xmin) + std::abs(box.xmax), std::abs(box.ymin) + std::abs(box.ymax),
-                         box.sizeMM};
-  if (!box.HasVolume() || QORIsPlace(reach)) return;
+  if (HasPlace(box)) return;
   const bool isInvalid = box.IsInvalid();
   box.SetInfinite();
   if (isInvalid) box.SetInvalid();
@@ -40,6 +44,11 @@ QOR2DBoundingBox::QOR2DBoundingBox(const QORMathPoint2Df& centre, float sizeMM)
 }
 
 QOR2DBoundingBox& QOR2DBoundingBox::operator+=(const QOR2DBoundingBox& other) {
+  if (!HasPlace(other)) {  // anybody may write its members
+    QOR2DBoundingBox infinite = other;
+    CheckExtent(infinite);
+    return *this += infinite;
+  }
   if (other.HasVolume()) {
     const bool both = HasVolume();
     xmin = both ? std::min(xmin, other.xmin) : other.xmin;
