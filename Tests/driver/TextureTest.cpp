@@ -290,21 +290,24 @@ TEST(Texture, LeavesAFaceWithoutCoordinatesPlainInAWeldedBody) {
 }
 
 TEST(Texture, FollowsChangesOfTexels) {
-  MaterialStage stage;
-  const Image image = MakeQuarters();
-  stage.Add(Wear(MakeTile(), MakeMaterial(image)));
-  stage.Add(MakeSquare(0, 0, -1, 1, Green));
-  EXPECT_EQ(stage.DrawQuarters()[0], Red);
-  image->GetPixelsToModify()[2] = 255;
-  image->SetImagePixelsModification();
-  EXPECT_EQ(stage.DrawQuarters()[0], 0xFF00FFFF);
-  image->GetPixelsToModify()[3] = 0;
-  image->SetImagePixelsModification();
-  image->UpdateTransparency();
-  EXPECT_EQ(stage.DrawQuarters(), (Colors{Green, Green, Blue, White}))
-      << "now among the transparent elements";
-  image->ChangeFormat(RGB);
-  EXPECT_EQ(stage.DrawQuarters()[0], 0xFF00FFFF);
+  for (const bool hasEngine : {false, true}) {
+    MaterialStage stage;
+    stage.GetSupport().GetLetter().ForceActivateOptimizedRendering(hasEngine);
+    const Image image = MakeQuarters();
+    stage.Add(Wear(MakeTile(), MakeMaterial(image)));
+    stage.Add(MakeSquare(0, 0, -1, 1, Green));
+    EXPECT_EQ(stage.DrawQuarters()[0], Red);
+    image->GetPixelsToModify()[2] = 255;
+    image->SetImagePixelsModification();
+    EXPECT_EQ(stage.DrawQuarters()[0], 0xFF00FFFF);
+    image->GetPixelsToModify()[3] = 0;
+    image->SetImagePixelsModification();
+    image->UpdateTransparency();
+    EXPECT_EQ(stage.DrawQuarters(), (Colors{Green, Green, Blue, White}))
+        << "now among the transparent elements";
+    image->ChangeFormat(RGB);
+    EXPECT_EQ(stage.DrawQuarters()[0], 0xFF00FFFF);
+  }
 }
 
 TEST(Texture, CutsHolesWhereAlphaIsTested) {

@@ -190,6 +190,7 @@ TEST(UpdateWatcher, HearsOfChangesInTheMainViewpoints) {
   EXPECT_EQ(spoils([&] { lamp->SetActive(0); }), std::pair(true, false));
   EXPECT_EQ(spoils([&] { paint->SetColor(QORDiffuseColor, 1, 0, 0); }), std::pair(true, false));
   EXPECT_EQ(spoils([&] { picture->SetImagePixelsModification(); }), std::pair(true, false));
+  EXPECT_EQ(spoils([&] { picture->ChangeFormat(L); }), std::pair(true, false));
   EXPECT_EQ(spoils([&] { main->AddRepForHighlight(MakeSquare(0, 0, 0, 1, Red)); }), std::pair(false, true));
   EXPECT_EQ(spoils([&] { other->AddRep(MakeSquare(0, 0, 0, 1, Red)); }), std::pair(false, false));
   EXPECT_EQ(spoils([&] { support->RemoveViewpoint(main), main->Release(); }), std::pair(false, false));

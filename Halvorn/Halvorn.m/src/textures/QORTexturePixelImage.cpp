@@ -13,6 +13,7 @@
 #include "System/list.h"
 #include "base/QORVisBaseEnv.h"
 #include "drawing/QORGraphicsDriver.h"
+#include "graph/QORGraphRevision.h"
 #include "materials/QORMaterialNotification.h"
 #include "stream/QORStreamer.h"
 #include "textures/QORVizCubicEnvMap.h"
@@ -233,7 +234,7 @@ int QORTexturePixelImage::GetListLength() {
 void QORTexturePixelImage::SetImagePixelsModification() {
   QORPixelImage::SetImagePixelsModification();
   m_storageID = 0;
-  SendMaterialNotification(QORMaterialChanged);
+  if (GetExistingCallbackManager()) QORGraphRevision::Materials.Change();  // a material may show it
 }
 
 void QORTexturePixelImage::SetAllImagePixelsModification() {
@@ -280,9 +281,16 @@ void QORTexturePixelImage::SendMaterialNotification(QORMaterialNotificationType 
   manager->DispatchCallbacks(nullptr, &notification, this);
 }
 
+void QORTexturePixelImage::SetTransparency(bool mayBeTransparent, int before) {
+  m_mayBeTransparent = mayBeTransparent;
+  if (IsTransparent() != before) SendMaterialNotification(QORMaterialChanged);
+}
+
 int QORTexturePixelImage::ChangeFormat(QORPixelImageFormat format) {
+  const int wasTransparent = IsTransparent();
   if (QORPixelImage::ChangeFormat(format) != 0) return 1;
-  m_mayBeTransparent = true;
+  SetImagePixelsModification();
+  SetTransparency(true, wasTransparent);
   return 0;
 }
 
@@ -291,9 +299,10 @@ int QORTexturePixelImage::Modify(int width, int height, QORPixelImageFormat form
   const bool hasBytes = (format >= L && format <= RGBA) || format == B8G8R8 || format == B8G8R8A8 ||
                         (format >= RGB_S3TC_DXT1 && format <= RGBA_S3TC_DXT5);
   if (mode == QORPixelsKeep || !hasBytes || GetByteCount(width, height, format) == 0) return 1;
+  const int wasTransparent = IsTransparent();
   if (QORPixelImage::Modify(width, height, format, pixels, QORPixelsKeep) != 0) return 1;
-  m_mayBeTransparent = !pixels || HasTransparentPixels();
   SetImagePixelsModification();
+  SetTransparency(!pixels || HasTransparentPixels(), wasTransparent);
   return 0;
 }
 

@@ -55,7 +55,7 @@ class QOR_EXPORT QORTexturePixelImage : public QORPixelImage {
   // Whether there are pixels that are not opaque. After a change of format every image with alpha counts.
   int IsTransparent() const;
   // Looks at the pixels again, after they were changed in place.
-  void UpdateTransparency() { m_mayBeTransparent = HasTransparentPixels(); }
+  void UpdateTransparency() { SetTransparency(HasTransparentPixels(), IsTransparent()); }
   // Images of the same name are equal, others when they have the same pixels.
   virtual bool IsEqual(const QORTexturePixelImage& other) const;
   using QORPixelImage::IsEqual;
@@ -69,7 +69,8 @@ class QOR_EXPORT QORTexturePixelImage : public QORPixelImage {
   // The driver's copy; 0 when there is none that is up to date.
   uint32_t GetStorageID() const { return m_storageID; }
   void SetStorageID(uint32_t id) { m_storageID = id, m_isKnownToDriver |= id != 0; }
-  // Tells the materials that show the image, too.
+  // Watchers of views hear of it. Materials hear only of pictures that turn transparent or opaque: for these
+  // the engine looks at all their parts anew.
   void SetImagePixelsModification() override;
   static void SetAllImagePixelsModification();
 
@@ -97,6 +98,7 @@ class QOR_EXPORT QORTexturePixelImage : public QORPixelImage {
   void Enlist();
   void Unlist();
   bool HasTransparentPixels() const;
+  void SetTransparency(bool mayBeTransparent, int before);
 
   QORString m_pathName;
   QORString m_uuid;
