@@ -136,7 +136,8 @@ std::vector<SoftEngineView*> SoftEngine::FindViews(QOR3DViewpoint& viewpoint) co
 }
 
 SoftEngine::Presentation::Presentation(SoftEngine* engine, QORViewpoint* viewpoint,
-                                       const QORScissorStruct* window) {
+                                       const QORScissorStruct* window)
+    : Presentation() {  // so that views that are shown are hidden when a later one throws
   if (!engine || !engine->_isActive || !viewpoint || !viewpoint->Is3D()) return;
   _viewpoint = static_cast<QOR3DViewpoint*>(viewpoint);
   const std::lock_guard lock(GetMutex());
@@ -149,10 +150,14 @@ SoftEngine::Presentation::Presentation(SoftEngine* engine, QORViewpoint* viewpoi
     _edits.reset();
     // Since this frame began, others may have changed what reps keep for drawing.
     engine->CatchUp();
-    _views = engine->FindViews(*_viewpoint);
-    if (_views.empty()) return;
-    _edits.emplace(_views[0]->GetObserver().GetRootRepRef());
-    for (SoftEngineView* const view : _views | std::views::reverse) view->Show(*_viewpoint, window);
+    const std::vector<SoftEngineView*> views = engine->FindViews(*_viewpoint);
+    if (views.empty()) return;
+    _edits.emplace(views[0]->GetObserver().GetRootRepRef());
+    _views.reserve(views.size());
+    for (SoftEngineView* const view : views | std::views::reverse) {
+      view->Show(*_viewpoint, window);
+      _views.push_back(view);
+    }
   }
 }
 
@@ -167,6 +172,6 @@ bool SoftEngine::Presentation::ShowsIdentifier(uint32_t id) const {
 }
 
 void SoftEngine::Presentation::Hide() {
-  for (SoftEngineView* const view : _views) view->Hide(*_viewpoint);
+  for (SoftEngineView* const view : _views | std::views::reverse) view->Hide(*_viewpoint);
   _views.clear();
 }

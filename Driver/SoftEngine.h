@@ -57,9 +57,10 @@ class SoftEngine {
     ~Presentation() { Hide(); }
 
    private:
+    Presentation() = default;
     void Hide();
 
-    std::vector<SoftEngineView*> _views;
+    std::vector<SoftEngineView*> _views;  // that are shown, one upon the other
     QOR3DViewpoint* _viewpoint = nullptr;
     // A frame that computes texture coordinates edits parts. What observers do then waits for its end.
     std::optional<VisSGEdgeEdit> _edits;

@@ -165,9 +165,14 @@ void SoftEngineView::RecordStale(QOR3DViewpoint& viewpoint, SoftEngineRecorder& 
         if (row != SoftEngineBlock::NoRow) units.push_back(&_scene->GetUnit(row));
       }
     }
-    recorder.PrepareBodies(units);
-    for (SoftEngineBlock* const block : run) Record(*block, viewpoint, recorder);
-    recorder.FillStreams();
+    try {
+      recorder.PrepareBodies(units);
+      for (SoftEngineBlock* const block : run) Record(*block, viewpoint, recorder);
+      recorder.FillStreams();
+    } catch (...) {
+      for (SoftEngineBlock* const block : run) block->MarkStale();
+      throw;
+    }
   }
 }
 
@@ -201,16 +206,17 @@ void SoftEngineView::Show(QOR3DViewpoint& viewpoint, const QORScissorStruct* win
   _seenIdentifiers.clear();
   if (window) FindIdentifiers(viewpoint, recorder);
 
-  list<QORPooledDisplayList>& displayLists = viewpoint.GetFilledDisplayList();
-  _others = {};
-  _others.swap(displayLists);
+  list<QORPooledDisplayList> displayLists;
   _shown.clear();
   for (const auto& block : _blocks) {
     if (!block->isSeen) continue;
     displayLists.AppendItem(&block->displayList);
     _shown.emplace(&block->displayList, block.get());
   }
-  for (QORPooledDisplayList* const other : _others) displayLists.AppendItem(other);
+  list<QORPooledDisplayList>& others = viewpoint.GetFilledDisplayList();
+  for (QORPooledDisplayList* const other : others) displayLists.AppendItem(other);
+  _others = std::move(others);
+  others = std::move(displayLists);
 }
 
 void SoftEngineView::FindIdentifiers(QOR3DViewpoint& viewpoint, SoftEngineRecorder& recorder) {

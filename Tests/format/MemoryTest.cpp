@@ -8,6 +8,7 @@
 
 #include "FileScene.h"
 #include "Image/QORPixelImageIO.h"
+#include "builders/VisSolids.h"
 #include "exchange/QORExportToStrov.h"
 #include "exchange/QORStrovReader.h"
 #include "materials/QORGraphicMaterial.h"
@@ -15,9 +16,12 @@
 #include "materials/VisMaterial.h"
 #include "materials/VisMaterialFactory.h"
 #include "reps/QOR3DBagRep.h"
+#include "reps/QOR3DPLMBagRep.h"
 #include "support/Held.h"
 #include "support/OwnProcess.h"
 #include "support/ReportCapture.h"
+#include "support/Stage.h"
+#include "support/l_QORSupport.h"
 #include "textures/VisTextureFactory.h"
 
 // The checks of memory bring allocators of their own.
@@ -160,6 +164,38 @@ TEST(Memory, ABagThatFindsNoneDoesNotTakeAChild) {
   EXPECT_THROW(bag->AddChild(*child), std::bad_alloc);
   largest = SIZE_MAX;
   EXPECT_EQ(child->GetNbParents(), 0);
+}
+
+TEST(Memory, AFrameThatFindsNoneIsDrawnLater) {
+  ExpectNoFailureWith("SG_UseTBB_Alloc", "0", [] {
+    const tbb::global_control alone(tbb::global_control::max_allowed_parallelism, 1);
+    Stage stage;
+    stage.GetSupport().GetLetter().ForceActivateOptimizedRendering(true);
+    stage.GetViewpoint().SetMain3DViewpoint(1);
+    QOR3DBagRep* const bag = QOR3DPLMBagRep::CreateRep();
+    for (const double x : {-1, 1})
+      bag->AddChild(*CreateVis3DCuboid({x, 0, 0}, {0.5, 0, 0}, {0, 0.5, 0}, {0, 0, 0.5}));
+    stage.Add(bag);
+    for (int i = 0; i < 2; ++i) stage.Draw();
+    const std::vector<uint32_t> picture = stage.GetPixels();
+    constexpr long Many = 1 << 20;
+    untilFailure = Many;
+    stage.GetSupport().Draw();
+    const long count = Many - untilFailure.exchange(-1);
+    int refused = 0;
+    for (long first = 0; first < count; ++first) {
+      untilFailure = first;
+      try {
+        stage.GetSupport().Draw();
+      } catch (const std::bad_alloc&) {
+        ++refused;
+      }
+      untilFailure = -1;
+      stage.Draw();
+      EXPECT_EQ(stage.GetPixels(), picture) << first;
+    }
+    EXPECT_GT(refused, 10);
+  });
 }
 
 #endif

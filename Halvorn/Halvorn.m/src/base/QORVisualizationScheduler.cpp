@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <mutex>
+#include <new>
 #include <thread>
 #include <utility>
 
@@ -120,14 +121,22 @@ void QORVisualizationScheduler::IncrementMultithreadFlag(int16_t delta) {
   _multithread = static_cast<int16_t>(_multithread + delta);
 }
 
+// Destructors hand things over. What finds no memory then is never destroyed.
+static int Add(auto add) {
+  try {
+    add();
+  } catch (const std::bad_alloc&) {
+  }
+  return 1;
+}
+
 template <class Object>
 int QORVisualizationScheduler::HandOver(Object* object, void (Cache::*add)(Object*)) {
   if (!object) return 0;
   const Lock lock(_s_mutex);
   Cache* const cache = GetCacheOfDestroyedElements();
   if (!cache) return 0;
-  (cache->*add)(object);
-  return 1;
+  return Add([&] { (cache->*add)(object); });
 }
 
 // Each kind: hand an object over, and ask whether it was.
@@ -164,8 +173,7 @@ int QORVisualizationScheduler::RegisterGenericDelayedDestructor(std::function<vo
   const Lock lock(_s_mutex);
   Cache* const cache = GetCacheOfDestroyedElements();
   if (!cache) return 0;
-  cache->AddDelayedDestructor(std::move(destructor));
-  return 1;
+  return Add([&] { cache->AddDelayedDestructor(std::move(destructor)); });
 }
 
 uint32_t QORVisualizationScheduler::__ReleaseCacheOfDestroyedElements(Cache* cache) {
