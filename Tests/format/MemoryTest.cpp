@@ -176,6 +176,7 @@ TEST(Memory, AFrameThatFindsNoneIsDrawnLater) {
     for (const double x : {-1, 1})
       bag->AddChild(*CreateVis3DCuboid({x, 0, 0}, {0.5, 0, 0}, {0, 0.5, 0}, {0, 0, 0.5}));
     stage.Add(bag);
+    (*bag->GetChildren())[0]->SetColorRGBA(255, 255, 255, 255);
     for (int i = 0; i < 2; ++i) stage.Draw();
     const std::vector<uint32_t> picture = stage.GetPixels();
     constexpr long Many = 1 << 20;
@@ -184,6 +185,9 @@ TEST(Memory, AFrameThatFindsNoneIsDrawnLater) {
     const long count = Many - untilFailure.exchange(-1);
     int refused = 0;
     for (long first = 0; first < count; ++first) {
+      for (const unsigned color : {0u, 255u})
+        (*bag->GetChildren())[0]->SetColorRGBA(color, color, color, 255);
+      bag->SetInvalid();
       untilFailure = first;
       try {
         stage.GetSupport().Draw();

@@ -1,5 +1,7 @@
 #include "geometry/QORBoundingElement.h"
 
+#include <exception>
+
 #include "stream/QORStreamer.h"
 
 QORImplementClass(QORBoundingElement, QORVizBaseIUnknown);
@@ -36,7 +38,8 @@ QORBoundsUpdate::QORBoundsUpdate(QORBoundingElement& bounds)
 QORBoundsUpdate::~QORBoundsUpdate() {
   if (!_isOurs) return;
   _innermost = _outer;
-  _bounds._validity.store(0, std::memory_order_release);
+  const bool isInvalid = std::uncaught_exceptions() > 0;  // no memory, say
+  _bounds._validity.store(isInvalid, std::memory_order_release);
   _bounds._validity.notify_all();
 }
 
