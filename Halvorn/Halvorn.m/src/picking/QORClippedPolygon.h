@@ -49,14 +49,22 @@ class QORClippedPolygon {
   };
 
   void Clip(const QORMathVector& normal, double offset) {
-    const auto side = [&](const QORMathPoint& p) { return normal * QORMathVector(p) + offset; };
-    // Most planes cut nothing away.
-    if (std::none_of(_corners, _corners + _count, [&](const Corner& p) { return side(p) > 0; })) return;
-    Corner corners[MaxCorners];
-    const size_t count = static_cast<size_t>(std::exchange(_count, 0));
-    std::copy_n(_corners, count, corners);
+    struct Placed {
+      Corner corner;
+      double height;
+      operator QORMathPoint() const { return corner; }
+    };
+    Placed placed[MaxCorners];
+    bool isCut = false;
+    for (int i = 0; i < _count; ++i) {
+      const QORMathPoint p = _corners[i];
+      placed[i].corner = _corners[i];
+      placed[i].height = normal * QORMathVector(p) + offset;
+      isCut |= placed[i].height > 0;
+    }
+    if (!isCut) return;  // most planes cut nothing away
     VisPolygonAlgorithms::AppendCut(
-        corners, count, side,
+        placed, static_cast<size_t>(std::exchange(_count, 0)), [](const Placed& p) { return p.height; },
         [](const QORMathPoint& p, const QORMathPoint& q, double t) { return p + (q - p) * t; },
         // Rounding may make the polygon hollow, and add corners where none can be.
         [this](const QORMathPoint& p) {

@@ -66,11 +66,18 @@ class QORPickingNeighbourhoodRender::Confirmation {
       _corners.push_back(_render._space.GetPixel(_render.ToRoot(polygon[i])));
     _polygons.push_back({first, _render._space.GetPlane(_render.ToRoot(polygon[0]), normal)});
   }
+  // In the frame of the root.
+  void AddTriangle(const QORMathPoint& a, const QORMathPoint& b, const QORMathPoint& c) {
+    _polygons.push_back({_corners.size(), _render._space.GetPlane(a, (b - a) ^ (c - a))});
+    for (const QORMathPoint& corner : {a, b, c}) _corners.push_back(_render._space.GetPixel(corner));
+  }
   void AddPolygon(std::span<const QORMathPoint2D> corners) {
     _polygons.push_back({_corners.size(), {}});
     for (const QORMathPoint2D& corner : corners) _corners.push_back(ToPicture(corner));
   }
   bool HasTwins() const { return _hasTwins; }
+  // A view in a rectangle of the picture shows nothing beside that.
+  bool FillsPicture() const { return _fillsPicture; }
   bool IsWanted(const QORMathVector2D& low, const QORMathVector2D& high) {
     return _picture.IsWanted(low, high);
   }
@@ -201,6 +208,9 @@ class QORPickingNeighbourhoodRender::Confirmation {
                 reach = std::min(dx + static_cast<float>(Margin), toAll);
     _render._pickWindow = {x, reach, y, reach};
     _render._showSpace = viewpoint.IsShowSpace();
+    int left, bottom, width, height;
+    viewpoint.GetGLViewport(left, bottom, width, height);
+    _fillsPicture = width < 1 || height < 1;
     _view->isOnTop ? _render.BeginDrawOnTop(viewpoint) : _render.BeginDraw(viewpoint, 0);
     for (const Indices* const hits : {&_points, &_lines, &_faces})
       for (const int i : *hits)
@@ -355,6 +365,7 @@ class QORPickingNeighbourhoodRender::Confirmation {
 
   // What is drawn now.
   View* _view = nullptr;
+  bool _fillsPicture = true;
   std::vector<bool> _isWayDrawn;
   std::vector<std::pair<int, int>> _elements;  // of a rep, with their places among the hits
   bool _hasTwins = false;                      // among them
@@ -401,6 +412,21 @@ bool QORPickingNeighbourhoodRender::ShowPolygon(const QORClippedPolygon& polygon
                                                 const QORMathVector& normal) {
   _confirmation->AddPolygon(polygon, normal);
   return _confirmation->HasTwins();
+}
+
+// Only the near and the far plane matter, as the picture ends with the window.
+bool QORPickingNeighbourhoodRender::ShowWhole(const QORMathPoint& a, const QORMathPoint& b,
+                                              const QORMathPoint& c) {
+  if (_confirmation->HasTwins() || !_confirmation->FillsPicture() || !GetTrap().clipping.IsEmpty())
+    return false;
+  const QORMathPoint corners[] = {ToRoot(a), ToRoot(b), ToRoot(c)};
+  const auto isInSight = [this](const QORMathPoint& corner) {
+    const double depth = _space.GetDepth(corner);
+    return depth >= 0 && depth <= 1;
+  };
+  if (!std::ranges::all_of(corners, isInSight)) return false;
+  _confirmation->AddTriangle(corners[0], corners[1], corners[2]);
+  return true;
 }
 
 void QORPickingNeighbourhoodRender::ShowPolygon(std::span<const QORMathPoint2D> corners) {

@@ -276,6 +276,7 @@ int QORPickingNeighbourhoodRender::PickTriangle3D(const float* a, const float* b
   const QORMathPoint p(placed[0]), q(placed[1]), r(placed[2]);
   const QORMathVector pq = q - p, pr = r - p, plane = pq ^ pr;
   if (IsEdgeOn(plane)) return 0;
+  if (_confirmation && GetCurrentPath().GetDistance() == 0 && ShowWhole(p, q, r)) return 1;
   const QORMathDirectionf across{QORMathDirection(plane)};
   const float* const direction = normal && !trap.flattening ? normal : &across.x;
   const bool fromBehind = QORMathVector(direction) * trap._pickRay > 0;
@@ -290,7 +291,7 @@ int QORPickingNeighbourhoodRender::PickTriangle3D(const float* a, const float* b
     if (!clip()) return 0;
     const QORMathPoint corner = ToRoot(p);
     if (!ShowPolygon(polygon, (ToRoot(q) - corner) ^ (ToRoot(r) - corner)))
-      return Store(polygon[0], direction, 2, id, 0, fromBehind);
+      return GetCurrentPath().GetDistance() == 0 || Store(polygon[0], direction, 2, id, 0, fromBehind);
   }
 
   // Nothing is nearer than what the pixel shows.

@@ -113,6 +113,8 @@ class QOR_EXPORT QORPickingNeighbourhoodRender : public QORPickingDistanceRender
   // complete, or, with null, another one begins. True when the face has to be hit again to be known.
   void DrawAgain(QORPickPath& path);
   bool ShowPolygon(const QORClippedPolygon& polygon, const QORMathVector& normal);
+  // The same for one more triangle of a face that has been hit; false when it has to be clipped.
+  bool ShowWhole(const QORMathPoint& a, const QORMathPoint& b, const QORMathPoint& c);
   void ShowPolygon(std::span<const QORMathPoint2D> corners);
   void EndShow(const QORPickPath* face);
 
