@@ -44,6 +44,7 @@ DRIVER_ENTRY QORSupport* Driver_CreateSupport(QORSupport* support, QORPixelImage
   SoftSupport::FitSize(pixelWidth, pixelHeight);
   SoftSupport* const drawing = image ? new SoftImageSupport(*support, *image, pixelWidth, pixelHeight)
                                      : new SoftSupport(*support, pixelWidth, pixelHeight);
+  if (!drawing) return nullptr;
   // It may be the support of a window, whose view moves.
   drawing->GetLetter().CopyDynamicQuality(support->GetLetter());
   return drawing;

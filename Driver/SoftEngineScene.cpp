@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <map>
+#include <new>
 
 #include "SoftEngineRecorder.h"
 #include "SoftEngineView.h"
@@ -144,7 +145,16 @@ void SoftEngineScene::TellUsersOfMaterials() {
 }
 
 void SoftEngineScene::CatchUp() {
-  if (!_observer->HasRootNode()) return;
+  try {
+    if (_observer->HasRootNode()) Follow();
+  } catch (...) {
+    _observer->LetGo();
+    throw;
+  }
+  if (_observer->HasLetGo()) throw std::bad_alloc();  // the next frame begins anew
+}
+
+void SoftEngineScene::Follow() {
   // Hosts may follow the root, too, and only one observer stands for it.
   VisSGOccurrenceObserver* known;
   if (FAILED(VisSGObserverManager::GetObserver(_observer->GetRootRep(), known)))

@@ -51,6 +51,7 @@ class SoftEngineScene final : public IVisSGOccurrenceNotifier {
   uint32_t AddRow(VisSGOccurrenceNode& unit);
   void ListRows(const VisSGOccurrenceNode& node, std::vector<uint32_t>& rows);
   void TellUsersOfMaterials();
+  void Follow();
 
   QORHolder<VisSGOccurrenceObserver> _observer;
   std::vector<SoftEngineView*> _views;

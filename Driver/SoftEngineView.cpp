@@ -31,7 +31,7 @@ SoftEngineBlock* SoftEngineView::GetBlock(uint32_t row) const {
   return row < _places.size() && _places[row].block != NoBlock ? _blocks[_places[row].block].get() : nullptr;
 }
 
-void SoftEngineView::Arrange() {
+void SoftEngineView::Arrange() try {
   if (!std::exchange(_hasNewRows, false)) return;
   const std::vector<uint32_t> numbers = _scene->ListRows();
   _places.resize(_scene->GetRows().size());
@@ -63,6 +63,11 @@ void SoftEngineView::Arrange() {
   for (size_t i = 0; i < _places.size(); ++i) {
     if (!isListed[i]) _places[i].block = NoBlock;
   }
+} catch (...) {
+  _blocks.clear();
+  for (Place& place : _places) place.block = NoBlock;
+  _hasNewRows = true;
+  throw;
 }
 
 void SoftEngineView::RemoveRow(uint32_t row) {

@@ -11,6 +11,7 @@
 #include "SoftGeometry.h"
 #include "SoftShading.h"
 #include "SoftTriangleRun.h"
+#include "System/QORNewOrThrow.h"
 #include "System/QORUnicodeString.h"
 #include "base/QORVizBaseCodeExtensionID.h"
 #include "drawinfo/QORIBufferFactory.h"
@@ -67,15 +68,15 @@ QORHolder<QORVizVertexBuffer> ReadVertices(Stream& stream, const NamedStreams& s
       uv = SoftStreams::ReadColumn(*set, Stream::eUV, 2, count);
   }
   const auto orNull = [](std::vector<float>& values) { return values.empty() ? nullptr : values.data(); };
-  return QORHolder<QORVizVertexBuffer>(new QORViz3DFaceMutableVertexBuffer(
+  return QORHolder<QORVizVertexBuffer>(QORNewOrThrow<QORViz3DFaceMutableVertexBuffer>(
       count, normals.empty() ? 0 : count, positions.data(), orNull(normals), orNull(textures),
       textures.empty() ? 0 : 3, orNull(uv), nullptr, QORCopyArrays));
 }
 
 QORHolder<QORVizVertexBuffer> MakeBuffer(std::vector<float> points) {
-  return QORHolder<QORVizVertexBuffer>(
-      new QORViz3DFaceMutableVertexBuffer(static_cast<unsigned>(points.size() / 3), 0, points.data(), nullptr,
-                                          nullptr, 0, nullptr, nullptr, QORCopyArrays));
+  return QORHolder<QORVizVertexBuffer>(QORNewOrThrow<QORViz3DFaceMutableVertexBuffer>(
+      static_cast<unsigned>(points.size() / 3), 0, points.data(), nullptr, nullptr, 0, nullptr, nullptr,
+      QORCopyArrays));
 }
 
 class SoftStream final : public vIDrawInfoStreamBaseAdaptor {
@@ -105,10 +106,14 @@ class SoftStream final : public vIDrawInfoStreamBaseAdaptor {
 
   vDrawInformation* GetDrawInfo(QORRep*) const override { return _info; }
   void SetDrawInfo(vDrawInformation* info) override { _info = info; }
-  bool PreserveGeometry() override {
+  // Also for destructors. What finds no memory isn't drawn.
+  bool PreserveGeometry() override try {
     SoftHeldStreams held;
     GetContent(held);
     return true;
+  } catch (const std::bad_alloc&) {
+    std::call_once(_filled, [] {});
+    return false;
   }
 
   Extras& NeedExtras() {
@@ -137,12 +142,16 @@ class SoftStream final : public vIDrawInfoStreamBaseAdaptor {
     Extras& own = *_extras;
     const std::lock_guard lock(own.mutex);
     const std::optional<uint64_t> revision = GetRevision();
-    if (!revision || revision != std::exchange(own.revision, revision)) {
+    if (!revision || revision != own.revision) {
       own.content = std::make_shared<SoftStreamContent>(Read());
+      own.revision = revision;
       own.holder = 0;
     }
     // A frame sets the same streams for each of thousands of parts.
-    if (std::exchange(own.holder, held.id) != held.id) held.contents.push_back(own.content);
+    if (own.holder != held.id) {
+      held.contents.push_back(own.content);
+      own.holder = held.id;
+    }
     return *own.content;
   }
 

@@ -250,7 +250,7 @@ void CopyDepths(const SoftRaster& raster, bool withTransparent, int x, int y, in
 QORPixelImage* SoftSupport::GrabPixelImage(int x, int y, int width, int height, QORPixelImage* image, int) {
   if (width <= 0 || height <= 0) return image;
   image = Prepare(image, width, height, RGBA);
-  unsigned char* const pixels = image->GetPixelsToModify();
+  unsigned char* const pixels = image ? image->GetPixelsToModify() : nullptr;
   if (!pixels) {
     CheckFailure__("There is no picture of this size", __FILE__, __LINE__,
                    (std::to_string(width) + " x " + std::to_string(height)).c_str());
@@ -264,7 +264,7 @@ QORPixelImage* SoftSupport::GrabPixelImage(int x, int y, int width, int height, 
 QORPixelImage* SoftSupport::GrabPixelZImage(int x, int y, int width, int height, QORPixelImage* image) {
   if (width <= 0 || height <= 0) return image;
   image = Prepare(image, width, height, R_f);
-  float* const depths = image->GetFloatingPixelsToModify();
+  float* const depths = image ? image->GetFloatingPixelsToModify() : nullptr;
   if (!depths) return image;
   CopyDepths(_raster, GetLetter().GetRequestTranspInZMap(), x, y, width, height, depths);
   image->SetImagePixelsModification();

@@ -5,10 +5,14 @@
 
 static constinit thread_local bool isGuarded = false;
 
-QORMemoryGuard::QORMemoryGuard() : _wasGuarded(std::exchange(isGuarded, true)) {}
+QORMemoryGuard::QORMemoryGuard(bool guards) : _wasGuarded(std::exchange(isGuarded, guards)) {}
 
 QORMemoryGuard::~QORMemoryGuard() {
   isGuarded = _wasGuarded;
+}
+
+bool QORMemoryGuard::IsHeld() {
+  return isGuarded;
 }
 
 std::nullptr_t QORMemoryGuard::NoMemory() {

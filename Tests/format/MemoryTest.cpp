@@ -166,39 +166,80 @@ TEST(Memory, ABagThatFindsNoneDoesNotTakeAChild) {
   EXPECT_EQ(child->GetNbParents(), 0);
 }
 
-TEST(Memory, AFrameThatFindsNoneIsDrawnLater) {
-  ExpectNoFailureWith("SG_UseTBB_Alloc", "0", [] {
+// Two boxes in a main view, without the pool.
+void ExpectInView(auto&& check) {
+  ExpectNoFailureWith("SG_UseTBB_Alloc", "0", [&] {
     const tbb::global_control alone(tbb::global_control::max_allowed_parallelism, 1);
     Stage stage;
-    stage.GetSupport().GetLetter().ForceActivateOptimizedRendering(true);
     stage.GetViewpoint().SetMain3DViewpoint(1);
     QOR3DBagRep* const bag = QOR3DPLMBagRep::CreateRep();
     for (const double x : {-1, 1})
       bag->AddChild(*CreateVis3DCuboid({x, 0, 0}, {0.5, 0, 0}, {0, 0.5, 0}, {0, 0, 0.5}));
     stage.Add(bag);
-    (*bag->GetChildren())[0]->SetColorRGBA(255, 255, 255, 255);
+    check(stage, *bag);
+  });
+}
+
+// Each allocation fails once.
+TEST(Memory, AFrameThatFindsNoneIsDrawnLater) {
+  ExpectInView([](Stage& stage, QOR3DBagRep& bag) {
+    l_QORSupport& letter = stage.GetSupport().GetLetter();
+    QORRep& box = *(*bag.GetChildren())[0];
+    box.SetColorRGBA(255, 255, 255, 255);
+    letter.ForceActivateOptimizedRendering(true);
     for (int i = 0; i < 2; ++i) stage.Draw();
     const std::vector<uint32_t> picture = stage.GetPixels();
-    constexpr long Many = 1 << 20;
-    untilFailure = Many;
-    stage.GetSupport().Draw();
-    const long count = Many - untilFailure.exchange(-1);
-    int refused = 0;
-    for (long first = 0; first < count; ++first) {
-      for (const unsigned color : {0u, 255u})
-        (*bag->GetChildren())[0]->SetColorRGBA(color, color, color, 255);
-      bag->SetInvalid();
-      untilFailure = first;
-      try {
-        stage.GetSupport().Draw();
-      } catch (const std::bad_alloc&) {
-        ++refused;
+    for (const bool isFirst : {false, true}) {
+      int refused = 0;
+      for (long first = 0, hasFailed = 1; hasFailed; ++first) {
+        for (const unsigned color : {0u, 255u}) box.SetColorRGBA(color, color, color, 255);
+        bag.SetInvalid();
+        if (isFirst) {
+          letter.ForceActivateOptimizedRendering(false);
+          stage.Draw();
+          letter.ForceActivateOptimizedRendering(true);
+        }
+        untilFailure = first;
+        try {
+          stage.GetSupport().Draw();
+        } catch (const std::bad_alloc&) {
+          ++refused;
+        }
+        hasFailed = untilFailure.exchange(-1) < 0;
+        stage.Draw();
+        EXPECT_EQ(stage.GetPixels(), picture) << first;
       }
-      untilFailure = -1;
-      stage.Draw();
-      EXPECT_EQ(stage.GetPixels(), picture) << first;
+      EXPECT_GT(refused, 10);
     }
-    EXPECT_GT(refused, 10);
+  });
+}
+
+TEST(Memory, PartsComeWholeOrNotAtAllAndLeaveWithoutAny) {
+  ExpectInView([](Stage& stage, QOR3DBagRep& bag) {
+    stage.Draw();
+    const std::vector<uint32_t> picture = stage.GetPixels();
+    for (const bool isOptimized : {false, true}) {
+      stage.GetSupport().GetLetter().ForceActivateOptimizedRendering(isOptimized);
+      for (long first = -1, hasFailed = 1; hasFailed; ++first) {  // none fails the first time
+        QOR3DRep* const box = CreateVis3DCuboid({0, 1, 0}, {0.5, 0, 0}, {0, 0.5, 0}, {0, 0, 0.5});
+        untilFailure = first;
+        try {
+          bag.AddChild(*box);
+        } catch (const std::bad_alloc&) {
+          untilFailure = -1;
+          EXPECT_EQ(box->GetNbParents(), 0);
+          bag.AddChild(*box);
+        }
+        hasFailed = untilFailure.exchange(-1) < 0;
+        stage.Draw();
+        EXPECT_NE(stage.GetPixels(), picture);
+        untilFailure = first;
+        box->Destroy();
+        hasFailed |= untilFailure.exchange(-1) < 0;
+        stage.Draw();
+        EXPECT_EQ(stage.GetPixels(), picture) << first;
+      }
+    }
   });
 }
 

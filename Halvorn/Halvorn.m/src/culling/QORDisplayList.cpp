@@ -5,6 +5,7 @@
 #include <cstring>
 #include <utility>
 
+#include "System/QORMemoryGuard.h"
 #include "geometry/QOR3x3Matrix.h"
 
 namespace {
@@ -33,7 +34,8 @@ QORDisplayList::QORDisplayList(DisplayListType type) : _type(type) {
   const auto allocate = [](List& list) {
     list._values = static_cast<void**>(std::malloc(FirstCapacity * sizeof(void*)));
     list._opcodes = static_cast<int*>(std::malloc(FirstCapacity * sizeof(int)));
-    if (list._values && list._opcodes) list._capacity = FirstCapacity;
+    if (!list._values || !list._opcodes) return void(QORMemoryGuard::NoMemory());
+    list._capacity = FirstCapacity;
   };
   // A 2D list has no room for the types of 3D ones: what is recorded there is dropped.
   const int first = type == DisplayList2D ? FirstList() : 0;
@@ -43,11 +45,11 @@ QORDisplayList::QORDisplayList(DisplayListType type) : _type(type) {
   _chunks.push_back({std::make_unique_for_overwrite<char[]>(FirstChunk), FirstChunk});
 }
 
-QORDisplayList::~QORDisplayList() {
-  for (List& list : _lists) {
-    std::free(list._values);
-    std::free(list._opcodes);
-  }
+QORDisplayList::~QORDisplayList() = default;
+
+QORDisplayList::List::~List() {
+  std::free(_values);
+  std::free(_opcodes);
 }
 
 void QORDisplayList::ResetList(List& list) {
@@ -104,10 +106,12 @@ bool QORDisplayList::Grow(List& list, int count) {
     capacity *= 2;
   }
   void* const values = std::realloc(list._values, capacity * sizeof(void*));
-  if (!values) return false;
-  list._values = static_cast<void**>(values);
-  void* const opcodes = std::realloc(list._opcodes, capacity * sizeof(int));
-  if (!opcodes) return false;
+  if (values) list._values = static_cast<void**>(values);
+  void* const opcodes = values ? std::realloc(list._opcodes, capacity * sizeof(int)) : nullptr;
+  if (!opcodes) {
+    QORMemoryGuard::NoMemory();
+    return false;
+  }
   list._opcodes = static_cast<int*>(opcodes);
   list._capacity = capacity;
   return true;

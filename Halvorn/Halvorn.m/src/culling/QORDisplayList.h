@@ -164,6 +164,8 @@ class QOR_EXPORT QORDisplayList {
   struct Level;
 
   struct List {
+    ~List();
+
     void** _values = nullptr;
     int* _opcodes = nullptr;
     int _count = 0;

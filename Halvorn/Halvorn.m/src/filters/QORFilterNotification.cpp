@@ -1,6 +1,7 @@
 #include "filters/QORFilterNotification.h"
 
 #include "System/QORCallbackManager.h"
+#include "System/QORNewOrThrow.h"
 
 QORImplementClass(QORFilterNotification, QORNotification);
 QORImplementClass(QORFilterEventSender, QOREventSubscriber);
@@ -16,7 +17,7 @@ QORFilterEventSender::~QORFilterEventSender() = default;
 void QORFilterEventSender::SendFilterNotification(QORFilterNotificationType type) {
   QORCallbackManager* const manager = GetExistingCallbackManager();
   if (!manager) return;
-  QORFilterNotification* const notification = new QORFilterNotification(type);
+  QORFilterNotification* const notification = QORNewOrThrow<QORFilterNotification>(type);
   manager->DispatchCallbacks(nullptr, notification, this);
   notification->Release();
 }

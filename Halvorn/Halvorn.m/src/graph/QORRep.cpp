@@ -289,12 +289,16 @@ bool QORRep::UnlinkParent(QORRep& parent) {
   return true;
 }
 
-void QORRep::TellNewParent(QORRep& parent) {
+// When that throws, it is none.
+void QORRep::TellNewParent(QORRep& parent) try {
   if (QORVisBaseEnv::IsQORRepAddRefReleaseMode()) AddRef();
   QORGraphRevision::Structure.Change();
   CheckTextureCoordinates(parent, *this, GetMappedAs() != 0);
   QOREditWatch::Tell(parent);
   ForEachObserver(parent, [&](VisSGObserver& observer) { observer.RegisterSceneGraphEdge(parent, *this); });
+} catch (...) {
+  RemoveParent(parent, nullptr);
+  throw;
 }
 
 // A bag has the lowest type of its children.

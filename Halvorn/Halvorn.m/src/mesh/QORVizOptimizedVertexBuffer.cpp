@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "System/QORFatalError.h"
+#include "System/QORMemoryGuard.h"
 #include "System/QORReferenceCount.h"
 #include "base/QORVisBaseEnv.h"
 #include "base/QORVisualizationScheduler.h"
@@ -66,6 +67,7 @@ void Buffer::FreeBlock::operator()(float* block) const {
 
 bool Buffer::NewBlock(size_t floats, bool zeroFill, Block& block) {
   block.reset(static_cast<float*>(QORVizArrayPool::AllocateArray(floats * sizeof(float))));
+  if (!block && floats != 0) QORMemoryGuard::NoMemory();
   if (block && zeroFill) std::fill_n(block.get(), floats, 0.f);
   return block || floats == 0;
 }

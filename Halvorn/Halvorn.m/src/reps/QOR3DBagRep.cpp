@@ -273,9 +273,9 @@ void QOR3DBagRep::SortGraphicAttributeSet() {
   _children = std::move(sorted);
   QORGraphRevision::Structure.Change();
   const VisSGEdgeEdit edit(*this);
-  for (const auto* view = GetObserverHook() ? GetObserverHook()->GetObservers() : nullptr; view;
-       view = view->GetNext())
-    view->GetObserver()->ChildrenReordered(*this);
+  // One may take itself off the hook.
+  for (const auto* view = GetObserverHook() ? GetObserverHook()->GetObservers() : nullptr; view;)
+    std::exchange(view, view->GetNext())->GetObserver()->ChildrenReordered(*this);
 }
 
 int QOR3DBagRep::IsUVMeshToCompute() const {

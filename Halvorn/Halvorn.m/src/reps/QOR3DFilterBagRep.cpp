@@ -168,11 +168,12 @@ void QOR3DFilterBagRep::operator delete(void* rep) {
 }
 
 void QOR3DFilterBagRep::Hold(QORVisFilter& filter) {
-  // Each filter has its subscription, wherever memory runs out.
-  _subscriptions.resize(_filters.size() + 1);
+  // Each filter has its subscription, and none is held where memory runs out.
+  _subscriptions.reserve(_filters.size() + 1);
+  _filters.reserve(_filters.size() + 1);
+  _subscriptions.push_back(::AddCallback(this, filter.GetSender(), QORFilterNotification::ClassName(),
+                                         &QOR3DFilterBagRep::UpdateFilterCB));
   _filters.push_back(QORHold(&filter));
-  _subscriptions.back() = ::AddCallback(this, filter.GetSender(), QORFilterNotification::ClassName(),
-                                        &QOR3DFilterBagRep::UpdateFilterCB);
 }
 
 QORHolder<QORVisFilter> QOR3DFilterBagRep::Drop(size_t index) {

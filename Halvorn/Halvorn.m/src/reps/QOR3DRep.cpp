@@ -115,8 +115,9 @@ QOR3DRep& QOR3DRep::operator=(const QOR3DRep& source) {
   _viewModeFlag = source._viewModeFlag;
   _namingContext = source._namingContext;
   for (const QORMaterialApplication* application : source.GetListOfMaterialApplication()) {
-    if (!_materials) _materials = new Applications;
-    _materials->AppendItem(Hold(*application, *this));
+    QORMaterialApplication* const held = Hold(*application, *this);
+    if (!_materials) _materials = new Applications;  // never an empty one
+    _materials->AppendItem(held);
   }
   if (const auto* const bounds = _materials ? Applications::Of(*source._materials).bounds.get() : nullptr)
     Applications::Of(*_materials).bounds = std::make_unique<Applications::Bounds>(*bounds);
@@ -301,10 +302,11 @@ QORMaterialApplication* QOR3DRep::GetMaterialApplication() const {
 }
 
 void QOR3DRep::StoreApplication(const QORMaterialApplication& application) {
+  QORMaterialApplication* const held = Hold(application, *this);
   if (!_materials) _materials = new Applications;
   int place = 0;
   while (place < _materials->Size() && !IsAbove(*(*_materials)[place], application)) ++place;
-  _materials->InsertItem(place, Hold(application, *this));
+  _materials->InsertItem(place, held);
 }
 
 void QOR3DRep::AddMaterialApplication(const QORMaterialApplication& application) {

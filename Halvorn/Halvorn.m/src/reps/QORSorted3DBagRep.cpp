@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <map>
+#include <new>
 #include <unordered_set>
 #include <vector>
 
@@ -107,7 +108,10 @@ HRESULT QORSorted3DBagRep::AddChild(QORRep* child) {
   const int place = _children.Size();
   const HRESULT result = QOR3DBagRep::AddChild(child);
   if (FAILED(result)) return E_FAIL;
-  _places[child] = place;
+  try {
+    _places[child] = place;
+  } catch (const std::bad_alloc&) {  // searches do without
+  }
   return result;
 }
 

@@ -5,6 +5,8 @@
 #include <numeric>
 #include <span>
 
+#include "System/QORMemoryGuard.h"
+#include "System/QORNewOrThrow.h"
 #include "System/QORStripes.h"
 #include "graph/QORRepPath.h"
 #include "mesh/QORViz3DEdge.h"
@@ -132,6 +134,7 @@ void Iterator::CountElements() {
 
 void Iterator::UseCache() {
   const std::lock_guard lock(cacheMutexes[&_rep]);
+  const QORMemoryGuard guard;  // what is kept is whole
   QORCompositeTPtr<QORCompVizPrimitiveCache> cache;
   GetVizPrimitiveCacheFromRep(&_rep, cache, true);
   if (!cache) return;
@@ -206,7 +209,7 @@ QORVizVertexBuffer* Iterator::GetVertexBuffer() const {
   if (_cache) return QORHold(_cache->GetVertexBuffer()).release();
   if (_mesh && !_buffer) {
     const QOR3DCanonical::Mesh::Arrays& mesh = _mesh->GetArrays();
-    _buffer.reset(new QORVizOptimizedMutableVertexBuffer(
+    _buffer.reset(QORNewOrThrow<QORVizOptimizedMutableVertexBuffer>(
         static_cast<unsigned>(mesh.vertices.size() / 3), static_cast<unsigned>(mesh.normals.size() / 3),
         mesh.vertices.data(), mesh.normals.data(), nullptr, 0, nullptr, nullptr));
   }
@@ -230,9 +233,9 @@ QORViz3DFace* Iterator::MakeFace(const int* strips, int stripCount, const int* s
     if (nearStrips.empty()) return nullptr;
     strips = nearStrips.data(), stripLengths = nearLengths.data();
   }
-  return new QORViz3DFace(nullptr, 0, strips, stripCount, reinterpret_cast<const unsigned*>(stripLengths),
-                          nullptr, 0, nullptr, WideIndices, normal, VertexNumbers, 1,
-                          QORHolder<QORVizVertexBuffer>(GetVertexBuffer()).get());
+  return QORNewOrThrow<QORViz3DFace>(
+      nullptr, 0, strips, stripCount, reinterpret_cast<const unsigned*>(stripLengths), nullptr, 0, nullptr,
+      WideIndices, normal, VertexNumbers, 1, QORHolder<QORVizVertexBuffer>(GetVertexBuffer()).get());
 }
 
 QORViz3DFace* Iterator::GetFace(int index, bool* isPlanar) const {
@@ -267,7 +270,7 @@ QORViz3DEdge* Iterator::GetEdge(int index) const {
   if (FAILED(GetEdge(index, count, indices))) return nullptr;
   if (auto* const edge = dynamic_cast<QORViz3DEdge*>(GetCachedSubElement(index)))
     return QORHold(edge).release();
-  return new EdgeWithBuffer(indices, count, GetVertexBuffer());
+  return QORNewOrThrow<EdgeWithBuffer>(indices, count, GetVertexBuffer());
 }
 
 // Paths.

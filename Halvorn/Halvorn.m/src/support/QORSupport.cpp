@@ -9,6 +9,8 @@
 #include "Math/QORMathPlane.h"
 #include "System/QORFatalError.h"
 #include "System/QORGetEnv.h"
+#include "System/QORMemoryGuard.h"
+#include "System/QORNewOrThrow.h"
 #include "System/QORRecord.h"
 #include "ambiance/QORVisColor.h"
 #include "base/HalvornToVisuFConnectTool.h"
@@ -78,7 +80,7 @@ void QORSupport::Initialize() {
   QORVisualizationScheduler::CreateInstance();
   // For good: textures outlive the support that made them.
   VisResourceManager::IncInstance();
-  _letter = QORHandler<l_QORSupport>::Adopt(new l_QORSupport(*this));
+  _letter = QORHandler<l_QORSupport>::Adopt(QORNewOrThrow<l_QORSupport>(*this));
   static const bool debugsSprites = QORGetEnv("VISU_DEBUG_SPRITES") != nullptr;
   if (debugsSprites) _letter->AddDebugMode(l_QORSupport::DebugSprites);
   HalvornToVisuFConnectTool::CreateQORUpdateEvent(_updateEvent);
@@ -177,6 +179,7 @@ void QORSupport::DrawSceneDirectly(QORViewpoint* viewpoint, short flag, short fo
 
 void QORSupport::DrawFrame(QORViewpoint* viewpoint, short flag, short forceSprites) {
   const QORHandler<QORSupport> aliveUntilTheEnd(this);
+  const QORMemoryGuard guard;
   if (_userBackground != GetBackground(*this)) _letter->TellChange(QORSupportChange::Background);
   _ForceSynchro();
   _PerformDraw(viewpoint, flag, forceSprites);

@@ -6,6 +6,7 @@
 #include <initializer_list>
 #include <vector>
 
+#include "System/QORNewOrThrow.h"
 #include "geometry/QOR3DBoundingSphere.h"
 #include "graph/QORBagChildren.h"
 #include "graph/QOREditWatch.h"
@@ -80,8 +81,8 @@ class QORSupportUpdateWatcher::WatchBag final : public QOR3DFinalBagRep, public 
 };
 
 QORSupportUpdateWatcher::QORSupportUpdateWatcher()
-    : _bags{new WatchBag(*this, {0, 1, 2, 3, 4, 5, 6, 9}), new WatchBag(*this, {7, 10}),
-            new WatchBag(*this, {0, 9})} {}
+    : _bags{QOROrThrow(new WatchBag(*this, {0, 1, 2, 3, 4, 5, 6, 9})),
+            QOROrThrow(new WatchBag(*this, {7, 10})), QOROrThrow(new WatchBag(*this, {0, 9}))} {}
 
 QORSupportUpdateWatcher::~QORSupportUpdateWatcher() {
   for (WatchBag* const bag : _bags) bag->Destroy();

@@ -8,6 +8,7 @@
 
 #include "System/QORCheck.h"
 #include "System/QORGetEnv.h"
+#include "System/QORNewOrThrow.h"
 #include "System/QORRecord.h"
 #include "ambiance/QORVisEnvMapGenConfig.h"
 #include "base/HalvornToVisuFConnectTool.h"
@@ -28,7 +29,7 @@ QORImplementClass(l_QORSupport, QOREventSubscriber);
 namespace {
 
 QORHandler<QORGraphicMaterial> MakeGASLookMaterial() {
-  const auto material = QORHandler<QORGraphicMaterial>::Adopt(new QORGraphicMaterial);
+  const auto material = QORHandler<QORGraphicMaterial>::Adopt(QORNewOrThrow<QORGraphicMaterial>());
   material->SetMaterialType(QORGASLookMaterial);
   material->SetMaterialPropertiesActivation(0);
   return material;

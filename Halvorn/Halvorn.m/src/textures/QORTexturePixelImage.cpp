@@ -173,9 +173,14 @@ QORTexturePixelImage* QORTexturePixelImage::GetImageFromList(int index) {
 
 void QORTexturePixelImage::Enlist() {
   Images& images = GetImages();
-  images.shared.AppendItem(this);
+  const auto entry = images.named.emplace(std::pair(m_pathName, images.lastNumber + 1), this).first;
+  try {
+    images.shared.AppendItem(this);
+  } catch (const std::bad_alloc&) {
+    images.named.erase(entry);
+    throw;
+  }
   m_listNumber = ++images.lastNumber;
-  images.named.emplace(std::pair(m_pathName, m_listNumber), this);
 }
 
 void QORTexturePixelImage::Unlist() {

@@ -1,5 +1,7 @@
 #include "threading/QORParallelFor.h"
 
+#include "System/QORMemoryGuard.h"
+
 #ifdef __SANITIZE_THREAD__
 
 #include <algorithm>
@@ -14,7 +16,8 @@ void QORParallelFor(size_t count, const std::function<void(size_t)>& task) {
   std::atomic<size_t> next{0};
   std::once_flag failed;
   std::exception_ptr failure;
-  const auto work = [&] {
+  const auto work = [&, isGuarded = QORMemoryGuard::IsHeld()] {
+    const QORMemoryGuard guard(isGuarded);
     try {
       for (size_t i; (i = next++) < count;) task(i);
     } catch (...) {
@@ -90,10 +93,11 @@ void QORParallelFor(size_t count, const std::function<void(size_t)>& task) {
     for (size_t i = 0; i < count; ++i) task(i);
     return;
   }
-  tbb::this_task_arena::isolate([&] {
+  tbb::this_task_arena::isolate([&, isGuarded = QORMemoryGuard::IsHeld()] {
     tbb::parallel_for(
         tbb::blocked_range<size_t>(0, count, 1),
         [&](const auto& range) {
+          const QORMemoryGuard guard(isGuarded);
           for (size_t i = range.begin(); i != range.end(); ++i) task(i);
         },
         tbb::simple_partitioner());

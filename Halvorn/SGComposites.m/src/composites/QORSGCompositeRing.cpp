@@ -30,7 +30,24 @@ std::vector<QORSGCompositeRing::Ptr> QORSGCompositeRing::GetChain() {
   return chain;
 }
 
+// Without memory, too, as for a rep that ends.
+void QORSGCompositeRing::DissolveChain() {
+  QORRep* owner = nullptr;
+  for (Ptr ring = this; ring;) {
+    QORRep* const rep = std::exchange(ring->_rep, nullptr);
+    if (rep && rep->GetCompositeRing() == ring.Get()) owner = rep;
+    Ptr next = ring->GetNext();
+    ring->SetNext(nullptr);
+    ring = std::move(next);
+  }
+  if (owner) owner->SetCompositeRing(nullptr);
+}
+
 HRESULT QORSGCompositeRing::SetAssociation(QORRep* rep, QOREAssociationPropagationMode mode) {
+  if (!rep && mode == QORAssociateChain) {
+    DissolveChain();
+    return S_OK;
+  }
   if (mode == QORAssociateChain && _next) {
     HRESULT result = S_OK;
     for (const Ptr& ring : GetChain()) {

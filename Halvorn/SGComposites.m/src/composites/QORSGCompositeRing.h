@@ -82,6 +82,7 @@ class QOR_EXPORT QORSGCompositeRing : public QORSGComposite {
 
   void SetRep(QORRep* rep) { _rep = rep; }
   std::vector<Ptr> GetChain();
+  void DissolveChain();
   QORSGCompositeRing* _GetChainedRingForContext(const QORSGContext& context, const QORSGCompositeRing* start);
 
   QORRep* _rep = nullptr;

@@ -1,5 +1,6 @@
 #include "occurrence/NodesSet.h"
 
+#include <memory>
 #include <vector>
 
 #include "occurrence/VisSGPointerMap.h"
@@ -34,9 +35,10 @@ auto NodesSet::GetMapNodes() const -> Node::Sons {
 
 auto NodesSet::MakeMap() -> Map& {
   if (!_key && _map) return *_map;
-  Map* const map = new Map;
-  if (_key) map->Insert(std::exchange(_key, nullptr), _node);
-  return *(_map = map);
+  auto map = std::make_unique<Map>();
+  if (_key) map->Insert(_key, _node);
+  _key = nullptr;
+  return *(_map = map.release());
 }
 
 void NodesSet::Insert(const Node* father, Node* node) {

@@ -1,5 +1,7 @@
 #include "occurrence/VisSGOccurrenceGraphBuilder.h"
 
+#include <new>
+
 #include "System/QORFatalError.h"
 #include "base/QORVisBaseEnv.h"
 
@@ -48,18 +50,38 @@ auto Builder::OccurrencesOfEdge(QORRep& parent, QORRep& child) const -> Nodes {
   return nodes;
 }
 
+void Builder::LetGo() {
+  _hasLetGo = true;
+  if (QORRep* const root = GetRootRep()) DetachAndDeleteHook(*root);
+  if (HasRootNode()) LetGoOf(*GetRootNode());
+  SetRootRep(nullptr);
+  SetRootNode(nullptr);
+  _edges.Clear();
+  _deletedNodes.clear();
+  _reordered.clear();
+}
+
+void Builder::LetGoOf(const Node& node) {
+  for (const Node* const son : node.GetSons()) LetGoOf(*son);
+  if (QORRep* const rep = node.GetLastKnownSGNode()) DetachAndDeleteHook(*rep);
+}
+
 // Additions.
 
-void Builder::RegisterRootRep(QORRep& rep) {
+void Builder::RegisterRootRep(QORRep& rep) try {
+  if (_hasLetGo) return;
   QORAssertFatal(!HasRootRep() && !HasRootNode());
   const auto context = CreateRegistrationContext(&rep);
   SetRootRep(&rep);
   // Also a root that gets no occurrence must tell of its end.
   CreateHookAndAttach(rep);
   RegisterRep_Internal(rep, nullptr, {});
+} catch (...) {
+  LetGo();
+  throw;
 }
 
-void Builder::RegisterSceneGraphEdge(QORRep& parent, QORRep& child) {
+void Builder::RegisterSceneGraphEdge(QORRep& parent, QORRep& child) try {
   if (_lazyMode == LazyMode::Immediate) {
     RegisterSceneGraphEdgeImpl(parent, child);
     return;
@@ -71,6 +93,8 @@ void Builder::RegisterSceneGraphEdge(QORRep& parent, QORRep& child) {
   if (edge.wasObservable == (child.IsObservable() != 0)) return ResurrectBranch(parent, child);
   edge.initial = edge.current = Operation::addition;
   UnregisterSceneGraphEdgeImpl(parent, child, true);
+} catch (const std::bad_alloc&) {
+  LetGo();
 }
 
 bool Builder::RegisterSceneGraphEdgeImpl(QORRep& parent, QORRep& child) {
@@ -87,16 +111,20 @@ bool Builder::RegisterSceneGraphEdgeImpl(QORRep& parent, QORRep& child) {
   return registered;
 }
 
-void Builder::ObservableStatusModified(QORRep* parentRep, QORRep& child) {
+void Builder::ObservableStatusModified(QORRep* parentRep, QORRep& child) try {
   QORAssertFatal(parentRep != nullptr);
   const auto operation = CreateParentingOperation(parentRep, &child);
   UnregisterSceneGraphEdgeImpl(*parentRep, child, true);
   RegisterSceneGraphEdgeImpl(*parentRep, child);
+} catch (const std::bad_alloc&) {
+  LetGo();
 }
 
-void Builder::ChildrenReordered(QORRep& parent) {
+void Builder::ChildrenReordered(QORRep& parent) try {
   if (_lazyMode == LazyMode::Immediate) return SortSons(parent);
   if (IsRepRegistered(parent)) _reordered.insert(&parent);
+} catch (const std::bad_alloc&) {
+  LetGo();
 }
 
 void Builder::SortSons(QORRep& parent) {
@@ -111,7 +139,7 @@ void Builder::SortSons(QORRep& parent) {
 
 // Deletions.
 
-void Builder::UnregisterSceneGraphEdge(QORRep& parent, QORRep& child) {
+void Builder::UnregisterSceneGraphEdge(QORRep& parent, QORRep& child) try {
   const auto operation = CreateUnparentingOperation(&parent, &child);
   const VisSGEdgesOperations::MarkedEdgeInfo* const edge = _edges.GetEdgeInfo(parent, child);
   // An edge whose addition is pending has occurrences all the same where its parent was placed anew.
@@ -124,6 +152,8 @@ void Builder::UnregisterSceneGraphEdge(QORRep& parent, QORRep& child) {
   }
   UnregisterSceneGraphEdgeImpl(parent, child, !postpones);
   ChildRemoved(parent, child);
+} catch (const std::bad_alloc&) {
+  LetGo();
 }
 
 void Builder::UnregisterSceneGraphEdgeImpl(QORRep& parent, QORRep& child, bool immediate) {
@@ -139,7 +169,7 @@ void Builder::UnregisterSceneGraphEdgeImpl(QORRep& parent, QORRep& child, bool i
   }
 }
 
-void Builder::UnregisterRep(QORRep& rep) {
+void Builder::UnregisterRep(QORRep& rep) try {
   const auto context = CreateUnregistrationContext(&rep);
   for (Node* const node : OccurrencesOf(rep)) {
     // A marked branch around it can't come back as it was.
@@ -153,6 +183,8 @@ void Builder::UnregisterRep(QORRep& rep) {
   DetachAndDeleteHook(rep);
   _edges.Clear();
   SetRootRep(nullptr);
+} catch (const std::bad_alloc&) {
+  LetGo();
 }
 
 void Builder::DeleteOccurrenceNodeImmediate(Node& top) {
@@ -169,10 +201,8 @@ void Builder::DeleteOccurrenceNodeImmediate(Node& top) {
 
 // Leaves the node itself to the caller.
 void Builder::DeleteBranchImmediate(Node& node) {
-  for (Node* const son : node.GetSons()) {
-    DeleteBranchImmediate(*son);
-    DestroyNode(son);
-  }
+  for (Node* const son : node.GetSons()) DeleteBranchImmediate(*son);
+  for (Node* const son : node.GetSons()) DestroyNode(son);
   QORRep& rep = *node.GetLastKnownSGNode();
   if (node.IsMarkedForDeletion()) _deletedNodes.erase(&node);
   if (node.IsCullable()) DeleteOccurrenceNotification(node);

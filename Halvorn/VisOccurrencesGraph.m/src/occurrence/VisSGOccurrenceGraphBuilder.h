@@ -15,6 +15,9 @@ struct VisSGNotificationCounters {
 // somebody asks; one that postpones deletions marks a removed branch, so that it keeps its nodes and ids if
 // its edge comes back. A marked branch whose own structure is edited ends at once. The derived class makes
 // the nodes.
+//
+// Edits of the scene need no memory of it: when there is none it lets go, and whoever wants the tree makes
+// another observer.
 class QOR_EXPORT VisSGOccurrenceGraphBuilder : public VisSGOccurrenceGraphObserverBase {
  public:
   enum class LazyMode { Immediate = 0, LazyAdditions = 1, LazyAdditionsAndDeletions = 2 };
@@ -26,6 +29,9 @@ class QOR_EXPORT VisSGOccurrenceGraphBuilder : public VisSGOccurrenceGraphObserv
   void ChildrenReordered(QORRep& parent) override;
   // Builds the child's branches anew.
   virtual void ObservableStatusModified(QORRep* parentRep, QORRep& child);
+  // Observes nothing from now on. For a tree that somebody has left half done.
+  void LetGo();
+  bool HasLetGo() const { return _hasLetGo; }
 
   LazyMode GetLazyMode() const { return _lazyMode; }
   // Has no say where deletions are postponed.
@@ -76,6 +82,7 @@ class QOR_EXPORT VisSGOccurrenceGraphBuilder : public VisSGOccurrenceGraphObserv
   void UnregisterSceneGraphEdgeImpl(QORRep& parent, QORRep& child, bool immediate);
   void DeleteOccurrenceNodeImmediate(Node& top);
   void DeleteBranchImmediate(Node& node);
+  void LetGoOf(const Node& node);
   void MarkOccurrenceSubBranchForDeletion(Node& node);
   void UnmarkSubBranchForDeletion(Node& node);
   void ResurrectBranch(QORRep& parent, QORRep& child);
@@ -87,4 +94,5 @@ class QOR_EXPORT VisSGOccurrenceGraphBuilder : public VisSGOccurrenceGraphObserv
   std::unordered_set<Node*> _deletedNodes;  // the tops of the marked branches
   std::unordered_set<QORRep*> _reordered;
   LazyMode _lazyMode;
+  bool _hasLetGo = false;
 };

@@ -351,7 +351,7 @@ VisSGFeatureFlags Observer::GetOccurrenceFeatures(const Node* node, const Flags&
 
 // Changes.
 
-void Observer::FeatureModified(QORRep& rep, const VisSGOccurrenceUpdateData& change) {
+void Observer::FeatureModified(QORRep& rep, const VisSGOccurrenceUpdateData& change) try {
   const NodesSet* const nodes = GetOccurrencesNodes(rep);
   if (!nodes || change.kind >= VisSGFeature_None) return;
   {
@@ -359,6 +359,8 @@ void Observer::FeatureModified(QORRep& rep, const VisSGOccurrenceUpdateData& cha
     UpdateFeatures(rep, change, *nodes);
   }
   FlushDeferredTasks();
+} catch (const std::bad_alloc&) {
+  LetGo();
 }
 
 void Observer::UpdateFeatures(QORRep& rep, const VisSGOccurrenceUpdateData& change, const NodesSet& nodes) {
@@ -403,12 +405,18 @@ void Observer::PushDeferedTask(VisSGObserverDeferedTask* task) {
   if (task) _tasks.emplace_back(task);
 }
 
+// Also for destructors.
 void Observer::FlushDeferredTasks() {
-  if (_operationDepth != 0 || _tasks.empty() || VisSGEdgeEdit::Postpone(*this)) return;
+  if (_operationDepth != 0 || _tasks.empty()) return;
   const QORHolder<Observer> alive = QORHold(this);
-  const Busy busy(*this);
-  while (!_tasks.empty()) {
-    for (auto& task : std::exchange(_tasks, {})) std::exchange(task, nullptr)->Execute();
+  try {
+    if (VisSGEdgeEdit::Postpone(*this)) return;
+    const Busy busy(*this);
+    while (!_tasks.empty()) {
+      for (auto& task : std::exchange(_tasks, {})) std::exchange(task, nullptr)->Execute();
+    }
+  } catch (const std::bad_alloc&) {
+    LetGo();
   }
 }
 

@@ -1,12 +1,13 @@
 #include "occurrence/VisSGOperationContext.h"
 
 #include <cstdio>
+#include <exception>
 
 #include "occurrence/VisSGDumpCtx.h"
 #include "occurrence/VisSGOccurrenceObserver.h"
 
 VisSGOperationContext::~VisSGOperationContext() {
-  _observer.FlushDeferredTasks();
+  if (std::uncaught_exceptions() == 0) _observer.FlushDeferredTasks();
 }
 
 VisSGGraphOperation::VisSGGraphOperation(VisSGOccurrenceObserver& observer, const char* verb,
