@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "Image/QORPixelImage.h"
+#include "System/QORMemoryGuard.h"
 
 // One file format. For use inside this folder.
 struct QORPixelImageCodec {
@@ -39,6 +40,7 @@ class QORPixelImageHolder {
   // A new image of this size; false when there is no memory for it.
   bool Create(int width, int height, QORPixelImageFormat format) {
     Reset(new QORPixelImage(width, height, format));
+    if (!m_Image) QORMemoryGuard::NoMemory();
     return m_Image && m_Image->GetPixelsBufferToRead();
   }
   void Reset(QORPixelImage* image) {

@@ -29,6 +29,7 @@ struct ErrorManager : jpeg_error_mgr {
     };
     output_message = [](j_common_ptr) {};
   }
+  bool LacksMemory() const { return msg_code == JERR_OUT_OF_MEMORY; }
 };
 
 struct Reader {
@@ -94,7 +95,8 @@ struct Reader {
 
 QORPixelImage* ReadJPEG(const unsigned char* bytes, size_t count) {
   Reader reader;
-  if (!reader.ReadHeader(bytes, count) || !reader.CreateImage() || !reader.ReadPixels()) return nullptr;
+  if (!reader.ReadHeader(bytes, count) || !reader.CreateImage() || !reader.ReadPixels())
+    return reader.errors.LacksMemory() ? throw std::bad_alloc() : nullptr;
   reader.ReadPixelSize();
   return reader.image.HandOn();
 }
@@ -158,7 +160,7 @@ bool QORWriteJPEG(const QORPixelImage& image, int quality, std::vector<unsigned 
       QOROrThrow(image.QORPixelImage::Duplicate(image.GetFormat() <= LA ? L : RGB)));
   Writer writer;
   if (!writer.Write(*opaque.Get(), quality))
-    return writer.errors.msg_code == JERR_OUT_OF_MEMORY ? throw std::bad_alloc() : false;
+    return writer.errors.LacksMemory() ? throw std::bad_alloc() : false;
   bytes.assign(writer.block, writer.block + writer.size);
   return true;
 }

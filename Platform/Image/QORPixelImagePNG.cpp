@@ -1,6 +1,8 @@
 #include <algorithm>
 #include <cmath>
 #include <csetjmp>
+#include <cstdlib>
+#include <new>
 #include <png.h>
 
 #include "Image/QORPixelImageCodec.h"
@@ -17,7 +19,9 @@ void IgnoreWarning(png_structp, png_const_charp) {}
 struct Reader {
   const unsigned char* bytes;
   size_t count, at = 0;
-  png_structp png = png_create_read_struct(PNG_LIBPNG_VER_STRING, this, Fail, IgnoreWarning);
+  bool lacksMemory = false;
+  png_structp png =
+      png_create_read_struct_2(PNG_LIBPNG_VER_STRING, this, Fail, IgnoreWarning, this, Allocate, nullptr);
   png_infop info = png ? png_create_info_struct(png) : nullptr;
   QORPixelImageHolder image;
   std::vector<png_bytep> rows;
@@ -25,6 +29,11 @@ struct Reader {
   Reader(const unsigned char* bytes, size_t count) : bytes(bytes), count(count) {}
   ~Reader() { png_destroy_read_struct(&png, &info, nullptr); }
 
+  static png_voidp Allocate(png_structp png, png_alloc_size_t size) {
+    void* const block = std::malloc(size);
+    if (!block) static_cast<Reader*>(png_get_mem_ptr(png))->lacksMemory = true;
+    return block;
+  }
   static void Read(png_structp png, png_bytep out, size_t size) {
     Reader& self = *static_cast<Reader*>(png_get_io_ptr(png));
     if (size > self.count - self.at) png_error(png, "");
@@ -80,7 +89,8 @@ struct Reader {
 
 QORPixelImage* ReadPNG(const unsigned char* bytes, size_t count) {
   Reader reader(bytes, count);
-  if (!reader.ReadHeader() || !reader.CreateImage() || !reader.ReadPixels()) return nullptr;
+  if (!reader.ReadHeader() || !reader.CreateImage() || !reader.ReadPixels())
+    return reader.lacksMemory ? throw std::bad_alloc() : nullptr;
   reader.ReadPixelSize();
   return reader.image.HandOn();
 }

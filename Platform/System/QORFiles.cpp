@@ -14,6 +14,7 @@
 #include <unordered_map>
 
 #include "System/QORCheck.h"
+#include "System/QORMemoryGuard.h"
 
 namespace {
 
@@ -96,7 +97,9 @@ int QORReadFile(const QORUnicodeString& path, std::vector<char>& content) {
     content.resize(good ? used : 0);
   } catch (const std::exception&) {  // more than memory holds
     content = {};
-    good = false;
+    fclose(stream);
+    QORMemoryGuard::NoMemory();
+    return -1;
   }
   fclose(stream);
   return good ? 0 : -1;

@@ -8,6 +8,7 @@
 
 #include "FileScene.h"
 #include "Image/QORPixelImageIO.h"
+#include "System/QORMemoryGuard.h"
 #include "builders/VisSolids.h"
 #include "exchange/QORExportToStrov.h"
 #include "exchange/QORStrovReader.h"
@@ -138,6 +139,29 @@ TEST(Memory, APictureIsRefusedWhenItsFileFindsNone) {
   const int result = WriteToMemoryJPEGPixelImage(*noise, bytes, size, 100);
   largest = SIZE_MAX;
   EXPECT_TRUE(result != 0 && !bytes);
+}
+
+TEST(Memory, APictureIsReadOrNoMemoryIsTold) {
+  const Held<QORPixelImage> image(new QORPixelImage(64, 64, RGB));
+  unsigned char *png, *jpeg;
+  int pngSize, jpegSize;
+  ASSERT_EQ(WriteToMemoryPNGPixelImage(*image, png, pngSize), 0);
+  ASSERT_EQ(WriteToMemoryJPEGPixelImage(*image, jpeg, jpegSize, 80), 0);
+  const QORMemoryGuard guard;
+  for (const auto& [bytes, size] : {std::pair(png, pngSize), std::pair(jpeg, jpegSize)}) {
+    for (long first = 0, hasFailed = 1; hasFailed; ++first) {
+      bool isTold = false;
+      untilFailure = first;
+      try {
+        isTold = Held<QORPixelImage>(ReadMemGenericPixelImage(bytes, size)).get();
+      } catch (const std::bad_alloc&) {
+        isTold = true;
+      }
+      hasFailed = untilFailure.exchange(-1) < 0;
+      EXPECT_TRUE(isTold) << first;
+    }
+    ::operator delete(bytes);
+  }
 }
 
 TEST(Memory, AListThatFindsNoneStaysAsItIs) {
