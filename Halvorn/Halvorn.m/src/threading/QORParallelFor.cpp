@@ -37,12 +37,14 @@ void QORParallelSort(std::span<uint64_t> numbers) {
 
 #include <algorithm>
 #include <atomic>
+#include <mutex>
 #include <system_error>
 #include <tbb/global_control.h>
 #include <tbb/parallel_for.h>
 #include <tbb/parallel_sort.h>
 #include <tbb/task_arena.h>
 #include <thread>
+#include <unistd.h>
 #include <vector>
 
 namespace {
@@ -70,26 +72,32 @@ void ProbeThreads() {
 
 // Threads may work on while the process ends. oneTBB gives up its scheduler then, and aborts whoever needs a
 // new one, so the last is kept. Not earlier, as hosts may want to end it, and as children that are forked
-// beside one have no threads to work on.
+// beside one have no threads to work on. Nor in such children: a thread that only their parent has may hold a
+// lock that they would wait for when they leave.
 class Scheduler {
  public:
   ~Scheduler() {
-    if (!IsThere(false)) return;
+    if (GetOwner(false) != getpid()) return;
     [[gnu::used]] static tbb::task_arena& keeper = *new tbb::task_arena;
     keeper.initialize();
   }
 
-  // Where the end comes before the first use there is none, and the caller does everything alone.
-  static bool IsThere(bool canStart = true) {
-    static const bool isThere = canStart && (ProbeThreads(), true);
-    return isThere;
+  // The process that worked first. Where the end comes before there is none, and the caller does everything
+  // alone. A child that is forked meanwhile begins anew, as it wouldn't with an initialiser.
+  static pid_t GetOwner(bool canStart = true) {
+    static constinit std::once_flag isKnown;
+    static constinit pid_t owner = 0;
+    std::call_once(isKnown, [=] {
+      if (canStart) ProbeThreads(), owner = getpid();
+    });
+    return owner;
   }
 } const scheduler;
 
 }  // namespace
 
 void QORParallelFor(size_t count, const std::function<void(size_t)>& task) {
-  if (!Scheduler::IsThere()) {
+  if (!Scheduler::GetOwner()) {
     for (size_t i = 0; i < count; ++i) task(i);
     return;
   }
@@ -105,7 +113,7 @@ void QORParallelFor(size_t count, const std::function<void(size_t)>& task) {
 }
 
 void QORParallelSort(std::span<uint64_t> numbers) {
-  if (Scheduler::IsThere())
+  if (Scheduler::GetOwner())
     tbb::this_task_arena::isolate([&] { tbb::parallel_sort(numbers.begin(), numbers.end()); });
   else
     std::ranges::sort(numbers);
