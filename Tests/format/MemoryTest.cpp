@@ -213,6 +213,8 @@ TEST(Memory, AFrameThatFindsNoneIsDrawnLater) {
     letter.ForceActivateOptimizedRendering(true);
     for (int i = 0; i < 2; ++i) stage.Draw();
     const std::vector<uint32_t> picture = stage.GetPixels();
+    const QORRep& shown = *stage.GetViewpoint().GetBag();
+    const int parents = shown.GetNbParents();
     for (const bool isFirst : {false, true}) {
       int refused = 0;
       for (long first = 0, hasFailed = 1; hasFailed; ++first) {
@@ -230,6 +232,7 @@ TEST(Memory, AFrameThatFindsNoneIsDrawnLater) {
           ++refused;
         }
         hasFailed = untilFailure.exchange(-1) < 0;
+        EXPECT_EQ(shown.GetNbParents(), parents) << first;
         stage.Draw();
         EXPECT_EQ(stage.GetPixels(), picture) << first;
       }

@@ -9,6 +9,7 @@
 #include "Math/QORMathPlane.h"
 #include "System/QORFatalError.h"
 #include "System/QORGetEnv.h"
+#include "System/QORHolder.h"
 #include "System/QORMemoryGuard.h"
 #include "System/QORNewOrThrow.h"
 #include "System/QORRecord.h"
@@ -220,9 +221,14 @@ void QORSupport::_PerformDraw(QORViewpoint*, short, short forceSprites) {
   _letter->UpdateIntrospectionData();
 
   list<QORViewpoint>& clones = frame.clones;
+  const auto take = [&clones](QORViewpoint* made) {
+    QORHolder<QORViewpoint> clone(made);
+    if (clone) clones.AppendItem(clone.get());
+    clone.release();
+  };
   for (QORViewpoint* const viewpoint : _viewpoints) {
-    for (QORViewpoint* const clone : {viewpoint->FullClone(), viewpoint->CloneOnTop()})
-      if (clone) clones.AppendItem(clone);
+    take(viewpoint->FullClone());
+    take(viewpoint->CloneOnTop());
   }
   QORHLRFrame hiddenLines(*this);
   const bool isInTime = !_interruptDraw;

@@ -1,5 +1,6 @@
 #include "viewpoint/QOR2DViewpoint.h"
 
+#include "System/QORHolder.h"
 #include "System/QORNewOrThrow.h"
 #include "base/HalvornToVisuFConnectTool.h"
 #include "base/QORTimeStampedEvent.h"
@@ -69,24 +70,24 @@ QORViewpoint* QOR2DViewpoint::Clone(QORViewpoint** block) {
 }
 
 QOR2DViewpoint* QOR2DViewpoint::Clone() {
-  return new QOR2DViewpoint(*this);
+  return QORNewOrThrow<QOR2DViewpoint>(*this);
 }
 
 QOR2DViewpoint* QOR2DViewpoint::FullClone() {
-  QOR2DViewpoint* const clone = Clone();
+  QORHolder<QOR2DViewpoint> clone(Clone());
   for (int i = 0; i < BagCount; ++i) clone->ShareBag(*clone->_bags[i], *_bags[i]);
   clone->SetDisplayListPool(GetDisplayListPool());
-  return clone;
+  return clone.release();
 }
 
 QOR2DViewpoint* QOR2DViewpoint::CloneOnTop() {
   if (_bags[OnTop]->GetChildren()->Size() == 0) return nullptr;
-  QOR2DViewpoint* const clone = static_cast<QOR2DViewpoint*>(CloneCameraForTop());
+  QORHolder<QOR2DViewpoint> clone(static_cast<QOR2DViewpoint*>(CloneCameraForTop()));
   clone->ShareBag(*clone->_bags[Main], *_bags[OnTop]);
   for (const int marks : {Prehighlight, Highlight})
     ShareMarksOnTop(*clone, *clone->_bags[marks], *_bags[marks]);
   clone->SetDisplayListPool(GetDisplayListPool());
-  return clone;
+  return clone.release();
 }
 
 int QOR2DViewpoint::SizeOf() {

@@ -10,6 +10,7 @@
 
 #include "System/QORCheck.h"
 #include "System/QORFatalError.h"
+#include "System/QORHolder.h"
 #include "System/QORMutex.h"
 #include "System/QORNewOrThrow.h"
 #include "base/QORTimeStampedEvent.h"
@@ -195,11 +196,11 @@ QOR3DViewpoint* QOR3DViewpoint::Clone() {
 }
 
 QOR3DViewpoint* QOR3DViewpoint::FullClone() {
-  QOR3DViewpoint* const clone = Clone();
+  QORHolder<QOR3DViewpoint> clone(Clone());
   clone->ShareBagsOf(*this);
   clone->ShareBag(*clone->_multiColorHighlightBag, *_multiColorHighlightBag);
   clone->SetDisplayListPool(GetDisplayListPool());
-  return clone;
+  return clone.release();
 }
 
 // Near and far planes are those of the reps.
@@ -211,19 +212,19 @@ QOR3DViewpoint* QOR3DViewpoint::CloneCameraForTop() {
 
 QOR3DViewpoint* QOR3DViewpoint::CloneOnTop() {
   if (_onTopBag->GetChildren()->Size() == 0) return nullptr;
-  QOR3DViewpoint* const clone = CloneCameraForTop();
+  QORHolder<QOR3DViewpoint> clone(CloneCameraForTop());
   clone->ShareBag(*clone->_bag, *_onTopBag);
   ShareMarksOnTop(*clone, *clone->_highlightBag, *_highlightBag);
   ShareMarksOnTop(*clone, *clone->_prehighlightBag, *_prehighlightBag);
   clone->SetDisplayListPool(GetDisplayListPool());
-  return clone;
+  return clone.release();
 }
 
 QOR3DViewpoint* QOR3DViewpoint::CloneForSlaveViewpoint() {
-  QOR3DViewpoint* const clone = Clone();
-  _CopyRep(this, clone);
+  QORHolder<QOR3DViewpoint> clone(Clone());
+  _CopyRep(this, clone.get());
   clone->SetSpriteUpToDateFlag(GetSpriteUpToDateFlag());
-  return clone;
+  return clone.release();
 }
 
 void QOR3DViewpoint::_CopyRep(QOR3DViewpoint* source, QOR3DViewpoint* target) {

@@ -226,9 +226,9 @@ list<QORRep>& QORViewpoint::GetHighlightRepList() {
 }
 
 void QORViewpoint::ShareBag(QORRep& own, QORRep& shared) {
-  if (FAILED(own.AddChild(&shared))) return;
-  _sharedBags.AppendItem(&shared);
+  _sharedBags.AppendItem(&shared);  // first: it would end with this viewpoint otherwise
   if (QORVisBaseEnv::IsQORRepAddRefReleaseMode()) shared.AddRef();
+  own.AddChild(&shared);
 }
 
 // Null for those of a host, which may lie in no bag.

@@ -21,13 +21,14 @@ StateTree::Node& StateTree::MakeNode(QORRep& rep) {
 }
 
 const list<QORRep>& StateTree::GetAllChildren(Node& node) {
-  if (std::exchange(node.hasAllChildren, true)) return node.children;
+  if (node.hasAllChildren) return node.children;
   list<QORRep> all;
   for (unsigned i = 0; QORRep* const child = QORSGGetChild(*node.link.GetAddress(), i); ++i) {
     if (!_edges.contains({&node, FindNode(child)})) all.AppendItem(child);
   }
   for (QORRep* const child : node.children) all.AppendItem(child);
   node.children.swap(all);
+  node.hasAllChildren = true;
   return node.children;
 }
 
