@@ -117,10 +117,12 @@ TEST(StrovReader, RefusesBlocksThatAreDamagedOrCutOff) {
   const std::string path = folder.Path("p");
   const std::string manifest = R"({"header": {"generator": "ZedUvovAza"}, "lights": [], "lightInstances": [],
                                    "binaries": [{"uri": "b", "byteLength": 8}]})";
-  const auto archive = [&](const char* block) {
+  const std::string withoutHeader = "{" + manifest.substr(manifest.find(R"("lights")"));
+  const auto archive = [&](const char* block, bool hasHeader = true) {
+    const std::string& text = hasHeader ? manifest : withoutHeader;
     QORSysZipFile zip;
     zip.OpenZip(path.c_str(), QORSysZipFile::Write);
-    zip.AddBuffer(StrovManifestName, manifest.data(), manifest.size());
+    zip.AddBuffer(StrovManifestName, text.data(), text.size());
     zip.AddBuffer(block, "01234567", 8, 0);
     EXPECT_EQ(zip.Close(), S_OK);
     return folder.Read("p");
@@ -138,6 +140,7 @@ TEST(StrovReader, RefusesBlocksThatAreDamagedOrCutOff) {
                {"damaged archive", damaged(archive("b")), false, false},
                {"archive without the block", archive("c"), true, true},
                {"archive with damage where the scene doesn't look", damaged(archive("c")), true, false},
+               {"the same without units", damaged(archive("c", false)), true, true},
                {"stream", stream, true, false},
                {"stream that is cut short", stream.substr(0, stream.size() - 1), false, false}};
   for (const auto& [name, file, holdsScene, holdsLights] : cases) {
@@ -154,8 +157,12 @@ TEST(StrovReader, RefusesBlocksThatAreDamagedOrCutOff) {
     EXPECT_EQ(reports.Take().size(), !holdsScene + !holdsLights) << name;
     if (root) root->Destroy();
   }
-  const StrovBlock lost[] = {{StrovManifestName, manifest.data(), manifest.size()}, {"b", nullptr, 8}};
-  EXPECT_FALSE(QORStrovTemplate().ReadFromEntries(lost));
+  const Printed quiet;
+  for (const uint64_t size : {0, 8}) {  // an empty block has no data to lose
+    const StrovBlock entries[] = {{StrovManifestName, manifest.data(), manifest.size()},
+                                  {"b", nullptr, size}};
+    EXPECT_EQ(QORStrovTemplate().ReadFromEntries(entries), size == 0);
+  }
 }
 
 }  // namespace

@@ -126,12 +126,13 @@ bool Load(Build<Items> build, Items& items, const VisJSONValue& manifest,
   return document.ReadFromJSON(manifest, entries) && (Builder(document).*build)(items);
 }
 
+// Unit documents take a block without data for one that isn't there, and so want all entries of a file whole.
 template <class Items>
 bool ReadText(Build<Items> build, Items& items, const std::string& text, std::span<const StrovBlock> entries,
-              QORIStrovHandler* handler = nullptr) {
+              QORIStrovHandler* handler = nullptr, bool isWhole = true) {
   VisJSONValue manifest;
   if (!VisJSONReader::Parse(text, manifest)) return false;
-  return IsUnitDocument(manifest) ? LoadUnits(text, entries, handler, items)
+  return IsUnitDocument(manifest) ? isWhole && LoadUnits(text, entries, handler, items)
                                   : Load(build, items, manifest, entries, handler);
 }
 
@@ -147,7 +148,7 @@ bool LoadFile(Build<Items> build, Items& items, const char* path) {
     const Package package(path);
     const bool isWhole =
         std::ranges::find(package.entries, nullptr, &StrovBlock::data) == package.entries.end();
-    return isWhole && ReadText(build, items, package.manifest, package.entries);
+    return ReadText(build, items, package.manifest, package.entries, nullptr, isWhole);
   });
 }
 

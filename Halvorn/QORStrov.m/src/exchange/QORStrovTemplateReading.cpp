@@ -119,7 +119,7 @@ bool QORStrovTemplate::ResolveBinaries(std::span<const StrovBlock> entries) {
     if (!binary.m_ExtUri.empty()) {
       ResolveExternalBinary(binary);
     } else if (const auto found = named.find(binary.m_Uri); found != named.end() && binary.m_ByteLength > 0) {
-      if (!found->second->data) return false;  // it couldn't be read
+      if (!found->second->data && found->second->size > 0) return false;  // it couldn't be read
       binary.m_ByteLength = std::min<uint64_t>(binary.m_ByteLength, found->second->size);
       Borrow(binary, found->second->data);
     }
