@@ -1,5 +1,6 @@
 #include "reps/QORReplaceReps.h"
 
+#include <new>
 #include <unordered_map>
 #include <unordered_set>
 #include <utility>
@@ -78,9 +79,17 @@ void QORReplaceReps(std::span<const QORReplacement> replacements) {
       const auto found = successors.find(child);
       children.AppendItem(found == successors.end() ? child : found->second);
     }
-    for (QORRep* const child : *bag->GetChildren()) {
-      const auto found = successors.find(child);
-      if (found != successors.end()) found->second->AddParent(*bag);
+    const auto forEachNew = [&](auto&& action) {
+      for (QORRep* const child : *bag->GetChildren()) {
+        const auto found = successors.find(child);
+        if (found != successors.end()) action(*found->second);
+      }
+    };
+    try {
+      forEachNew([bag](QORRep& child) { child.AddParent(*bag); });
+    } catch (const std::bad_alloc&) {
+      forEachNew([bag](QORRep& child) { child.RemoveParent(*bag); });
+      throw;
     }
     bag->GetChildren()->swap(children);
     for (QORRep* const child : children) {
