@@ -204,6 +204,8 @@ const std::vector<KnownDifference> knownDifferences = {
      "it shows as long as some of it may lie in the box"},
     {"near", "label|letters", "texts are picked as rectangles"},
     {"near", "levelbag.coarse|levels", "picks meet the finest level"},
+    {"near", "property=viewMode background", "faint parts show lines again, but can't be picked by them"},
+    {"near", "rebag levelbag", "picks meet the finest level"},
     {"near", "scissor", "a cursor outside of it finds nothing inside"},
     {"near", "sections", "clicks go through their caps, and behind these may be nothing"},
     {"opened", "actor", "it stands beside the model, too"},
