@@ -14,6 +14,7 @@
 #include "SoftTexture.h"
 #include "SoftTextureFactory.h"
 #include "SoftTextureSupport.h"
+#include "System/QORNewOrThrow.h"
 #include "System/QORSysTypes.h"
 #include "materialmodels/QORSGPhysicalMaterial.h"
 #include "materials/VisMaterial.h"
@@ -28,8 +29,8 @@ namespace {
 // An array that goes to the caller.
 int* Copy(const std::vector<int>& values) {
   if (values.empty()) return nullptr;
-  int* const copy = static_cast<int*>(std::malloc(values.size() * sizeof(int)));
-  if (copy) std::copy(values.begin(), values.end(), copy);
+  int* const copy = static_cast<int*>(QOROrThrow(std::malloc(values.size() * sizeof(int))));
+  std::copy(values.begin(), values.end(), copy);
   return copy;
 }
 
@@ -162,8 +163,7 @@ DRIVER_ENTRY void Driver_Tesselation(float** points, int contourCount, const int
   for (int i = 0; i < contourCount; ++i) given += 2 * static_cast<size_t>(counts[i]);
   const std::vector<float>& all = result.GetPoints();
   if (all.size() > given) {
-    float* const enlarged = static_cast<float*>(std::malloc(all.size() * sizeof(float)));
-    if (!enlarged) std::abort();
+    float* const enlarged = static_cast<float*>(QOROrThrow(std::malloc(all.size() * sizeof(float))));
     std::copy(all.begin(), all.end(), enlarged);
     *points = enlarged;
   }

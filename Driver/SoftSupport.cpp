@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cstdlib>
 #include <cstring>
+#include <memory>
 #include <numeric>
 #include <span>
 #include <string>
@@ -156,15 +157,21 @@ void SoftSupport::FitRaster(int margin) {
   _raster.Resize(pixelWidth, pixelHeight, margin);
 }
 
+// The next one begins with what a new support has.
+void SoftSupport::GiveUpPicture() {
+  std::destroy_at(&_geometry);
+  std::construct_at(&_geometry, _raster);
+}
+
 bool SoftSupport::DrawsFeature(QORDrawFeature feature) {
   return feature == QORDrawsRanges || feature == QORDrawsGroups;
 }
 
-void SoftSupport::DrawWithDefaultRender(list<QORViewpoint>& viewpoints) {
+void SoftSupport::DrawWithDefaultRender(list<QORViewpoint>& viewpoints) try {
   // The display lists hold all that is to be drawn.
   std::unique_ptr<SoftEngine> engine = std::move(_engine);
   FitRaster(0);
-  _raster.Clear(GetBackground());
+  _raster.Begin(GetBackground());
   l_QORSupport& letter = GetLetter();
   bool isCullingEnabled;
   letter.IsCullingRenderEnabled(isCullingEnabled);
@@ -180,16 +187,19 @@ void SoftSupport::DrawWithDefaultRender(list<QORViewpoint>& viewpoints) {
   letter.GetViewpointPersistence(mode);
   if (mode != l_QORSupport::ViewpointPersistence::Kept) ResetDL(viewpoints);
   _engine = std::move(engine);
+} catch (...) {
+  GiveUpPicture();
+  throw;
 }
 
-void SoftSupport::_PerformDraw(QORViewpoint* viewpoint, short flag, short forceSprites) {
+void SoftSupport::_PerformDraw(QORViewpoint* viewpoint, short flag, short forceSprites) try {
   // Tiles of a larger picture fit together: lines there look at what lies around them.
   FitRaster(ViewMode(QORViewHiddenLines) ? SoftLineDrawing::Reach : 0);
   QORVisBeforeDrawDataManager::GetManager()->Run();
   // An environment that has changed may bring another background.
   GetLetter().RefreshFromScene();
   GetLetter().GetResultInfEnv();
-  _raster.Clear(GetBackground());
+  _raster.Begin(GetBackground());
   SoftTexture::BeginFrame();
   _environment.BeginFrame();
   _traced.BeginFrame();
@@ -201,6 +211,9 @@ void SoftSupport::_PerformDraw(QORViewpoint* viewpoint, short flag, short forceS
   QORSupport::_PerformDraw(viewpoint, flag, forceSprites);
   for (const int product : {QORSupportUpdateWatcher::Shadows, QORSupportUpdateWatcher::Environment})
     GetLetter().SetUpToDateFlag(product);
+} catch (...) {
+  GiveUpPicture();
+  throw;
 }
 
 namespace {

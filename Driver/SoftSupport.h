@@ -62,6 +62,7 @@ class SoftSupport : public QORSupport {
 
  private:
   void FitRaster(int margin);
+  void GiveUpPicture();
   QORVisGPUStorageManager& GetStorages();
 
   std::unique_ptr<QORVisGPUStorageManager> _storages;  // once draw information was wanted

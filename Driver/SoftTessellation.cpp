@@ -7,6 +7,7 @@
 #include <cstdint>
 #include <memory>
 #include <mutex>
+#include <new>
 #include <random>
 
 #include "SoftContours.h"
@@ -76,18 +77,34 @@ bool AreTangled(const std::vector<float>& points, const std::vector<SoftContours
 
 }  // namespace
 
+// No exception may cross the library. What finds no memory is told at the end.
 struct SoftTessellation::Callbacks {
   static void* FromNumber(size_t number) { return reinterpret_cast<void*>(number); }
 
+  static void Try(SoftTessellation& result, auto&& add) {
+    try {
+      if (!result._lacksMemory) add();
+    } catch (const std::bad_alloc&) {
+      result._lacksMemory = true;
+    }
+  }
+  static void Fail(GLenum error, void* data) {
+    if (error == GLU_OUT_OF_MEMORY) static_cast<SoftTessellation*>(data)->_lacksMemory = true;
+  }
+
   static void Begin(GLenum kind, void* data) {
     SoftTessellation& result = *static_cast<SoftTessellation*>(data);
-    result._kinds.push_back(static_cast<int>(kind));
-    result._lengths.push_back(0);
+    Try(result, [&] {
+      result._kinds.push_back(static_cast<int>(kind));
+      result._lengths.push_back(0);
+    });
   }
   static void Vertex(void* number, void* data) {
     SoftTessellation& result = *static_cast<SoftTessellation*>(data);
-    result._indices.push_back(static_cast<int>(reinterpret_cast<uintptr_t>(number)));
-    ++result._lengths.back();
+    Try(result, [&] {
+      result._indices.push_back(static_cast<int>(reinterpret_cast<uintptr_t>(number)));
+      ++result._lengths.back();
+    });
   }
   // A new point, unless one of those that meet here, which are null where fewer than four do, lies there.
   static void Combine(GLdouble location[3], void* meeting[4], GLfloat[4], void** number, void* data) {
@@ -100,8 +117,7 @@ struct SoftTessellation::Callbacks {
         return;
       }
     }
-    result._points.push_back(x);
-    result._points.push_back(y);
+    Try(result, [&] { result._points.insert(result._points.end(), {x, y}); });
     *number = FromNumber(result._points.size() / 2);
   }
 };
@@ -125,12 +141,13 @@ SoftTessellation::SoftTessellation(const float* points, int contourCount, const 
 
 void SoftTessellation::Add(const SoftContours& area, Rule rule) {
   const std::unique_ptr<GLUtesselator, void (*)(GLUtesselator*)> tessellator(gluNewTess(), gluDeleteTess);
-  if (!tessellator) return;
+  if (!tessellator) throw std::bad_alloc();
   GLUtesselator* const tess = tessellator.get();
   using Function = void (*)();
   gluTessCallback(tess, GLU_TESS_BEGIN_DATA, reinterpret_cast<Function>(Callbacks::Begin));
   gluTessCallback(tess, GLU_TESS_VERTEX_DATA, reinterpret_cast<Function>(Callbacks::Vertex));
   gluTessCallback(tess, GLU_TESS_COMBINE_DATA, reinterpret_cast<Function>(Callbacks::Combine));
+  gluTessCallback(tess, GLU_TESS_ERROR_DATA, reinterpret_cast<Function>(Callbacks::Fail));
   gluTessProperty(tess, GLU_TESS_WINDING_RULE,
                   rule == NonZero ? GLU_TESS_WINDING_NONZERO : GLU_TESS_WINDING_ODD);
   gluTessNormal(tess, 0, 0, 1);
@@ -144,4 +161,5 @@ void SoftTessellation::Add(const SoftContours& area, Rule rule) {
     gluTessEndContour(tess);
   }
   gluTessEndPolygon(tess);
+  if (_lacksMemory) throw std::bad_alloc();
 }

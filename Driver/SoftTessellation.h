@@ -26,4 +26,5 @@ class SoftTessellation {
 
   std::vector<float> _points;
   std::vector<int> _kinds, _lengths, _indices;
+  bool _lacksMemory = false;
 };

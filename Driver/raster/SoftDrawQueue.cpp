@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <atomic>
 #include <bit>
+#include <exception>
 #include <mutex>
 #include <numeric>
 #include <optional>
@@ -202,7 +203,10 @@ void SoftDrawQueue::Add(const QORVizVertexBuffer* buffer, const Shape& shape, co
   _canSort &= canSort;
   _hasParts |= isParts;
   _borrows |= buffer || parts;
-  if (_items.empty()) _raster.SetWaiting(this);
+  if (_items.empty()) {
+    _raster.SetWaiting(this);
+    _exceptionsBefore = std::uncaught_exceptions();
+  }
   if (_models.empty() || _modelNumber != _geometry.GetModelNumber()) {
     _modelNumber = _geometry.GetModelNumber();
     _models.push_back(_geometry.GetModel());
@@ -226,6 +230,7 @@ void SoftDrawQueue::Finish() {
     SoftDrawQueue& queue;
     ~Emptying() { queue.Drop(); }
   } emptying{*this};
+  if (std::uncaught_exceptions() > _exceptionsBefore) return;  // the frame is given up
   _order.resize(_items.size());
   std::iota(_order.begin(), _order.end(), 0);
   const bool isWorthIt = _work >= LeastWork && _raster.HasBands();

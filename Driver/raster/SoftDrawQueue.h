@@ -183,6 +183,7 @@ class SoftDrawQueue final : private SoftRaster::Waiting {
   SoftRaster& _raster;
   const SoftGeometry& _geometry;
   std::vector<Item> _items;
+  int _exceptionsBefore = 0;     // the first of them came
   std::vector<uint32_t> _order;  // in which they are drawn
   std::vector<uint64_t> _keys;   // by which they are sorted
   bool _canSort = true;

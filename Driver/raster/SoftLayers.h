@@ -14,6 +14,7 @@ class SoftLayers {
   // What hides what lies behind it leaves its depth, and doesn't show if something has come before it since.
   void Add(size_t place, float z, uint32_t color, bool hides);
   void End();
+  void Drop() { _bands.clear(); }
 
   // Of the nearest that was mixed in each pixel and hides nothing.
   void ForgetDepths();

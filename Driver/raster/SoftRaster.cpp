@@ -79,6 +79,20 @@ void SoftRaster::FindPlainState() {
   _isPlain = _test == DepthTest::Nearer && _writeDepth && !_blend && _masks.counts.empty() && !_keepsLayers;
 }
 
+void SoftRaster::Begin(uint32_t color) {
+  _masks = {};
+  _drawsMask = _blend = _keepsLayers = _keepsMixed = false;
+  _clip = {0, 0, _width, _height};
+  _leastAlpha = Opaque;
+  _test = DepthTest::Nearer;
+  _writeDepth = true;
+  _faceOffset = 0;
+  _numbers.clear();
+  _layers.Drop();
+  FindPlainState();
+  Clear(color);
+}
+
 void SoftRaster::Clear(uint32_t color) {
   FinishWaiting();
   const size_t count = static_cast<size_t>(_width) * _height;

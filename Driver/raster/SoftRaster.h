@@ -165,6 +165,8 @@ class SoftRaster {
     return {left, bottom - height, left + width, bottom};
   }
 
+  // A new picture. The last one may have been given up half way.
+  void Begin(uint32_t color);
   void Clear(uint32_t color);
   void ClearDepth(const Rectangle& area);
 

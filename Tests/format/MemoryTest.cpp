@@ -8,6 +8,7 @@
 
 #include "FileScene.h"
 #include "Image/QORPixelImageIO.h"
+#include "System/QORError.h"
 #include "System/QORMemoryGuard.h"
 #include "builders/VisSolids.h"
 #include "exchange/QORExportToStrov.h"
@@ -237,6 +238,31 @@ TEST(Memory, AFrameThatFindsNoneIsDrawnLater) {
         EXPECT_EQ(stage.GetPixels(), picture) << first;
       }
       EXPECT_GT(refused, 10);
+    }
+  });
+}
+
+// Texts, sheets, cuts and all else: what the driver and the primitives keep is whole.
+TEST(Memory, AFrameOfAnythingThatFindsNoneIsDrawnLater) {
+  ExpectNoFailureWith("SG_UseTBB_Alloc", "0", [] {
+    const tbb::global_control alone(tbb::global_control::max_allowed_parallelism, 1);
+    std::vector<uint32_t> picture;
+    for (long first = -1, hasFailed = 1; hasFailed; first += 41) {  // none fails the first time
+      const FileScene scene;
+      auto* const root = static_cast<QOR3DRep*>(scene.root.get());
+      Stage stage;
+      stage.Add(root);
+      untilFailure = first;
+      try {
+        stage.GetSupport().Draw();
+      } catch (const std::bad_alloc&) {
+      } catch (const QORError_var&) {
+      }
+      hasFailed = untilFailure.exchange(-1) < 0;
+      stage.Draw();
+      if (picture.empty()) picture = stage.GetPixels();
+      EXPECT_EQ(stage.GetPixels(), picture) << first;
+      stage.GetViewpoint().RemoveRep(root);
     }
   });
 }

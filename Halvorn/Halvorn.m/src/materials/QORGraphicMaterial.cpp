@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <array>
+#include <new>
 
 #include "System/QORCallbackManager.h"
 #include "System/QORReferenceCount.h"
@@ -326,7 +327,7 @@ HRESULT QORGraphicMaterial::Remove(QORGraphicMaterial*) {
 }
 
 QORVisMaterialIterator* QORGraphicMaterial::CreateIterator() {
-  return new QORVisMaterialIterator(this);
+  return new (std::nothrow) QORVisMaterialIterator(this);  // renders take a plain one without, too
 }
 
 QORGraphicMaterialType QORGraphicMaterial::GetMatType() const {

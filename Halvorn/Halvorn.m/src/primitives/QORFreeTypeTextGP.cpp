@@ -138,9 +138,11 @@ void QORFreeTypeTextGP::Tesselate(QORFreeTypeTextureFont& font, TessellationForm
   _textureCoordinates.clear();
   unsigned cornerCount;
   float *corners, *uvs;
-  _isValid = SUCCEEDED(font.TesselateString2D(ConvertRTL(_text), _position.x, _position.y, _basePoints.get(),
-                                              flipY, nullptr, cornerCount, &corners, &uvs));
-  if (!_isValid) return;
+  _isValid = false;
+  if (FAILED(font.TesselateString2D(ConvertRTL(_text), _position.x, _position.y, _basePoints.get(), flipY,
+                                    nullptr, cornerCount, &corners, &uvs)))
+    return;
+  const std::unique_ptr<float, decltype(&std::free)> ownCorners(corners, std::free), ownUVs(uvs, std::free);
   _atlasToken = font.GetAtlasTextureToken();
   _layout = layout;
   _isFlipped = flipY;
@@ -162,8 +164,7 @@ void QORFreeTypeTextGP::Tesselate(QORFreeTypeTextureFont& font, TessellationForm
       for (const unsigned corner : {0, 1, 3, 2}) add(quad + corner);
     }
   }
-  std::free(corners);
-  std::free(uvs);
+  _isValid = true;
 }
 
 void QORFreeTypeTextGP::GetBoundingBox(QORMathPointf& minimum, QORMathPointf& maximum) const {
@@ -193,12 +194,12 @@ void QORFreeTypeTextGP::PlaceCharacters() {
   const auto length = static_cast<size_t>(text.GetLengthInChar());
   const bool isBackward =
       _orientation == QORFreeTypePen::Upwards || _orientation == QORFreeTypePen::ReversedRightwards;
-  _basePoints = std::make_unique<QORFreeType::PenPoint[]>(length + 1);
+  auto points = std::make_unique<QORFreeType::PenPoint[]>(length + 1);
   QORFreeTypePen pen(_format->GetFace(), text);
   size_t step = 0;
-  for (; pen.Next(_orientation); ++step)
-    _basePoints[isBackward ? length - 1 - step : step] = {pen.X(), pen.Y()};
-  _basePoints[step] = {pen.X(), pen.Y()};
+  for (; pen.Next(_orientation); ++step) points[isBackward ? length - 1 - step : step] = {pen.X(), pen.Y()};
+  points[step] = {pen.X(), pen.Y()};
+  _basePoints = std::move(points);
   _isValid = false;
 }
 

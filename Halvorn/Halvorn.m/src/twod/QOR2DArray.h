@@ -6,6 +6,7 @@
 #include <utility>
 
 #include "Math/QORMathPoint.h"
+#include "System/QORMemoryGuard.h"
 
 class QORStreamer;
 
@@ -41,6 +42,7 @@ class QOR2DArray {
   // Its own array, empty when memory is short.
   QOR2DArray(int count, const T* source) {
     T* const items = static_cast<T*>(std::malloc(static_cast<size_t>(count) * sizeof(T)));
+    if (!items) QORMemoryGuard::NoMemory();
     if (!items) return;
     if (source) std::memcpy(static_cast<void*>(items), source, static_cast<size_t>(count) * sizeof(T));
     _items = items;
