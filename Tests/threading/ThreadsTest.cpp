@@ -298,6 +298,9 @@ TEST(ParallelFor, WorksOnWhileTheProcessEnds) {
   for (const bool hasWorkedBefore : {true, false}) {
     SCOPED_TRACE(hasWorkedBefore);
     ExpectInOwnProcess([=] {
+#ifdef __SANITIZE_ADDRESS__
+      const QORSysZipFile loaded;  // libraries can't come after the end of these checks
+#endif
       veryLast = [] { std::thread([] { std::_Exit(works() ? EXIT_SUCCESS : EXIT_FAILURE); }).join(); };
       if (!hasWorkedBefore || works()) std::exit(EXIT_FAILURE);
       return false;
