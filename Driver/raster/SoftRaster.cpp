@@ -80,7 +80,9 @@ void SoftRaster::FindPlainState() {
 }
 
 void SoftRaster::Begin(uint32_t color) {
-  _masks = {};
+  if (_keepsLayers || _keepsMixed) _layers.Drop();
+  _masks.counts.clear();
+  _masks.most = 0;
   _drawsMask = _blend = _keepsLayers = _keepsMixed = false;
   _clip = {0, 0, _width, _height};
   _leastAlpha = Opaque;
@@ -88,7 +90,6 @@ void SoftRaster::Begin(uint32_t color) {
   _writeDepth = true;
   _faceOffset = 0;
   _numbers.clear();
-  _layers.Drop();
   FindPlainState();
   Clear(color);
 }
