@@ -311,32 +311,30 @@ TEST(ParallelFor, WorksOnWhileTheProcessEnds) {
 // The checks of memory and of data races don't survive such forks themselves.
 #if !defined(__SANITIZE_ADDRESS__) && !defined(__SANITIZE_THREAD__)
 
+bool ChildEndsWell(const std::function<void()>& work) {
+  const pid_t child = fork();
+  if (child == 0) {
+    alarm(20);
+    work();
+    std::exit(EXIT_SUCCESS);
+  }
+  int state = 0;
+  return waitpid(child, &state, 0) == child && state == 0;
+}
+
 // Threads that only the parent has may hold any lock.
 TEST(ParallelFor, LetsForkedChildrenLeave) {
   ExpectInOwnProcess([] {
-    const auto endsWell = [](pid_t process) {
-      int state = 0;
-      return waitpid(process, &state, 0) == process && state == 0;
+    const auto forks = [] {
+      std::thread([] {
+        for (;;) std::thread([] { QORParallelFor(8, [](size_t) {}); }).join();
+      }).detach();
+      for (int i = 0; i < 5; ++i)
+        if (!ChildEndsWell([] {})) _exit(EXIT_FAILURE);
     };
-    for (int i = 0; i < 20; ++i) {
-      const pid_t parent = fork();
-      if (parent == 0) {
-        std::thread([] {
-          for (;;) std::thread([] { QORParallelFor(8, [](size_t) {}); }).join();
-        }).detach();
-        for (int k = 0; k < 5; ++k) {
-          const pid_t child = fork();
-          if (child == 0) {
-            alarm(20);
-            std::exit(EXIT_SUCCESS);
-          }
-          if (!endsWell(child)) _exit(EXIT_FAILURE);
-        }
-        _exit(EXIT_SUCCESS);
-      }
-      if (!endsWell(parent)) return false;
-    }
-    return true;
+    int good = 0;
+    while (good < 20 && ChildEndsWell(forks)) ++good;
+    return good == 20;
   });
 }
 

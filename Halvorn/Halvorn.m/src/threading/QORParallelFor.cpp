@@ -37,7 +37,6 @@ void QORParallelSort(std::span<uint64_t> numbers) {
 
 #include <algorithm>
 #include <atomic>
-#include <mutex>
 #include <system_error>
 #include <tbb/global_control.h>
 #include <tbb/parallel_for.h>
@@ -72,36 +71,45 @@ void ProbeThreads() {
 
 // Threads may work on while the process ends. oneTBB gives up its scheduler then, and aborts whoever needs a
 // new one, so the last is kept. Not earlier, as hosts may want to end it, and as children that are forked
-// beside one have no threads to work on. Nor in such children: a thread that only their parent has may hold a
-// lock that they would wait for when they leave.
+// beside one have no threads to work on.
 class Scheduler {
  public:
+  // Where the end comes before the first use there is none, and the caller does everything alone.
+  static bool Run(const auto& work) {
+    const Stay stay;
+    pid_t owner = _owner;
+    if (owner == Nobody) _owner.compare_exchange_strong(owner, getpid());
+    if (owner == Ended) return false;
+    [[maybe_unused]] static const bool hasThreads = (ProbeThreads(), true);
+    tbb::this_task_arena::isolate(work);
+    return true;
+  }
+
+  // Must not wait for a lock that is never given back: by a thread that only the parent of a forked child
+  // has, or by this one, where the handler of a signal ends the process.
   ~Scheduler() {
-    if (GetOwner(false) != getpid()) return;
+    pid_t owner = Nobody;
+    if (_owner.compare_exchange_strong(owner, Ended) || owner != getpid() || Stay::depth > 0) return;
     [[gnu::used]] static tbb::task_arena& keeper = *new tbb::task_arena;
     keeper.initialize();
   }
 
-  // The process that worked first. Where the end comes before there is none, and the caller does everything
-  // alone. A child that is forked meanwhile begins anew, as it wouldn't with an initialiser.
-  static pid_t GetOwner(bool canStart = true) {
-    static constinit std::once_flag isKnown;
-    static constinit pid_t owner = 0;
-    std::call_once(isKnown, [=] {
-      if (canStart) ProbeThreads(), owner = getpid();
-    });
-    return owner;
-  }
+ private:
+  struct Stay {
+    Stay() { ++depth; }
+    ~Stay() { --depth; }
+    static constinit thread_local int depth;
+  };
+  static constexpr pid_t Nobody = 0, Ended = -1;
+  static constinit std::atomic<pid_t> _owner;  // the process that worked first
 } const scheduler;
+constinit thread_local int Scheduler::Stay::depth = 0;
+constinit std::atomic<pid_t> Scheduler::_owner{Nobody};
 
 }  // namespace
 
 void QORParallelFor(size_t count, const std::function<void(size_t)>& task) {
-  if (!Scheduler::GetOwner()) {
-    for (size_t i = 0; i < count; ++i) task(i);
-    return;
-  }
-  tbb::this_task_arena::isolate([&, isGuarded = QORMemoryGuard::IsHeld()] {
+  const bool isDone = Scheduler::Run([&, isGuarded = QORMemoryGuard::IsHeld()] {
     tbb::parallel_for(
         tbb::blocked_range<size_t>(0, count, 1),
         [&](const auto& range) {
@@ -110,12 +118,11 @@ void QORParallelFor(size_t count, const std::function<void(size_t)>& task) {
         },
         tbb::simple_partitioner());
   });
+  for (size_t i = 0; !isDone && i < count; ++i) task(i);
 }
 
 void QORParallelSort(std::span<uint64_t> numbers) {
-  if (Scheduler::GetOwner())
-    tbb::this_task_arena::isolate([&] { tbb::parallel_sort(numbers.begin(), numbers.end()); });
-  else
+  if (!Scheduler::Run([&] { tbb::parallel_sort(numbers.begin(), numbers.end()); }))
     std::ranges::sort(numbers);
 }
 
