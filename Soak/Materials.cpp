@@ -126,8 +126,16 @@ Held<QORGraphicMaterial> MakeMaterial(Dice& dice) {
   return worn;
 }
 
-// The material itself, whoever wears it.
+// The material itself, whoever wears it, or its picture in place.
 void Repaint(QORGraphicMaterial& worn, Dice& dice) {
+  if (QORTexturePixelImage* const picture = worn.GetTextureImage()) {
+    constexpr int Blue = 2, LastAlpha = 15;
+    unsigned char* const pixels = picture->GetPixelsToModify();
+    pixels[Blue] = 255;
+    pixels[LastAlpha] = dice.Chance("withHole", 2) ? 0 : 255;
+    picture->SetImagePixelsModification();
+    return picture->UpdateTransparency();
+  }
   if (worn.GetMatType() != REVisMaterial)
     return worn.SetColor(QORDiffuseColor, dice.Between("red", 0, 1, 0), 0.5f, 0);
   VisMaterial* const material = static_cast<VisMaterialHolder&>(worn).GetVisMaterial();
