@@ -5,6 +5,7 @@
 #include <bit>
 #include <exception>
 #include <mutex>
+#include <new>
 #include <numeric>
 #include <optional>
 
@@ -50,7 +51,10 @@ struct SoftDrawQueue::Storage {
     Loan(const Loan&) = delete;
     ~Loan() {
       const std::lock_guard lock(_storage._mutex);
-      _storage._idle.push_back(std::move(_groups));
+      try {
+        _storage._idle.push_back(std::move(_groups));
+      } catch (const std::bad_alloc&) {  // then others are made
+      }
     }
     SoftBands::Group* GetGroups() { return _groups.data(); }
 

@@ -105,11 +105,12 @@ void SoftGeometry::RestartStamps() {
 void SoftGeometry::UseArrays(const float* points, size_t pointCount, const float* normals,
                              size_t normalCount) {
   Place();
+  if (!points) pointCount = 0;
+  if (_vertices.size() < pointCount) _vertices.resize(pointCount);  // first: it may find no memory
   _points = points;
-  _pointCount = points ? pointCount : 0;
+  _pointCount = pointCount;
   _normals = normals;
   _normalCount = normals ? normalCount : 0;
-  if (_vertices.size() < _pointCount) _vertices.resize(_pointCount);
   Forget();
 }
 

@@ -93,8 +93,11 @@ Builder::QORStrovSceneGraphBuilder(QORStrovTemplate& document)
 
 Builder::~QORStrovSceneGraphBuilder() {
   if (_surplus) _surplus->Destroy();
-  if (_budget.IsSpent()) _problems.insert("What is far larger than its package is left out");
-  PrintStrovProblems({_problems.begin(), _problems.end()});
+  try {
+    if (_budget.IsSpent()) _problems.insert("What is far larger than its package is left out");
+    PrintStrovProblems({_problems.begin(), _problems.end()});
+  } catch (const std::bad_alloc&) {  // the package is refused, which is told
+  }
 }
 
 bool Builder::BuildScene(QOR3DBagRep*& root, QORVisAmbiance*& ambiance, QOR3DViewpoint*& viewpoint,
