@@ -31,7 +31,7 @@ class QORPickingNeighbourhoodRender::Confirmation {
     for (QORViewpoint* const viewpoint : viewpoints)
       for (const bool isOnTop : {false, true})
         _views.push_back({viewpoint, isOnTop, GetLayer(*viewpoint, isOnTop)});
-    const std::vector<Candidate> candidates = std::exchange(render._candidates, {});
+    const std::vector<Candidate>& candidates = render._candidates;
     size_t next = 0;
     for (size_t i = 0; i < _paths.size(); ++i) {
       Place& place = _places.emplace_back();
@@ -443,5 +443,6 @@ void QORPickingNeighbourhoodRender::ShowCap(const QORPickPath& cap, const QORMat
 }
 
 void QORPickingNeighbourhoodRender::ConfirmPickPath(list<QORViewpoint>& viewpoints) {
-  Confirmation(*this, viewpoints).Run();
+  if (_pickPathList.GetPathCount() > 1) Confirmation(*this, viewpoints).Run();  // nothing hides a single hit
+  _candidates.clear();
 }
