@@ -242,6 +242,26 @@ TEST(Memory, AFrameThatFindsNoneIsDrawnLater) {
   });
 }
 
+TEST(Memory, PackagesAreWrittenWithTheirEnvironmentOrNotAtAll) {
+  ExpectInView([](Stage& stage, QOR3DBagRep& bag) {
+    const auto getSize = [&] {
+      char* stream = nullptr;
+      uint64_t size = 0;
+      QORExportToStrov().Export(&bag, &stage.GetSupport(), {}, stream, size);
+      ::operator delete(stream);
+      return size;
+    };
+    const ReportCapture reports;
+    const uint64_t whole = getSize();
+    for (long first = 0, hasFailed = 1; hasFailed; ++first) {
+      untilFailure = first;
+      const uint64_t size = getSize();
+      hasFailed = untilFailure.exchange(-1) < 0;
+      EXPECT_TRUE(size == 0 || size == whole) << first;
+    }
+  });
+}
+
 // Texts, sheets, cuts and all else: what the driver and the primitives keep is whole.
 TEST(Memory, AFrameOfAnythingThatFindsNoneIsDrawnLater) {
   ExpectNoFailureWith("SG_UseTBB_Alloc", "0", [] {

@@ -7,6 +7,7 @@
 #include "Image/QORPixelImage.h"
 #include "Math/QORMathConstant.h"
 #include "System/QORHolder.h"
+#include "System/QORMemoryGuard.h"
 #include "geometry/QORAngles.h"
 #include "materials/QORVisMaterialServices.h"
 #include "textures/IVisTexture.h"
@@ -123,7 +124,8 @@ Ambiance::QORVisAmbiance(const char* id) : _id(id ? id : "Custom") {}
 Ambiance::~QORVisAmbiance() = default;
 
 Ambiance* Ambiance::Create(const char* id) {
-  return new (std::nothrow) Ambiance(id);
+  Ambiance* const made = new (std::nothrow) Ambiance(id);
+  return made ? made : QORMemoryGuard::NoMemory();
 }
 
 Ambiance* Ambiance::Clone() const {

@@ -6,6 +6,7 @@
 #include "System/QORFiles.h"
 #include "System/QORGetEnv.h"
 #include "System/QORHolder.h"
+#include "System/QORMemoryGuard.h"
 #include "ambiance/QORVisAmbiance.h"
 #include "ambiance/QORVisInfiniteEnvironment.h"
 #include "environment/QORVisLightSourceManager.h"
@@ -307,6 +308,7 @@ void Translator::_SetUniformGI(Ambiance* ambiance, float red, float green, float
   EnvironmentLight light;
   light.type = EnvironmentLight::eLatLong;
   light.image = VisTextureFactory::CreateTexture(image.get(), true, true);
+  if (!light.image.GetTexture()) QORMemoryGuard::NoMemory();
   ambiance->SetEnvironmentLight(light);
 }
 
