@@ -4,9 +4,9 @@ set -euo pipefail
 bin=$1/bin
 mkdir -p "$1/examples"
 cd "$1/examples"
-# Fontconfig keeps parts of its configuration for good.
+# As in Tests/support/Suppressions.cpp, which examples don't link.
 echo leak:libfontconfig >leaks.txt
-export LSAN_OPTIONS=suppressions=$PWD/leaks.txt
+export LSAN_OPTIONS=suppressions=$PWD/leaks.txt:intercept_tls_get_addr=0
 
 # Nothing is refused or lost here: reports, which name their source, would tell hosts of faults that aren't theirs.
 exec 3>&2 2>reports.txt
