@@ -164,6 +164,36 @@ TEST(PickedSheetInSpace, LiesBehindWhatHidesItsSide) {
   EXPECT_EQ(GetLeaf(*pick.Best()), ball);
 }
 
+// What it leaves is drawn whole, and may be clicked.
+TEST(PickedSheetInSpace, ShowsWhatAClippingBoxReaches) {
+  const float points[] = {-2, 0, 0, 0, 0, 0, 0, -1, 0, 0, 1, 0, 0, 0, -1, 0, 0, 1},
+              normals[] = {-1, 0, 0, 1, 0, 0, 0, -1, 0, 0, 1, 0, 0, 0, -1, 0, 0, 1};
+  int shown = 0;
+  for (int step = 0; step < 20; ++step) {
+    Stage stage;
+    stage.GetViewpoint().SetMain3DViewpoint(1);
+    stage.GetSupport().SetBoxPointAndNormal(6, points, normals);
+    QOR2DBagRep* const plan = QOR2DBagRep::CreateRep();
+    const float x = 0.31f + 0.02f * static_cast<float>(step);
+    for (const float middle : {-1.f, x}) {
+      const float left = middle - 0.3f, right = middle + 0.3f;
+      QOR2DCustomRep* const area = QOR2DCustomRep::CreateRep(
+          new QOR2DRectangleGP(QORFilled, left, -0.3f, right, 0.3f), FaceLook(0xCC3311FF));
+      area->SetBoundingElement(QOR2DBoundingBox(left, right, -0.3f, 0.3f));
+      plan->AddChild(*area);
+    }
+    stage.Add(QOR2DTo3DRep::CreateRep(plan, {}, {1, 0, 0}, {0, 1, 0}, 0));
+    stage.Draw();
+    const int column = Stage::Width / 2 + static_cast<int>(x * Stage::PixelsPerUnit);
+    const bool isShown = stage.At(column, Stage::Height / 2) != Black;
+    const Pick pick(stage.GetSupport(), static_cast<float>(column), Stage::Height / 2.f, 0);
+    EXPECT_EQ(pick.Count() != 0, isShown) << x;
+    shown += isShown;
+  }
+  EXPECT_GT(shown, 0);
+  EXPECT_LT(shown, 20);
+}
+
 // In a window there may be several of them.
 TEST_F(PickedSheet, LinesAndMarkers) {
   const float line[] = {-2, 0, 1, 0, 2, 3}, point[] = {0, 0};

@@ -10,6 +10,7 @@
 #include "graph/QORRep.h"
 #include "graph/QORVizElementType.h"
 #include "primitives/QOR3DLineGP.h"
+#include "reps/QOR3DLeafRep.h"
 #include "support/QORSupport.h"
 #include "viewpoint/QOR3DViewpoint.h"
 
@@ -32,11 +33,12 @@ int QORCullingRender::IsDrawable(const QORGraphicAttributeSet& attributes, const
   return QORRepRender::IsDrawable(attributes, sphere, rep, material);
 }
 
-// Boxes on sheets know nothing of the width of lines.
+// Boxes on sheets know nothing of the width of lines. A clipping box asks where parts lie, not what they
+// cover.
 int QORCullingRender::IsDrawable(const QORGraphicAttributeSet& attributes, const QOR2DBoundingBox& box,
                                  const QORRep& rep) {
   QOR2DBoundingBox withLines = box;
-  withLines.sizeMM += _reachOfLines;
+  if (!QORHasClippingBox(*this)) withLines.sizeMM += _reachOfLines;
   return QORRepRender::IsDrawable(attributes, withLines, rep);
 }
 
