@@ -257,6 +257,7 @@ const std::vector<KnownDifference> knownDifferences = {
     {"packages", "turning", "packages don't turn it"},
     {"packages", "unscaled worldscale", "packages don't hold that it keeps its size"},
     {"packages", "uvbody", "they hold its first mesh"},
+    {"packages", "viewcut.capped batch", "a batch comes as one part, whose caps have one colour"},
     {"packages", "what=assemblyColor as=arc",
      "a line with the look of a face comes as a plain one, and these are black"},
     {"panned", "kind=fixed_reference_plane|kind=reference_plane", "its bounds leave out its label"},
