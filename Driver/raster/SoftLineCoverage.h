@@ -85,7 +85,8 @@ struct SoftLineCoverage {
   _slant = static_cast<float>(slope);
   _depthStep = static_cast<float>((static_cast<double>(head.z) - tail.z) * perPixel);
   _depth = tail.z + _depthStep * static_cast<float>(offset);
-  slopes = count > 2 ? SoftSlope::Pack(isSteep ? 0 : _depthStep, isSteep ? _depthStep : 0) : 0;
+  slopes = SoftSlope::OfLine |
+           (count > 2 ? SoftSlope::Pack(isSteep ? 0 : _depthStep, isSteep ? _depthStep : 0) : 0);
 
   constexpr double One = 0x1p32;
   constexpr int64_t Above = SoftRaster::MaxCoordinate / Subpixels * 2;  // so that the conversion rounds down

@@ -100,7 +100,7 @@ struct SoftRaster::Abreast {
       LookBeyondBend(line, at, hidden, there, slopes);
     const Ints passes = pen.skipsHidden ? covered & (there <= at.depths) : covered;
     if (const Ints hidden = covered & ~passes; line.width > 1 && IsAny(hidden)) {
-      const Ints mayTurn = hidden & SoftSlope::MayTurnAway(there, at.depths, at.slopes);
+      const Ints mayTurn = hidden & SoftSlope::MayTurnAway(there, at.depths, at.slopes, pen.pull > 0);
       for (int lane = 0; lane < Lanes; ++lane)
         if (mayTurn[lane]) turningPlaces[lane] = at.places[lane];
       turning |= mayTurn;
@@ -184,8 +184,9 @@ void SoftRaster::PutAround(const Middle& middle, int x, int y, Ints covered, uin
   const size_t place = static_cast<size_t>(y) * _width + x;
   const Floats depths = Load<Floats>(&_depths[place]);
   const Ints there = Load<Ints>(&_slopes[place]);
-  Ints slopes = Ints{} + static_cast<int32_t>(
-                             SoftSlope::Pack(middle.slope * middle.alongX, middle.slope * middle.alongY));
+  Ints slopes =
+      Ints{} + static_cast<int32_t>(SoftSlope::OfLine | SoftSlope::Pack(middle.slope * middle.alongX,
+                                                                        middle.slope * middle.alongY));
   const Floats placeX = along * middle.alongX - toX, placeY = along * middle.alongY - toY;
   Floats z = SoftSlope::Meet(own, placeX, placeY, depths, there, _horizon, slopes);
   if (const Ints hidden = covered & (z > depths); TestsDepth() && IsAny(hidden)) {

@@ -30,12 +30,14 @@ Number GetLeastStep(Number depth, float horizon) {
   return Min(Max(horizon - depth, Number{}) * Part, Number{} + Most);
 }
 
-// The upper halves of two floats, the last bit of which tells that the surface is uneven.
+// The upper halves of two floats. The last bit of the first tells that the surface is uneven, and that of the
+// second that there is none, but only a line.
+constexpr uint32_t OfLine = 0x10000;
 inline uint32_t Pack(double x, double y, bool isUneven = false) {
   const auto toHalf = [](double slope) {
-    return (std::bit_cast<uint32_t>(static_cast<float>(slope)) + 0x8000) >> 16;
+    return (std::bit_cast<uint32_t>(static_cast<float>(slope)) + 0x10000) >> 16 & ~1u;
   };
-  return (toHalf(x) & ~1u) | toHalf(y) << 16 | isUneven;
+  return toHalf(x) | toHalf(y) << 16 | isUneven;
 }
 
 // Of one pixel, or of four.
@@ -43,9 +45,9 @@ template <class Number, class Bits>
 struct Slopes {
   explicit Slopes(Bits packed)
       : x(std::bit_cast<Number>(packed << 16)),
-        y(std::bit_cast<Number>(packed & -0x10000)),
+        y(std::bit_cast<Number>(packed & -0x20000)),
         sizeX(std::bit_cast<Number>(packed << 16 & 0x7FFFFFFF)),
-        sizeY(std::bit_cast<Number>(packed & 0x7FFF0000)) {}
+        sizeY(std::bit_cast<Number>(packed & 0x7FFE0000)) {}
   Number GetStep() const { return Max(sizeX, sizeY); }
 
   Number x, y, sizeX, sizeY;
@@ -85,11 +87,12 @@ template <class Number, class Bits>
 }
 
 // Of a line that is seen beside a pixel: whether it may be the outline of what hides it there, as round
-// surfaces turn away within a pixel.
+// surfaces turn away within a pixel. Other lines don't, but a mark covers those that it repeats.
 template <class Number, class Bits>
-auto MayTurnAway(Number along, Number depth, Bits there) {
+auto MayTurnAway(Number along, Number depth, Bits there, bool isMark) {
   constexpr float Steepest = 16;
-  return along <= depth + Steepest * Slopes<Number, Bits>(there).GetStep();
+  const int32_t hiding = isMark ? 0 : OfLine;
+  return ((there & hiding) == 0) & (along <= depth + Steepest * Slopes<Number, Bits>(there).GetStep());
 }
 
 }  // namespace SoftSlope

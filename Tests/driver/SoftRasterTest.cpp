@@ -142,6 +142,22 @@ TEST(SoftRaster, ShowsLinesOnAFaceAndNoneBehindIt) {
   }
 }
 
+// Also where the one behind is seen beside it.
+TEST(SoftRaster, HidesLinesBehindOthers) {
+  constexpr int Size = 32;
+  constexpr float Slope = 0.001f, Behind = 0.01f;
+  for (const uint16_t width : {1, 2, 3}) {
+    SoftRaster raster(Size, Size);
+    const auto draw = [&](float z, uint32_t color, uint16_t lineWidth) {
+      SoftRaster::LineStyle style{.width = lineWidth};
+      raster.Line(At(0, 16.5, z), At(Size, 16.5, z + Slope * Size), color, style);
+    };
+    draw(0.5f, Red, 1);
+    draw(0.5f + Behind, White, width);
+    for (int x = 1; x < Size - 1; ++x) EXPECT_EQ(Get(raster, x, 16), Red) << x << ", " << width;
+  }
+}
+
 // Seen nearly edge-on and triangulated as a fan, where rounded corners tilt most triangles.
 TEST(SoftRaster, ShowsTheRimOfADisc) {
   constexpr int Size = 200, Sides = 400, Radius = 30;
