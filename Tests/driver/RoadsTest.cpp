@@ -200,6 +200,25 @@ TEST(Roads, AgreeOnLines) {
   ExpectAllRoadsAgree(stage, "a body without edges");
 }
 
+// Their arms run along the wire, which comes nearer there.
+TEST(Roads, AgreeOnPointsOfWires) {
+  constexpr int Count = 16;
+  std::vector<float> points;
+  for (int i = 0; i < Count; ++i) {
+    const float place = 2.6f * static_cast<float>(i) / (Count - 1) - 1.3f;
+    points.insert(points.end(), {place, place, place});
+  }
+  QORSurfacicRep* const body = QORSurfacicRep::CreateRep();
+  body->AddGeomElt(QORWireEdge, new QOR3DLineGP(points.data(), Count, QORCopyPoints, QORLineOpen),
+                   QORAllocateAttributes(LineLook(0xFF00FFFF)));
+  body->AddGeomElt(QORFreePoint, new QOR3DMarkerGP(points.data(), Count, CROSS, 1),
+                   QORAllocateAttributes(LineLook(0xFFFFFFFF)));
+  Stage stage;
+  stage.Add(body);
+  stage.GetSupport().SetViewMode(QORViewEdges, 1);
+  ExpectAllRoadsAgree(stage, "points on a wire");
+}
+
 TEST(Roads, DashesRunOnWhereASegmentBeginsAtTheEndOfTheOneBefore) {
   constexpr uint32_t Yellow = 0xFFFF00FF;
   constexpr int SideCount = 300;

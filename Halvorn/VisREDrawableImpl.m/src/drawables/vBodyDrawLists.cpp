@@ -43,14 +43,14 @@ void vBodyDrawLists::AddAll() {
       if (steps != 0) AddEdges(eSemanticISMEdge, how + ViewModeKey{steps, steps});
     }
   }
-  // The corners of a body that has wires go with them.
+  AddLines(eSemanticWireEdge, WireKey, 0);
+  AddIsopars();
+  // Last, as in display lists: they lie on the lines. The corners of a body that has wires go with these.
   const ViewModeKey cornerKey = has(eSemanticWireEdge) ? EdgeKey + WireKey : EdgeKey;
   for (const vBodySemantic semantic : {eSemanticBPoint, eSemanticISHPoint, eSemanticISMPoint})
     if (has(semantic)) AddPoints(semantic, cornerKey);
   if (has(eSemanticSurfPoint)) AddPoints(eSemanticSurfPoint, EdgeKey);
   if (has(eSemanticFreePoint)) AddPoints(eSemanticFreePoint, FreePointKey);
-  AddLines(eSemanticWireEdge, WireKey, 0);
-  AddIsopars();
 }
 
 std::vector<DrawRecord> vBodyDrawLists::Gather(const GPIdxMap& map, uint8_t flags,
