@@ -276,7 +276,7 @@ const std::vector<KnownDifference> knownDifferences = {
      "in draw information a line with the look of a face is an edge, and these are black"},
     {"roads", "rehang share faint|layers|scissor",
      "of faces in one plane the engine shows those that no observer follows, which are drawn last"},
-    {"roads", "secondEdge=border|thirdEdge=border actor",
+    {"roads", "secondEdge=border|thirdEdge=border actor|kind=scale_plane",
      "where lines of two places lie within a pixel the last one shows, and the engine has another order"},
     {"spaces", "actor|ontop", "it stands beside the model, too"},
     {"spaces", "elementlook.hidden", "elements that are hidden show with their hidden part"},
