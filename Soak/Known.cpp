@@ -271,6 +271,8 @@ const std::vector<KnownDifference> knownDifferences = {
     {"roads", "batch cylinder|levels.ofBody", "batches show the finest level of their parts"},
     {"roads", "block elementlook context.noFaces|ownViewMode", "its sides share their rims"},
     {"roads", "block.painted context.noFaces|ownViewMode", "its sides share their rims"},
+    {"roads", "body.edges|custom.edges|proxy.edges kind=scale_plane",
+     "where lines of two places lie within a pixel the last one shows, and the engine has another order"},
     {"roads", "kind=fixed_reference_plane|kind=reference_plane", "display lists show its outline"},
     {"roads", "primitives.how=recolor primitives.how=remove custom.line what=assemblyColor",
      "in draw information a line with the look of a face is an edge, and these are black"},
