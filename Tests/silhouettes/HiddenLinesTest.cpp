@@ -483,24 +483,49 @@ TEST(HiddenLines, NarrowBoardsHideWhatLiesBelow) {
   EXPECT_EQ(std::ranges::count(stage.GetPixels(), Red), 0);
 }
 
-// The far end of that side is the silhouette, but the front may cover the same pixels.
+// With twelve sides, of which two lie as those of a cuboid.
+QOR3DRep* MakeRod() {
+  constexpr int Sides = 12;
+  const double radius = 1 / std::cos(std::numbers::pi / Sides);
+  std::vector<float> corners;
+  std::vector<int> strip;
+  for (int i = 0; i <= Sides; ++i) {
+    const double angle = std::numbers::pi * (2 * i + 1) / Sides;
+    for (const float y : {-1.f, 1.f}) {
+      strip.push_back(static_cast<int>(corners.size()));
+      corners.insert(corners.end(), {static_cast<float>(radius * std::cos(angle)), y,
+                                     static_cast<float>(radius * std::sin(angle))});
+    }
+  }
+  const int length = static_cast<int>(strip.size());
+  QOR3DCustomRep* const rod = QOR3DCustomRep::CreateRep(
+      new QOR3DFaceGP(corners.data(), 3 * length, nullptr, 0, nullptr, 0, strip.data(), 1, &length, nullptr,
+                      0, nullptr, nullptr, 0, QORCopyArrays, nullptr, nullptr),
+      FaceLook(0xFFFFFFFF));
+  rod->SetBoundingElement(QOR3DBoundingSphere(QORMathPointf(), 1.5f));
+  return rod;
+}
+
+// The far end of that side is the silhouette, but the front may cover the same pixels. Parts that lean are
+// much deeper than their sides.
 TEST(HiddenLines, ASideThatIsHardlySeenLeavesTheFrontItsOutline) {
   constexpr uint32_t Red = 0xFF0000FF;
-  for (const double turn : {-0.005, 0.005})
-    for (const float shift : {0.f, 0.2f, 0.4f, 0.6f, 0.8f}) {
-      Stage stage;
-      stage.GetViewpoint().SetMain3DViewpoint(1);
-      stage.GetSupport().SetViewMode(QORViewHiddenLines, 1);
-      QOR3DRep* const cuboid = QOR3DCuboidRep::CreateRep(QOR3DCuboidRep::AllSides);
-      cuboid->SetGraphicAttributeSet(FaceLook(Red));
-      cuboid->SetInheritanceMode(QORInheritColor);
-      const QORMathVectorf way(shift / Stage::PixelsPerUnit, 0, 0);
-      stage.Add(MakeBag(Scale(0.6, 0.6, 0.6) * Turn(0, turn, 0, way), cuboid));
-      stage.Draw();
-      for (const int x : {70, 130})
-        EXPECT_EQ(std::max({stage.At(x - 1, 75), stage.At(x, 75), stage.At(x + 1, 75)}), Red)
-            << x << " turned by " << turn << " and moved by " << shift;
-    }
+  for (const bool isRod : {false, true})
+    for (const double turn : {-0.015, -0.005, 0.005, 0.015})
+      for (const float shift : {0.f, 0.2f, 0.4f, 0.6f, 0.8f}) {
+        Stage stage;
+        stage.GetViewpoint().SetMain3DViewpoint(1);
+        stage.GetSupport().SetViewMode(QORViewHiddenLines, 1);
+        QOR3DRep* const part = isRod ? MakeRod() : QOR3DCuboidRep::CreateRep(QOR3DCuboidRep::AllSides);
+        part->SetGraphicAttributeSet(FaceLook(Red));
+        part->SetInheritanceMode(QORInheritColor);
+        const QORMathVectorf way(shift / Stage::PixelsPerUnit, 0, 0);
+        stage.Add(MakeBag(Scale(0.6, 0.6, 0.6) * Turn(isRod ? 0.5 : 0, 0, 0, way) * Turn(0, turn, 0), part));
+        stage.Draw();
+        for (const int x : {70, 130})
+          EXPECT_EQ(std::max({stage.At(x - 1, 75), stage.At(x, 75), stage.At(x + 1, 75)}), Red)
+              << (isRod ? "rod, " : "cuboid, ") << x << " turned by " << turn << " and moved by " << shift;
+      }
 }
 
 // Its silhouettes are as wide as those of a plain one, and cover them.

@@ -487,6 +487,11 @@ void QOROutlineBuilder::ClearOutlinesTables() {
 
 // Outlines.
 
+inline bool QOROutlineBuilder::IsOutline(const Edge& edge, bool isOpposed) const {
+  const auto [a, b] = edge.triangles;
+  return b == None ? _showsBoundary : (_table.isFront[a] != _table.isFront[b]) != isOpposed;
+}
+
 void QOROutlineBuilder::ComputeOutlines() {
   ClearOutlines();
   // Without faces in this view, those of the last one stand.
@@ -496,16 +501,24 @@ void QOROutlineBuilder::ComputeOutlines() {
   for (const auto& [sliver, neighbour, isOpposed] : _table.slivers)
     _table.isFront[sliver] = _table.isFront[neighbour] != isOpposed;
   const auto addEdges = [this](std::span<const Edge> edges, bool areOpposed) {
-    for (const auto& [triangles, points] : edges) {
-      const auto [a, b] = triangles;
-      if (b == None ? _showsBoundary : (_table.isFront[a] != _table.isFront[b]) != areOpposed)
-        AddSegment(_table.points[points[0]].data(), _table.points[points[1]].data(), GetTag(a), GetTag(b));
+    for (const Edge& edge : edges) {
+      if (IsOutline(edge, areOpposed))
+        AddSegment(_table.points[edge.points[0]].data(), _table.points[edge.points[1]].data(),
+                   GetTag(edge.triangles[0]), GetTag(edge.triangles[1]));
     }
   };
   const std::span<const Edge> edges(_table.edges);
   addEdges(edges.first(edges.size() - _table.opposedCount), false);
   addEdges(edges.last(_table.opposedCount), true);
   if (_pixelSize > 0) AddEndsBeforeNarrowFaces();
+}
+
+std::vector<char> QOROutlineBuilder::FindPointsOnOutlines() const {
+  std::vector<char> isOnOutline(_table.points.size());
+  for (const Edge& edge : _table.edges) {
+    if (IsOutline(edge, edge.IsOpposed())) isOnOutline[edge.points[0]] = isOnOutline[edge.points[1]] = 1;
+  }
+  return isOnOutline;
 }
 
 // A face that is seen so much from the side that it hardly covers a pixel may end far behind the one beside
@@ -517,25 +530,43 @@ void QOROutlineBuilder::AddEndsBeforeNarrowFaces() {
   const double depth = (std::abs(along.x) * _table.size[0] + std::abs(along.y) * _table.size[1] +
                         std::abs(along.z) * _table.size[2]) /
                        length;
-  for (const auto& [edge, normals] : _table.corners) {
-    const auto& [triangles, points] = _table.edges[edge];
-    if (!_table.isFront[triangles[0]] || !_table.isFront[triangles[1]]) continue;
-    const Point &from = _table.points[points[0]], &to = _table.points[points[1]];
+  std::vector<char> isOnOutline;  // once that is needed
+  for (const auto& [number, normals] : _table.corners) {
+    const Edge& edge = _table.edges[number];
+    if (!_table.isFront[edge.triangles[0]] || !_table.isFront[edge.triangles[1]]) continue;
+    const Point &from = _table.points[edge.points[0]], &to = _table.points[edge.points[1]];
     const Vector sight = _isPerspective ? Subtract(from.data(), _eye) : along;
-    const double pixel = _isPerspective ? _pixelSize * Dot(sight, along) / length : _pixelSize;
-    const double narrow = std::min(pixel / depth, Narrowest), most = narrow * narrow * Dot(sight, sight);
-    const auto isNarrow = [&](const float* normal) {
+    const double square = Dot(sight, sight), most = Narrowest * Narrowest * square;
+    const auto getTurn = [&](const float* normal) {
       const double facing = Dot(sight, {normal[0], normal[1], normal[2]});
-      return facing * facing < most;
+      return facing * facing;
     };
-    if (isNarrow(normals[0]) != isNarrow(normals[1]))
-      AddSegment(from.data(), to.data(), GetTag(triangles[0]), GetTag(triangles[1]));
+    const double turns[] = {getTurn(normals[0]), getTurn(normals[1])};
+    if (std::min(turns[0], turns[1]) >= most) continue;
+    const double pixel = _isPerspective ? _pixelSize * Dot(sight, along) / length : _pixelSize;
+    // Whether an outline passes the third corner of the triangle, less than half a pixel beside the edge.
+    const auto endsBeside = [&](int triangle) {
+      const auto [a, b, c] = _table.triangles[triangle];
+      const int third = a ^ b ^ c ^ edge.points[0] ^ edge.points[1];
+      const Vector way = Subtract(to.data(), from.data());
+      const double area = Dot(sight, GetNormal(from.data(), to.data(), _table.points[third].data())),
+                   on = Dot(sight, way);
+      if (4 * area * area >= pixel * pixel * (Dot(way, way) * square - on * on)) return false;
+      if (isOnOutline.empty()) isOnOutline = FindPointsOnOutlines();
+      return isOnOutline[third] != 0;
+    };
+    // No face is deeper than the whole part, but many are less deep.
+    const auto isNarrow = [&](int side) {
+      return turns[side] < most &&
+             (turns[side] * depth * depth < pixel * pixel * square || endsBeside(edge.triangles[side]));
+    };
+    if (isNarrow(0) != isNarrow(1))
+      AddSegment(from.data(), to.data(), GetTag(edge.triangles[0]), GetTag(edge.triangles[1]));
   }
 }
 
 void QOROutlineBuilder::AddSegment(const float a[3], const float b[3], const void* tagA, const void* tagB) {
-  _segments.insert(_segments.end(), a, a + 3);
-  _segments.insert(_segments.end(), b, b + 3);
+  _segments.insert(_segments.end(), {a[0], a[1], a[2], b[0], b[1], b[2]});
   _tags.insert(_tags.end(), {tagA, tagB});
 }
 

@@ -123,6 +123,8 @@ class QOR_EXPORT QOROutlineBuilder {
   void FindEdges();
   void FindSlivers();
   void FindCorners();
+  bool IsOutline(const Edge& edge, bool isOpposed) const;
+  std::vector<char> FindPointsOnOutlines() const;  // a flag for each point
   void AddEndsBeforeNarrowFaces();
   void BuildTable();
   const void* GetTag(int triangle) const;
