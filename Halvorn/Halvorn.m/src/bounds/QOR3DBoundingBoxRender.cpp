@@ -119,11 +119,6 @@ int QOR3DBoundingBoxRender::GetAxis() const {
 }
 
 // The 3D box lies inside the other one.
-bool QOR3DBoundingBoxRender::IsInsideGlobalBox(const QORExtent& extent, Kind kind) const {
-  if (const int axis = GetAxis(); axis >= 0) return extent.min[axis] >= _box.min[axis];
-  return (kind == Surface && _options.constraint == BoxAndBox3D ? _box3D : _box).Holds(extent);
-}
-
 void QOR3DBoundingBoxRender::UpdateGlobalBox(const QORExtent& extent, Kind kind) {
   if (_options.constraint == NoBound || !extent.IsFinite()) return;
   _box.Add(extent);

@@ -276,7 +276,10 @@ class QOR_EXPORT QOR3DBoundingBoxRender : public QORRepRender {
   bool IsFirstLook() const { return _options.constraint != NoBound && !_isSecondPass; }
 
   // The boxes; extents are in their frame.
-  bool IsInsideGlobalBox(const QORExtent& extent, Kind kind) const;
+  bool IsInsideGlobalBox(const QORExtent& extent, Kind kind) const {
+    if (const int axis = GetAxis(); axis >= 0) return extent.min[axis] >= _box.min[axis];
+    return (kind == Surface && _options.constraint == BoxAndBox3D ? _box3D : _box).Holds(extent);
+  }
   void UpdateGlobalBox(const QORExtent& extent, Kind kind);
 
   // Geometry in the current frame, of which the filters may leave a part.
