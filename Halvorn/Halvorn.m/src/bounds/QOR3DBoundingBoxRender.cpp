@@ -118,7 +118,6 @@ int QOR3DBoundingBoxRender::GetAxis() const {
              : -1;
 }
 
-// The 3D box lies inside the other one.
 void QOR3DBoundingBoxRender::UpdateGlobalBox(const QORExtent& extent, Kind kind) {
   if (_options.constraint == NoBound || !extent.IsFinite()) return;
   _box.Add(extent);

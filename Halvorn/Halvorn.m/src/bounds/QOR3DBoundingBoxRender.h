@@ -275,7 +275,7 @@ class QOR_EXPORT QOR3DBoundingBoxRender : public QORRepRender {
   // Whether what is settled in one go is looked at.
   bool IsFirstLook() const { return _options.constraint != NoBound && !_isSecondPass; }
 
-  // The boxes; extents are in their frame.
+  // The boxes, of which that of surfaces lies inside the other one; extents are in their frame.
   bool IsInsideGlobalBox(const QORExtent& extent, Kind kind) const {
     if (const int axis = GetAxis(); axis >= 0) return extent.min[axis] >= _box.min[axis];
     return (kind == Surface && _options.constraint == BoxAndBox3D ? _box3D : _box).Holds(extent);
