@@ -64,11 +64,25 @@ OVER_ALL_LIBRARIES void* realloc(void* block, size_t size) {
   return IsDue(size) ? nullptr : __libc_realloc(block, size);
 }
 
-// Without the pool each rep is an allocation. Every third one fails once: nothing comes then, or all.
-void ExpectRefusals(auto&& prepare, auto&& read) {
+// Without the pool each rep is an allocation.
+void ExpectWithoutPool(auto&& check) {
   ExpectNoFailureWith("SG_UseTBB_Alloc", "0", [&] {
     // oneTBB ends the process when a thread of its own gets no memory.
     const tbb::global_control alone(tbb::global_control::max_allowed_parallelism, 1);
+    check();
+  });
+}
+
+// Whether the work came as far as the allocation that is to fail.
+bool FailAfter(long allocations, auto&& work) {
+  untilFailure = allocations;
+  work();
+  return untilFailure.exchange(-1) < 0;
+}
+
+// Every third allocation fails once: nothing comes then, or all.
+void ExpectRefusals(auto&& prepare, auto&& read) {
+  ExpectWithoutPool([&] {
     const auto file = prepare();
     const auto measure = [](QORRep* root) {
       const size_t size = Save(*root).size();
@@ -79,9 +93,8 @@ void ExpectRefusals(auto&& prepare, auto&& read) {
     const ReportCapture reports;
     int refused = 0;
     for (long first = 0, hasFailed = 1; hasFailed; first += 3) {
-      untilFailure = first;
-      QORRep* const root = read(file);
-      hasFailed = untilFailure.exchange(-1) < 0;
+      QORRep* root = nullptr;
+      hasFailed = FailAfter(first, [&] { root = read(file); });
       refused += !root;
       if (root) {
         EXPECT_EQ(measure(root), whole) << first;
@@ -152,13 +165,13 @@ TEST(Memory, APictureIsReadOrNoMemoryIsTold) {
   for (const auto& [bytes, size] : {std::pair(png, pngSize), std::pair(jpeg, jpegSize)}) {
     for (long first = 0, hasFailed = 1; hasFailed; ++first) {
       bool isTold = false;
-      untilFailure = first;
-      try {
-        isTold = Held<QORPixelImage>(ReadMemGenericPixelImage(bytes, size)).get();
-      } catch (const std::bad_alloc&) {
-        isTold = true;
-      }
-      hasFailed = untilFailure.exchange(-1) < 0;
+      hasFailed = FailAfter(first, [&] {
+        try {
+          isTold = Held<QORPixelImage>(ReadMemGenericPixelImage(bytes, size)).get();
+        } catch (const std::bad_alloc&) {
+          isTold = true;
+        }
+      });
       EXPECT_TRUE(isTold) << first;
     }
     ::operator delete(bytes);
@@ -191,10 +204,9 @@ TEST(Memory, ABagThatFindsNoneDoesNotTakeAChild) {
   EXPECT_EQ(child->GetNbParents(), 0);
 }
 
-// Two boxes in a main view, without the pool.
+// Two boxes in a main view.
 void ExpectInView(auto&& check) {
-  ExpectNoFailureWith("SG_UseTBB_Alloc", "0", [&] {
-    const tbb::global_control alone(tbb::global_control::max_allowed_parallelism, 1);
+  ExpectWithoutPool([&] {
     Stage stage;
     stage.GetViewpoint().SetMain3DViewpoint(1);
     QOR3DBagRep* const bag = QOR3DPLMBagRep::CreateRep();
@@ -226,13 +238,13 @@ TEST(Memory, AFrameThatFindsNoneIsDrawnLater) {
           stage.Draw();
           letter.ForceActivateOptimizedRendering(true);
         }
-        untilFailure = first;
-        try {
-          stage.GetSupport().Draw();
-        } catch (const std::bad_alloc&) {
-          ++refused;
-        }
-        hasFailed = untilFailure.exchange(-1) < 0;
+        hasFailed = FailAfter(first, [&] {
+          try {
+            stage.GetSupport().Draw();
+          } catch (const std::bad_alloc&) {
+            ++refused;
+          }
+        });
         EXPECT_EQ(shown.GetNbParents(), parents) << first;
         stage.Draw();
         EXPECT_EQ(stage.GetPixels(), picture) << first;
@@ -254,9 +266,8 @@ TEST(Memory, PackagesAreWrittenWithTheirEnvironmentOrNotAtAll) {
     const ReportCapture reports;
     const uint64_t whole = getSize();
     for (long first = 0, hasFailed = 1; hasFailed; ++first) {
-      untilFailure = first;
-      const uint64_t size = getSize();
-      hasFailed = untilFailure.exchange(-1) < 0;
+      uint64_t size = 0;
+      hasFailed = FailAfter(first, [&] { size = getSize(); });
       EXPECT_TRUE(size == 0 || size == whole) << first;
     }
   });
@@ -264,21 +275,20 @@ TEST(Memory, PackagesAreWrittenWithTheirEnvironmentOrNotAtAll) {
 
 // Texts, sheets, cuts and all else: what the driver and the primitives keep is whole.
 TEST(Memory, AFrameOfAnythingThatFindsNoneIsDrawnLater) {
-  ExpectNoFailureWith("SG_UseTBB_Alloc", "0", [] {
-    const tbb::global_control alone(tbb::global_control::max_allowed_parallelism, 1);
+  ExpectWithoutPool([] {
     std::vector<uint32_t> picture;
     for (long first = -1, hasFailed = 1; hasFailed; first += 41) {  // none fails the first time
       const FileScene scene;
       auto* const root = static_cast<QOR3DRep*>(scene.root.get());
       Stage stage;
       stage.Add(root);
-      untilFailure = first;
-      try {
-        stage.GetSupport().Draw();
-      } catch (const std::bad_alloc&) {
-      } catch (const QORError_var&) {
-      }
-      hasFailed = untilFailure.exchange(-1) < 0;
+      hasFailed = FailAfter(first, [&] {
+        try {
+          stage.GetSupport().Draw();
+        } catch (const std::bad_alloc&) {
+        } catch (const QORError_var&) {
+        }
+      });
       stage.Draw();
       if (picture.empty()) picture = stage.GetPixels();
       EXPECT_EQ(stage.GetPixels(), picture) << first;
@@ -295,20 +305,18 @@ TEST(Memory, PartsComeWholeOrNotAtAllAndLeaveWithoutAny) {
       stage.GetSupport().GetLetter().ForceActivateOptimizedRendering(isOptimized);
       for (long first = -1, hasFailed = 1; hasFailed; ++first) {  // none fails the first time
         QOR3DRep* const box = CreateVis3DCuboid({0, 1, 0}, {0.5, 0, 0}, {0, 0.5, 0}, {0, 0, 0.5});
-        untilFailure = first;
-        try {
-          bag.AddChild(*box);
-        } catch (const std::bad_alloc&) {
-          untilFailure = -1;
-          EXPECT_EQ(box->GetNbParents(), 0);
-          bag.AddChild(*box);
-        }
-        hasFailed = untilFailure.exchange(-1) < 0;
+        hasFailed = FailAfter(first, [&] {
+          try {
+            bag.AddChild(*box);
+          } catch (const std::bad_alloc&) {
+            untilFailure = -1;
+            EXPECT_EQ(box->GetNbParents(), 0);
+            bag.AddChild(*box);
+          }
+        });
         stage.Draw();
         EXPECT_NE(stage.GetPixels(), picture);
-        untilFailure = first;
-        box->Destroy();
-        hasFailed |= untilFailure.exchange(-1) < 0;
+        hasFailed |= FailAfter(first, [&] { box->Destroy(); });
         stage.Draw();
         EXPECT_EQ(stage.GetPixels(), picture) << first;
       }
