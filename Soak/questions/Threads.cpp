@@ -142,13 +142,6 @@ Seen ListValues(const Reader& reader) {
   return seen;
 }
 
-// What operators compute is in a part from the first frame on that comes to it.
-bool IsMapped(const Scene& scene) {
-  return std::ranges::any_of(scene.GetWords(), [](const Scene::Word& word) {
-    return word.text.ends_with(".mapped") || word.text.ends_with("perator");
-  });
-}
-
 // How large it is depends on which bounds were known by then.
 Seen Save(const Reader& reader) {
   const std::string bytes = SaveToBytes(reader.hall.scene.GetRoot());
@@ -169,10 +162,9 @@ Seen Export(const Reader& reader) {
   const bool isOpened = QORStrovReader().Open(bytes, size, opened);
   ::operator delete(bytes);
   if (!isOpened) return {"can't be opened", {}};
-  std::string content = CountTriangles(*opened);
+  const std::string triangles = CountTriangles(*opened);
   opened->Destroy();
-  if (!IsMapped(reader.hall.scene)) content += " in " + std::to_string(size) + " bytes";
-  return {content, {}};
+  return {triangles + " in " + std::to_string(size) + " bytes", {}};
 }
 
 struct Way {
@@ -204,10 +196,8 @@ const Question threads("threads", [](const Calls& calls) {
   // Only two ways in a scene, and none that comes before them: what they share is then made while both read.
   const Way* const pair[] = {&ways[random() % std::size(ways)], &ways[random() % std::size(ways)]};
   std::vector<const Way*> chosen[ThreadCount];
-  for (auto& each : chosen) {
-    if (IsMapped(together.scene)) each.push_back(ways);
+  for (auto& each : chosen)
     while (each.size() < WaysOfEach) each.push_back(pair[random() % 2]);
-  }
   std::vector<Seen> seen[ThreadCount];
   {
     std::vector<std::jthread> all;

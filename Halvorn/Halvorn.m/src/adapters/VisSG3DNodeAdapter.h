@@ -2,6 +2,7 @@
 
 #include "adapters/VisSGNodeAdapter.h"
 #include "reps/QOR3DRep.h"
+#include "reps/QORMapOnce.h"
 
 // Adapter of a 3D rep, for IVisSG3DNode and the interfaces below it.
 template <class Interface>
@@ -13,6 +14,7 @@ class VisSG3DNodeAdapter : public VisSGNodeAdapter<Interface> {
   }
 
   HRESULT PrepareVisit(VisSGVisitor& visitor) override {
+    QORMapBeforeReading(*this->Rep());
     if constexpr (IsPlain) return VisSGVisit::PreparePlain(*this, visitor, Rep3D());
     return VisSGVisit::Prepare(*this, visitor, std::derived_from<Interface, IVisSG3DNodeGroup>);
   }

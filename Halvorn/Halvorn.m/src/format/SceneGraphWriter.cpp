@@ -14,6 +14,7 @@
 #include "reps/QOR3DCustomRep.h"
 #include "reps/QOR3DFinalRep.h"
 #include "reps/QOR3DLDHReps.h"
+#include "reps/QORMapOnce.h"
 #include "reps/QORPlainReps.h"
 #include "reps/QORReplaceReps.h"
 #include "scenegraph/QORVisActor.h"
@@ -71,7 +72,10 @@ std::optional<Extent> SceneGraphWriter::Write(QORRep& rep, uint32_t depth, bool 
   const std::span<QOR3DRep*> levels = form ? form->GetLevels(rep) : std::span<QOR3DRep*>();
   const int firstLevel = children ? children->Size() : 0,
             childCount = firstLevel + static_cast<int>(levels.size());
-  if (!isLeftOut) rep.ComputeIfInvalid();
+  if (!isLeftOut) {
+    QORMapBeforeReading(rep);
+    rep.ComputeIfInvalid();
+  }
   if (!(isLeftOut ? WriteEmptyBag(rep)
         : isActor ? WriteActor(static_cast<QORVisActor&>(rep), childCount)
                   : WriteRecord(rep, childCount)))

@@ -19,6 +19,7 @@
 #include "reps/QOR3DCustomRep.h"
 #include "reps/QOR3DLineRep.h"
 #include "reps/QOR3DPlanRep.h"
+#include "reps/QORMapOnce.h"
 #include "reps/QORRepGeometry.h"
 #include "shapes/QOR3DCurvedPipeRep.h"
 #include "surfacic/QOR3DGeomRep.h"
@@ -48,7 +49,7 @@ QORVizGraphicPropertiesIterator* CreateProperties(const QORGraphicPrimitive* gp,
 template <class Rep>
 class QOR3DRepSceneGraphIterator : public QORVizSceneGraphIterator {
  public:
-  explicit QOR3DRepSceneGraphIterator(Rep& rep) : _rep(rep) {}
+  explicit QOR3DRepSceneGraphIterator(Rep& rep) : _rep(rep) { QORMapBeforeReading(rep); }
 
   unsigned GetID() override { return _rep.GetDIZId(); }
   int Is3D() override { return 1; }
@@ -325,6 +326,7 @@ QORVizSceneGraphIterator* CreateSceneGraphIterator(QORRep& rep) {
 }
 
 QORVizBodyIterator* CreateBodyIterator(QORRep& rep, float& sag) {
+  QORMapBeforeReading(rep);
   if (auto* const body = QORSysDynamicCast<QOR3DGeomRep>(&rep)) return CreateBody(*body);
   auto* const packed = QORSysDynamicCast<QORVizVertexBufferRep>(&rep);
   if (packed && !QORSysDynamicCast<QORVizUV3DRep>(&rep)) return CreateBody(*packed);

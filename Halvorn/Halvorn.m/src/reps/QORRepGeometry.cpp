@@ -8,8 +8,10 @@
 #include "primitives/QORGraphicPrimitive.h"
 #include "primitives/QORMadePrimitives.h"
 #include "reps/QOR3DRep.h"
+#include "reps/QORMapOnce.h"
 
 QORRepGeometry::QORRepGeometry(QOR3DRep& rep) : _rep(rep) {
+  QORMapBeforeReading(rep);
   rep.ListGeometry(*this);
   for (Entry& more : std::exchange(_further, {})) Append(std::move(more));
 }

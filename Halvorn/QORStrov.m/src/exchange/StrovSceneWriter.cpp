@@ -16,6 +16,7 @@
 #include "mesh/QORVisTextureCoordinateSet.h"
 #include "reps/QOR3DBagRep.h"
 #include "reps/QOR3DLightSourceRep.h"
+#include "reps/QORMapOnce.h"
 #include "scenegraph/QORVisActor.h"
 #include "support/QORSupport.h"
 #include "support/l_QORSupport.h"
@@ -218,6 +219,7 @@ int SceneWriter::ExportNode(QOR3DRep& rep, Inherited inherited) {
   const QORBagNesting nesting;
   if (nesting.IsTooDeep()) return -1;
   _isTooDeep |= inherited.depth++ == QORStrovSceneGraphBuilder::MaxDepth;
+  QORMapBeforeReading(rep);
   Inherit(rep, inherited);
   QORStrovNodeRecord node;
   SetSphere(rep.GetBoundingElement(), node);
