@@ -263,13 +263,19 @@ bool IsClosed(std::span<const Segment> outline) {
   return mark == 0 || !std::isfinite(sum);
 }
 
-// The second of two equal triangles adds nothing, and its ends would be joined to others.
-std::vector<Segment> DropDoubles(std::vector<Segment> outline) {
+// The second of two equal triangles adds nothing, and its ends would be joined to others. Most outlines have
+// none: false.
+bool DropDoubles(std::vector<Segment>& outline) {
+  const auto getMark = [](const Segment& each) {
+    return GetMark(each.from) + std::rotl(GetMark(each.to), 1);
+  };
+  std::vector<uint64_t> marks(outline.size());
+  std::ranges::transform(outline, marks.begin(), getMark);
+  std::ranges::sort(marks);
+  if (std::ranges::adjacent_find(marks) == marks.end()) return false;
   std::unordered_set<uint64_t> known(outline.size());
-  std::erase_if(outline, [&known](const Segment& each) {
-    return !known.insert(GetMark(each.from) + std::rotl(GetMark(each.to), 1)).second;
-  });
-  return outline;
+  std::erase_if(outline, [&](const Segment& each) { return !known.insert(getMark(each)).second; });
+  return true;
 }
 
 }  // namespace
@@ -277,12 +283,12 @@ std::vector<Segment> DropDoubles(std::vector<Segment> outline) {
 QORPlaneCut::Rings QORPlaneCut::CloseGaps(std::span<const Piece> outline) {
   std::vector<Segment> exact = Take(outline, &Piece::isExact);
   if (IsClosed(exact)) return {std::move(exact)};
-  exact = DropDoubles(std::move(exact));
-  if (IsClosed(exact)) return {std::move(exact)};
+  if (DropDoubles(exact) && IsClosed(exact)) return {std::move(exact)};
   Joiner joiner(exact);
   Rings rings = joiner.Join();
   if (std::ranges::all_of(outline, &Piece::isRough)) return rings;
-  const std::vector<Segment> rough = DropDoubles(Take(outline, &Piece::isRough));
+  std::vector<Segment> rough = Take(outline, &Piece::isRough);
+  DropDoubles(rough);
   Joiner other(rough);
   Rings others = other.Join();
   constexpr double FarLess = 0.25;
