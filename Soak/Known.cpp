@@ -113,6 +113,8 @@ const std::vector<KnownDifference> knownDifferences = {
     {"files", "select", "highlights belong to the viewpoint"},
     {"files", "uvbody", "files refine it"},
     {"followed", "by=batch cylinder|levels.ofBody", "batches show the finest level of their parts"},
+    {"followed", "by=batch ownLook",
+     "edges of one look are drawn together, so another one of two within a pixel lies on top"},
     {"followed", "by=highlight faint|layers|scissor rehang share",
      "of faces in one plane the engine shows those that no observer follows, which are drawn last"},
     {"followed", "by=takeOut annotate|annotated|context", "the path leads to whichever part stood first"},

@@ -46,6 +46,12 @@ void AddFirst(QOR3DBagRep& bag, QOR3DRep& rep) {
   for (const auto& child : others) bag.AddChild(*child);
 }
 
+size_t CountOthers(const std::vector<QORMathPoint>& hits, const std::vector<QORMathPoint>& others) {
+  size_t count = 0;
+  for (size_t i = 0; i < hits.size(); ++i) count += !AreClose(hits[i], others[i]);
+  return count;
+}
+
 const Question broken("broken", [](const Calls& calls) {
   const std::set<std::string> plain;
   const uint32_t number = calls.empty() ? 0 : calls.front().number;
@@ -58,12 +64,11 @@ const Question broken("broken", [](const Calls& calls) {
       Take(scene->stage, road);
       scene->stage.Draw();
     }
-    // Which of two lines or edge-on faces wins depends on how far the scene reaches.
+    // Which of two lines or edge-on faces wins depends on how far the scene reaches, here and for a click.
     const Answer answer = Compare({"without", sound.stage.GetPixels()}, {"with", odd.stage.GetPixels()},
                                   std::string(" by ") + roadNames[road], 2);
     if (!answer.difference.empty()) return answer;
-    if (!std::ranges::equal(Click(sound), Click(odd), AreClose))
-      return Answer{"clicks find something else", {}};
+    if (CountOthers(Click(sound), Click(odd)) > 1) return Answer{"clicks find something else", {}};
     QORMathPoint box[4];
     sound.stage.MeasureBox(sound.GetRoot(), box[0], box[1]);
     odd.stage.MeasureBox(odd.GetRoot(), box[2], box[3]);
