@@ -12,8 +12,8 @@
 #include "reps/QOR3DLodRep.h"
 #include "shapes/QOR3DCylinderRep.h"
 #include "support/Held.h"
-#include "support/PlacedVisitor.h"
 #include "support/SavedBytes.h"
+#include "support/SceneMeasurer.h"
 #include "support/Stage.h"
 #include "surfacic/QORSurfacicRep.h"
 #include "visit/VisSGVisitor.h"
@@ -57,15 +57,7 @@ std::string Export(QORRep& root) {
 }
 
 std::string Iterate(QORRep& root) {
-  struct : PlacedVisitor {
-    void VisitTriangle(QORVizMeshIterator::QORVizMeshItem& triangle) override {
-      for (const float* const corner : triangle.vertices) sum += corner[0] + 2 * corner[1] + 4 * corner[2];
-    }
-    double sum = 0;
-  } visitor;
-  visitor.VisitTriangles(1);
-  visitor.Visit(root);
-  return std::to_string(visitor.sum);
+  return std::to_string(SceneMeasurer(root).area);
 }
 
 std::string Visit(QORRep& root) {
