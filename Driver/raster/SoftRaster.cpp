@@ -58,18 +58,19 @@ void SoftRaster::Resize(int width, int height, int margin) {
   width = std::max(width, 1) + 2 * margin;
   height = std::max(height, 1) + 2 * margin;
   const bool isSameSize = _colors && _width == width && _height == height;
-  _width = width;
-  _height = height;
+  _width = _height = 0;  // until there is memory for it: the next frame tries again
   constexpr int LeastHeight = 8;
-  _bandHeight = std::max((_height + MostBands - 1) / MostBands, LeastHeight);
-  const size_t count = static_cast<size_t>(_width) * _height;
+  _bandHeight = std::max((height + MostBands - 1) / MostBands, LeastHeight);
+  const size_t count = static_cast<size_t>(width) * height;
   // The last pixels are read and written together with those behind them.
   if (!isSameSize) {
     _colors.reset(new uint32_t[count + Lanes]());
     _depths.reset(new float[count + Lanes]());
     _slopes.reset(new uint32_t[count + Lanes]());
   }
-  _layers.SetPicture(_colors.get(), _depths.get(), count, static_cast<size_t>(_width) * _bandHeight);
+  _layers.SetPicture(_colors.get(), _depths.get(), count, static_cast<size_t>(width) * _bandHeight);
+  _width = width;
+  _height = height;
   _masks = {};
   _clip = {0, 0, _width, _height};
   Clear(Opaque);

@@ -147,10 +147,8 @@ void SoftSkyMaps::BeginFrame() {
 
 SoftSkyMap* SoftSkyMaps::Find(const std::string& key, auto&& read, std::span<const QORString> files) {
   constexpr uint64_t Patience = 2;  // while others take their place
-  const auto [place, isNew] = _entries.try_emplace(key);
-  Entry& entry = place->second;
-  entry.isUsed = true;
-  if (isNew) {
+  auto place = _entries.find(key);
+  if (place == _entries.end()) {
     Store& store = GetStore();
     const std::lock_guard lock(store.mutex);
     const std::string name = key + GetTimes(files);
@@ -158,8 +156,10 @@ SoftSkyMap* SoftSkyMaps::Find(const std::string& key, auto&& read, std::span<con
     std::shared_ptr<Shared>& shared = store.maps[name];
     if (!shared) shared = std::make_shared<Shared>();
     shared->frame = store.frame;
-    entry.shared = shared;
+    place = _entries.emplace(key, Entry{shared}).first;
   }
+  Entry& entry = place->second;
+  entry.isUsed = true;
   std::call_once(entry.shared->isRead, [&] {
     if (QOREnvironmentMap picture = read(); !picture.IsEmpty())
       entry.shared->map = std::make_unique<SoftSkyMap>(std::move(picture));

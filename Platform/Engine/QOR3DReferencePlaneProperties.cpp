@@ -2,6 +2,8 @@
 
 #include <cstdlib>
 
+#include "System/QORMemoryGuard.h"
+
 namespace {
 // Version, flags, two colours, opacity.
 constexpr uint8_t version = 1;
@@ -10,7 +12,7 @@ constexpr unsigned marshalledSize = 9;
 
 bool QOR3DReferencePlaneRenderingProperties::Marshal(void*& buffer, unsigned& size) const {
   auto* const bytes = static_cast<uint8_t*>(std::malloc(marshalledSize));
-  if (!bytes) return false;
+  if (!bytes) return QORMemoryGuard::NoMemory(), false;
   bytes[0] = version;
   bytes[1] = static_cast<uint8_t>(m_wireframe | m_forceWireframe << 1 | m_labelVisible << 2 |
                                   m_orientationVisible << 3);

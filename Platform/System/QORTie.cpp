@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <string>
 
+#include "System/QORMemoryGuard.h"
 #include "System/QORObjectTable.h"
 
 QORBaseUnknown* Tie_Link(const QORBaseUnknown* object, const IID& iid) {
@@ -51,7 +52,8 @@ QORBaseUnknown* QORMakeExtension(QORBaseUnknown* object, QORMetaClass* extension
     if (QORBaseUnknown* const known = QORObjectTable::Change(object, find)) return known;
   }
   QORBaseUnknown* const made = make();
-  if (!made || !object) return made;
+  if (!made) return QORMemoryGuard::NoMemory();
+  if (!object) return made;
   made->SetImpl(object);
   if (!kept) return made;
   // Another thread may have been faster: the object keeps one.

@@ -13,17 +13,23 @@
 #include "builders/VisSolids.h"
 #include "exchange/QORExportToStrov.h"
 #include "exchange/QORStrovReader.h"
+#include "format/GuardMemory.h"
+#include "graph/QORRepPath.h"
 #include "materials/QORGraphicMaterial.h"
 #include "materials/QORMaterialApplication.h"
 #include "materials/VisMaterial.h"
 #include "materials/VisMaterialFactory.h"
+#include "occurrence/VisMatrixPool.h"
 #include "reps/QOR3DBagRep.h"
 #include "reps/QOR3DPLMBagRep.h"
+#include "reps/QORVizBasePathElementRep.h"
 #include "support/Held.h"
 #include "support/OwnProcess.h"
 #include "support/ReportCapture.h"
 #include "support/Stage.h"
+#include "support/UVCylinder.h"
 #include "support/l_QORSupport.h"
+#include "surfacic/QORVizUVRepConversion.h"
 #include "textures/VisTextureFactory.h"
 
 // The checks of memory bring allocators of their own.
@@ -84,12 +90,12 @@ bool FailAfter(long allocations, auto&& work) {
 void ExpectRefusals(auto&& prepare, auto&& read) {
   ExpectWithoutPool([&] {
     const auto file = prepare();
-    const auto measure = [](QORRep* root) {
-      const size_t size = Save(*root).size();
+    const auto take = [](QORRep* root) {
+      const std::string saved = Save(*root);
       root->Destroy();
-      return size;
+      return saved;
     };
-    const size_t whole = measure(read(file));
+    const std::string whole = take(read(file));
     const ReportCapture reports;
     int refused = 0;
     for (long first = 0, hasFailed = 1; hasFailed; first += 3) {
@@ -97,7 +103,7 @@ void ExpectRefusals(auto&& prepare, auto&& read) {
       hasFailed = FailAfter(first, [&] { root = read(file); });
       refused += !root;
       if (root) {
-        EXPECT_EQ(measure(root), whole) << first;
+        EXPECT_TRUE(take(root) == whole) << first;
       }
     }
     EXPECT_GT(refused, 100);
@@ -107,6 +113,16 @@ void ExpectRefusals(auto&& prepare, auto&& read) {
 TEST(Memory, FilesAreRefusedWhereverItRunsOut) {
   ExpectRefusals([] { return Save(*FileScene().root); },
                  [](const std::string& file) { return Load(file).root; });
+}
+
+TEST(Memory, BodiesAreConvertedWholeOrNotAtAll) {
+  ExpectRefusals([] { return Root(UVCylinder::MakeCylinder()); },
+                 [](const Root& body) {
+                   QORRep* made = nullptr;
+                   float sag;
+                   GuardMemory([&] { return made = QORVizConvertUVRepToStdRep(*body, sag), 0; });
+                   return made;
+                 });
 }
 
 TEST(Memory, PackagesAreRefusedWhereverItRunsOut) {
@@ -204,6 +220,28 @@ TEST(Memory, ABagThatFindsNoneDoesNotTakeAChild) {
   EXPECT_EQ(child->GetNbParents(), 0);
 }
 
+// Each allocation fails once.
+TEST(Memory, MatricesOfOccurrencesStayTheirOwnAndLeaveWithoutAny) {
+  const QORHolder<VisMatrixPool> pool(new VisMatrixPool);
+  std::vector<uint32_t> ids;
+  for (int x = 0; x < 200; ++x) {
+    uint32_t id = 0;
+    for (long first = 0; id == 0; ++first) {
+      FailAfter(first, [&] {
+        try {
+          id = pool->AddMatrix(QOR4x4Matrix(QORMathVectorf(static_cast<float>(x), 0, 0)));
+        } catch (const std::bad_alloc&) {
+        }
+      });
+    }
+    ids.push_back(id);
+  }
+  for (int x = 0; x < 200; ++x) EXPECT_EQ((pool->GetMatrix(ids[x]) * QORMathPointf()).x, x);
+  FailAfter(0, [&] {
+    for (const uint32_t id : ids) pool->RemoveMatrix(id);
+  });
+}
+
 // Two boxes in a main view.
 void ExpectInView(auto&& check) {
   ExpectWithoutPool([&] {
@@ -251,6 +289,46 @@ TEST(Memory, AFrameThatFindsNoneIsDrawnLater) {
       }
       EXPECT_GT(refused, 10);
     }
+  });
+}
+
+// Of a part that has no outlines yet, beside a selected one and a dialog, in a picture of another size than
+// the last one.
+TEST(Memory, ADrawingThatFindsNoneIsDrawnLater) {
+  ExpectInView([](Stage& stage, QOR3DBagRep& bag) {
+    QORSupport& support = stage.GetSupport();
+    support.SetViewMode(QORViewHiddenLines, 1);
+    const Held<QORRepPath> path(new QORRepPath);
+    path->AddRep(bag, 0);
+    path->AddRep(*(*bag.GetChildren())[0], 0);
+    auto* const mark = new QORVizBasePathElementRep(path.get(), 1);
+    mark->SetHighlightMode(1, 0);
+    stage.GetViewpoint().AddRepForHighlight(mark);
+    stage.GetViewpoint().SetAddToDialogFlag(1);
+    stage.Add(CreateVis3DCuboid({0, -1, 0}, {0.2, 0, 0}, {0, 0.2, 0}, {0, 0, 0.2}));
+    stage.GetViewpoint().SetAddToDialogFlag(0);
+    std::vector<uint32_t> picture;
+    for (long first = -1, hasFailed = 1; hasFailed; ++first) {  // none fails the first time
+      support.SetWidthAndHeight(Stage::Width / 2, Stage::Height / 2);
+      support.Draw();
+      support.SetWidthAndHeight(Stage::Width, Stage::Height);
+      QOR3DRep* const box = CreateVis3DCuboid({0, 1, 0}, {0.5, 0, 0}, {0, 0.5, 0}, {0, 0, 0.5});
+      support.GetLetter().SetUpToDateFlag(QORSupportUpdateWatcher::Shadows);
+      bag.AddChild(*box);
+      EXPECT_FALSE(support.GetLetter().GetUpToDateFlag(QORSupportUpdateWatcher::Shadows)) << first;
+      hasFailed = FailAfter(first, [&] {
+        try {
+          support.Draw();
+        } catch (const std::bad_alloc&) {
+        } catch (const QORError_var&) {
+        }
+      });
+      stage.Draw();
+      if (picture.empty()) picture = stage.GetPixels();
+      EXPECT_EQ(stage.GetPixels(), picture) << first;
+      box->Destroy();
+    }
+    mark->Destroy();
   });
 }
 

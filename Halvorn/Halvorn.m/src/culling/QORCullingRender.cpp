@@ -21,6 +21,7 @@
 #include "settings/QORThicknessRepository.h"
 #include "settings/QORVisualizationSettings.h"
 #include "support/QORSupport.h"
+#include "support/QORWatcherPause.h"
 #include "support/l_QORSupport.h"
 #include "viewpoint/QOR3DViewpoint.h"
 #include "viewpoint/QORViewportServices.h"
@@ -170,16 +171,15 @@ void QORCullingRender::DrawDialog(list<QORViewpoint>& viewpoints, int, float) {
 void QORCullingRender::DrawDialog(QORViewpoint& viewpoint) {
   list<QORRep>& reps = viewpoint.GetDialogRepList();
   if (reps.Size() == 0) return;
+  const QORWatcherPause pause(*_support);
   _showSpace = viewpoint.IsShowSpace();
   const int viewMode = std::exchange(_viewMode, QORViewFaces | QORViewMaterials);
   _mainDialog = viewpoint.IsMainDialogViewpoint();
-  _support->GetLetter().LockUpdateWatcher();
   BeginDraw(viewpoint, 2);
   SetDialogFlag(1);
   DrawRepList(reps);
   SetDialogFlag(0);
   EndDraw(viewpoint);
-  _support->GetLetter().UnlockUpdateWatcher();
   _mainDialog = 0;
   _viewMode = viewMode;
 }

@@ -181,6 +181,12 @@ std::vector<PickedLevel>& PickedLevels() {
 
 }  // namespace
 
+void QORVisAnnotationDrawState::Begin(const QORRender& render) {
+  const auto isOfRender = [&](const auto& level) { return level.render == &render; };
+  std::erase_if(Levels(), isOfRender);
+  std::erase_if(PickedLevels(), isOfRender);
+}
+
 void QORVisAnnotationDrawState::Enter(QORRep& rep, const Value* value, QORCullingRender& render) {
   std::vector<Level>& levels = Levels();
   const bool isFirst = levels.empty() || levels.back().render != &render;

@@ -2,6 +2,7 @@
 
 class QORCullingRender;
 class QORPickingRender;
+class QORRender;
 class QORRep;
 class QORVisAnnotationValue;
 
@@ -10,6 +11,8 @@ class QORVisAnnotationValue;
 // above it, whichever filter they come from.
 namespace QORVisAnnotationDrawState {
 
+// Before a traversal: the last one may have ended half way, without memory.
+void Begin(const QORRender& render);
 // Around every rep on an annotated path, before the render takes its attributes and after it has dropped
 // them. The value is null above the end of the path.
 void Enter(QORRep& rep, const QORVisAnnotationValue* value, QORCullingRender& render);

@@ -4,6 +4,7 @@
 #include <cstdlib>
 #include <new>
 
+#include "System/QORNewOrThrow.h"
 #include "geometry/QOR2DBoundingBox.h"
 #include "geometry/QOR3DViewport.h"
 #include "geometry/QOR3x3Matrix.h"
@@ -76,7 +77,7 @@ QORViewport* QOR2DViewport::Clone(QORViewport** block) {
 }
 
 QORViewport* QOR2DViewport::Clone() {
-  return new QOR2DViewport(*this);
+  return QORNewOrThrow<QOR2DViewport>(*this);
 }
 
 int QOR2DViewport::SizeOf() {

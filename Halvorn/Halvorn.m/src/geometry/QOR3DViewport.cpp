@@ -6,6 +6,7 @@
 #include <new>
 
 #include "Engine/VKLMath.h"
+#include "System/QORNewOrThrow.h"
 #include "geometry/QOR2DViewport.h"
 #include "geometry/QOR3DBoundingSphere.h"
 #include "geometry/QOR4x4Matrix.h"
@@ -240,7 +241,7 @@ QORViewport* QOR3DViewport::Clone(QORViewport** block) {
 }
 
 QORViewport* QOR3DViewport::Clone() {
-  return new QOR3DViewport(*this);
+  return QORNewOrThrow<QOR3DViewport>(*this);
 }
 
 int QOR3DViewport::SizeOf() {

@@ -53,6 +53,10 @@ std::unique_lock<std::recursive_mutex> QORReplayedPath::Lock() {
 void QORReplayedPath::Replay(QORRender& render, QORShownOnPath how) {
   // The path may lead to a bag that holds the rep itself.
   if (std::exchange(_isUnderWay, true)) return;
+  const struct Ending {
+    bool& isUnderWay;
+    ~Ending() { isUnderWay = false; }
+  } ending{_isUnderWay};
   const QORPrimitivesScope primitives(render);  // highlights have one look on all roads
   const int sprites = render.AreSpritesActivated();
   render.ActivateSprites(0);
@@ -62,7 +66,6 @@ void QORReplayedPath::Replay(QORRender& render, QORShownOnPath how) {
   if (QORRep* const top = _path->NextElement()) QORDrawOnPath(*top, render, 0, *_path);
   if (recorder) recorder->SetShownOnPath(QORNotOnPath);
   render.ActivateSprites(sprites);
-  _isUnderWay = false;
 }
 
 unsigned QORReplayedPath::GetInheritance(const QORRep& rep) {

@@ -318,12 +318,12 @@ Set* QORViz3DFaceVertexBuffer::FindSet(const QORUnicodeString& identifier) const
 
 Set& QORViz3DFaceVertexBuffer::NeedSet(size_t index) {
   auto& sets = NeedExtras().sets;
-  if (sets.empty()) {
+  if (sets.size() < StandardSetCount) {
     sets.reserve(StandardSetCount);
     // All buffers share the texts of the names.
     static const auto& names =
         *new std::vector<QORUnicodeString>(std::begin(StandardNames), std::end(StandardNames));
-    for (const QORUnicodeString& name : names) sets.push_back(new Set(name));
+    while (sets.size() < StandardSetCount) sets.push_back(new Set(names[sets.size()]));
   }
   return *sets[index];
 }

@@ -3,6 +3,7 @@
 #include <memory>
 
 #include "System/QORHolder.h"
+#include "System/QORMemoryGuard.h"
 #include "mesh/QORLastingTextures.h"
 #include "mesh/QORVisTextureCoordinateSet.h"
 #include "mesh/QORViz3DFaceVertexBuffer.h"
@@ -164,7 +165,7 @@ QORVizVertexBuffer* QORVizRenumbering::CopyVertices(const QORVizVertexBuffer& so
   edit.Reset(copy.get(), nullptr);
   if (FAILED(edit.Allocate(count, normalCount, hasTextures, hasTextures ? 3 : 0, source.HasUV(),
                            source.HasTangents() && source.HasBinormals(), 1)))
-    return nullptr;
+    return count == 0 ? nullptr : QORMemoryGuard::NoMemory();
   CopyAllButNormals(source, vertices, edit);
   Gather(source.GetNormalsReadOnly(), source.GetNumberOfNormals(), 3, vertices.first(normalCount),
          edit.GetNormals());

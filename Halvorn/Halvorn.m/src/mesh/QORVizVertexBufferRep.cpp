@@ -176,9 +176,11 @@ void QORVizVertexBufferRep::SetSets(unsigned count, QORVizPrimitiveSet* const* s
 }
 
 void QORVizVertexBufferRep::AddSet(QORVizPrimitiveSet* set) {
-  void* const grown = _setCount < MaxSets ? std::realloc(_sets, (_setCount + 1) * sizeof *_sets) : nullptr;
+  const bool fits = _setCount < MaxSets;
+  void* const grown = fits ? std::realloc(_sets, (_setCount + 1) * sizeof *_sets) : nullptr;
   if (!grown) {
     if (set) set->Destroy();
+    if (fits) throw std::bad_alloc();
     return;
   }
   _sets = static_cast<QORVizPrimitiveSet**>(grown);

@@ -3,6 +3,7 @@
 #include <cmath>
 #include <cstring>
 
+#include "System/QORNewOrThrow.h"
 #include "primitives/QORArrowShape.h"
 #include "primitives/QORIGPVisitor.h"
 #include "primitives/QORWorldScalePause.h"
@@ -31,7 +32,7 @@ void QOR3DArrowGP::Get(QORMathPointf& origin, QORMathDirectionf& direction, QORM
   length = _length;
   headLength = _headLength;
   offset = _offset;
-  if (!_text.IsEmpty()) text = strdup(_text.ConvertToChar());
+  if (!_text.IsEmpty()) text = QOROrThrow(strdup(_text.ConvertToChar()));
 }
 
 void QOR3DArrowGP::Visit(QORIGPVisitor& visitor) const {

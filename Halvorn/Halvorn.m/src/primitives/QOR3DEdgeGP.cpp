@@ -41,16 +41,16 @@ constexpr int HighCurvatureStepVersion = 210042430;
 }  // namespace
 
 QOR3DEdgeGP::QOR3DEdgeGP(const QOR3DEdgeGP& source) : QORGraphicPrimitive(source) {
-  SetBoundingGPs(source._faces[0], source._faces[1]);
   if (source._edge) {
-    _edge = new QORViz3DEdge(*source._edge);
+    _edge = QORNewOrThrow<QORViz3DEdge>(*source._edge);
     _edge->SetSeam(source.IsSeam());
   }
+  SetBoundingGPs(source._faces[0], source._faces[1]);
 }
 
 QOR3DEdgeGP::QOR3DEdgeGP(QOR3DBoundingGP* face1, QOR3DBoundingGP* face2, const int* indices, int count)
-    : _edge(
-          new QORViz3DEdge(reinterpret_cast<const unsigned*>(indices), std::max(count, 0), IndexType32, 1)) {
+    : _edge(QORNewOrThrow<QORViz3DEdge>(reinterpret_cast<const unsigned*>(indices), std::max(count, 0),
+                                        IndexType32, 1)) {
   SetBoundingGPs(face1, face2);
 }
 

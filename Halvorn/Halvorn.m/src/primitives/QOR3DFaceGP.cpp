@@ -60,8 +60,8 @@ std::vector<float> CollectPoints(const QORViz3DFaceView& view, const float* vert
 
 QOR3DFaceGP::QOR3DFaceGP(const QOR3DFaceGP& source)
     : QOR3DBoundingGP(source), _allocMode(source._allocMode), _orientation(source._orientation) {
+  if (source._face) _face = QORNewOrThrow<QORViz3DFace>(*source._face);
   HoldVertexBuffer(source._vertexBuffer);
-  if (source._face) _face = new QORViz3DFace(*source._face);
 }
 
 QOR3DFaceGP::QOR3DFaceGP(QORVizVertexBuffer* buffer, QORVizPrimitive* face) {

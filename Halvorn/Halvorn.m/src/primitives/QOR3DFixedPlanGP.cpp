@@ -1,5 +1,6 @@
 #include "primitives/QOR3DFixedPlanGP.h"
 
+#include "System/QORNewOrThrow.h"
 #include "base/QORVizMetaClass.h"
 #include "mesh/QORViz3DFixedPlan.h"
 #include "mesh/QORViz3DLine.h"
@@ -62,7 +63,7 @@ int QOR3DFixedPlanGP::DetailCulling(QORRender* render) {
 
 QORVizPrimitive* QOR3DFixedPlanGP::GetVizPrimitive(int& owned) const {
   owned = 1;
-  return new QORViz3DFixedPlan(_origin, _first, _second, _length, _visuMode);
+  return QORNewOrThrow<QORViz3DFixedPlan>(_origin, _first, _second, _length, _visuMode);
 }
 
 void QOR3DFixedPlanGP::SetVizPrimitive(QORVizPrimitive* primitive, int keep) {

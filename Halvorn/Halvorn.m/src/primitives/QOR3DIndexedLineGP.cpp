@@ -5,6 +5,8 @@
 #include <limits>
 #include <vector>
 
+#include "System/QORHolder.h"
+#include "System/QORNewOrThrow.h"
 #include "adapters/VisSGAdapter.h"
 #include "drawinfo/QORVisGPUStorageManager.h"
 #include "primitives/QOR3DLineGP.h"
@@ -111,9 +113,9 @@ void QOR3DIndexedLineGP::Stream(QORStreamer& streamer, int writeTag) {
     else
       points.insert(points.end(), 3, std::numeric_limits<float>::quiet_NaN());
   }
-  QOR3DLineGP* const line = new QOR3DLineGP(points.data(), static_cast<int>(_indexCount), 0, _lineType);
+  const QORHolder<QOR3DLineGP> line(
+      QOROrThrow(new QOR3DLineGP(points.data(), static_cast<int>(_indexCount), QORBorrowPoints, _lineType)));
   line->Stream(streamer, writeTag);
-  line->Release();
 }
 
 // It comes back as an ordinary line.

@@ -3,6 +3,7 @@
 #include <cstring>
 
 #include "System/QORFatalError.h"
+#include "System/QORNewOrThrow.h"
 #include "System/QORReferenceCount.h"
 #include "adapters/VisSGAdapter.h"
 #include "base/QORSizeInBytes.h"
@@ -32,10 +33,8 @@ uint16_t LengthOf(const char* decoration) {
   return length;
 }
 
-// Null when memory is short.
 char* NewDecoration(const char* bytes, uint16_t length) {
-  char* const block = static_cast<char*>(QORVizArrayPool::AllocateArray(sizeof length + length));
-  if (!block) return nullptr;
+  char* const block = static_cast<char*>(QOROrThrow(QORVizArrayPool::AllocateArray(sizeof length + length)));
   std::memcpy(block, &length, sizeof length);
   if (bytes) std::memcpy(block + sizeof length, bytes, length);
   return block;
@@ -170,7 +169,6 @@ void QORGraphicPrimitive::SetDecoration(const char* bytes, int length) {
     // The largest length stands for the unknown decoration in streams.
     if (length < 0 || length >= UnknownDecorationLength) return;
     decoration = NewDecoration(bytes, static_cast<uint16_t>(length));
-    if (!decoration) return;
   }
   FreeDecoration();
   _decoration = decoration;
@@ -226,11 +224,7 @@ void QORGraphicPrimitive::UnStream(QORStreamer& streamer) {
     _decoration = &_gpUnknownDecoration;
   } else if (length != 0 && streamer.CheckCount(length, 1)) {
     _decoration = NewDecoration(nullptr, length);
-    if (_decoration) {
-      streamer.ReadChar(_decoration + sizeof length, length);
-    } else {
-      streamer.Advance(length);
-    }
+    streamer.ReadChar(_decoration + sizeof length, length);
   }
 }
 

@@ -6,6 +6,7 @@
 #include <string>
 
 #include "System/QORCheck.h"
+#include "System/QORNewOrThrow.h"
 #include "base/QORVizMetaClass.h"
 #include "geometry/QOR4x4Matrix.h"
 #include "geometry/QORToMatrix.h"
@@ -37,7 +38,8 @@ namespace {
 using Made = QORHolder<QORGraphicPrimitive>;
 
 Made MakeLine(const std::vector<float>& points, int kind) {
-  return Made(new QOR3DLineGP(points.data(), static_cast<int>(points.size() / 3), QORCopyPoints, kind));
+  return Made(
+      QORNewOrThrow<QOR3DLineGP>(points.data(), static_cast<int>(points.size() / 3), QORCopyPoints, kind));
 }
 
 Made WithIdentifierOf(const QORGraphicPrimitive& source, Made made) {
@@ -46,7 +48,8 @@ Made WithIdentifierOf(const QORGraphicPrimitive& source, Made made) {
 }
 
 Made MakeMarker(const std::vector<float>& points, QORSymbolType symbol) {
-  return Made(new QOR3DMarkerGP(points.data(), static_cast<int>(points.size() / 3), symbol, QORCopyPoints));
+  return Made(QORNewOrThrow<QOR3DMarkerGP>(points.data(), static_cast<int>(points.size() / 3), symbol,
+                                           QORCopyPoints));
 }
 
 // Calls with the two ends of each segment.
@@ -59,10 +62,10 @@ void ForEachSegment(unsigned count, int kind, auto&& add) {
 struct Faces {
   Made Make() const {
     const auto size = [](const auto& array) { return static_cast<int>(array.size()); };
-    return Made(new QOR3DFaceGP(vertices.data(), size(vertices), normals.data(), size(normals),
-                                triangles.data(), size(triangles) / 3, strips.data(), size(stripLengths),
-                                stripLengths.data(), fans.data(), size(fanLengths), fanLengths.data(),
-                                nullptr, 3, QORCopyArrays, nullptr, nullptr));
+    return Made(QORNewOrThrow<QOR3DFaceGP>(
+        vertices.data(), size(vertices), normals.data(), size(normals), triangles.data(), size(triangles) / 3,
+        strips.data(), size(stripLengths), stripLengths.data(), fans.data(), size(fanLengths),
+        fanLengths.data(), nullptr, 3, QORCopyArrays, nullptr, nullptr));
   }
 
   std::vector<float> vertices, normals;
@@ -298,18 +301,18 @@ QORHolder<QORGraphicPrimitive> QORMakePrimitive(QORVizPrimitive& packed, QORVizV
   QORSymbolType symbol;
   if (auto* const face = dynamic_cast<QORViz3DFace*>(&packed)) {
     if (face->GetVertexBuffer()) buffer = face->GetVertexBuffer();
-    return Made(buffer ? new QOR3DFaceGP(buffer, new QORViz3DFace(*face)) : nullptr);
+    return Made(buffer ? QORNewOrThrow<QOR3DFaceGP>(buffer, QORNewOrThrow<QORViz3DFace>(*face)) : nullptr);
   }
   if (const auto* const line = dynamic_cast<QORViz3DLine*>(&packed)) {
     unsigned count, kind;
     line->GetReadOnly(&points, &count, &kind);
-    return Made(new QOR3DLineGP(points, static_cast<int>(count), QORCopyPoints,
-                                count == 2 ? QORLineOpen : static_cast<int>(kind)));
+    return Made(QORNewOrThrow<QOR3DLineGP>(points, static_cast<int>(count), QORCopyPoints,
+                                           count == 2 ? QORLineOpen : static_cast<int>(kind)));
   }
   if (const auto* const marker = dynamic_cast<QORViz3DMarker*>(&packed)) {
     int count;
     marker->GetReadOnly(&points, &count, &symbol);
-    return Made(new QOR3DMarkerGP(points, count, symbol, QORCopyPoints));
+    return Made(QORNewOrThrow<QOR3DMarkerGP>(points, count, symbol, QORCopyPoints));
   }
   std::vector<float> corners;
   const auto add = [&](unsigned vertex) {

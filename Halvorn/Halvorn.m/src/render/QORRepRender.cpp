@@ -7,7 +7,9 @@
 #include "Math/QORMathPlane.h"
 #include "System/QORCheck.h"
 #include "System/QORGetEnv.h"
+#include "System/QORNewOrThrow.h"
 #include "System/list.h"
+#include "filters/QORVisAnnotationDrawState.h"
 #include "filters/QORVisBeforeDrawData.h"
 #include "filters/QORVisFilter.h"
 #include "filters/QORVisFiltersStack.h"
@@ -23,6 +25,7 @@
 #include "settings/QORVisualizationSettings.h"
 #include "shapes/Draw3DCanonicalRepDefault.h"
 #include "support/QORSupport.h"
+#include "support/QORWatcherPause.h"
 #include "support/l_QORSupport.h"
 #include "viewpoint/QOR3DViewpoint.h"
 #include "viewpoint/QORMoveViews.h"
@@ -45,18 +48,6 @@ void ReleaseMoved(View*& view) {
     std::free(view);
   view = nullptr;
 }
-
-// Nothing that watches the scene for changes reacts while it is drawn.
-class WatcherPause {
- public:
-  explicit WatcherPause(QORSupport& support) : _letter(support.GetLetter()) { _letter.LockUpdateWatcher(); }
-  WatcherPause(const WatcherPause&) = delete;
-  WatcherPause& operator=(const WatcherPause&) = delete;
-  ~WatcherPause() { _letter.UnlockUpdateWatcher(); }
-
- private:
-  l_QORSupport& _letter;
-};
 
 }  // namespace
 
@@ -127,7 +118,7 @@ void QORRepRender::CopyState(const QORRepRender& source) {
 // Traversals.
 
 void QORRepRender::Draw(list<QORViewpoint>& viewpoints, int, float) {
-  const WatcherPause pause(*_support);
+  const QORWatcherPause pause(*_support);
   for (int i = 0; QORViewpoint* const viewpoint = viewpoints[i]; ++i) {
     DrawViewpoint(viewpoint);
     if (viewpoint->GetOnTopRepList().Size() != 0) DrawOnTopReps(*viewpoint);
@@ -183,7 +174,7 @@ void QORRepRender::DrawViewpoint(QORViewpoint* viewpoint) {
 
 void QORRepRender::DrawFurtive(list<QORViewpoint>& viewpoints, int, float) {
   if (IsDisabled(Furtive)) return;
-  const WatcherPause pause(*_support);
+  const QORWatcherPause pause(*_support);
   DisableOverlaidFeatures(true);
   for (int i = 0; QORViewpoint* const viewpoint = viewpoints[i]; ++i) DrawFurtiveViewpoint(viewpoint);
   DisableOverlaidFeatures(false);
@@ -204,7 +195,7 @@ void QORRepRender::DrawFurtiveViewpoint(QORViewpoint* viewpoint) {
 
 void QORRepRender::DrawDialog(list<QORViewpoint>& viewpoints, int, float) {
   if (IsDisabled(Dialog)) return;
-  const WatcherPause pause(*_support);
+  const QORWatcherPause pause(*_support);
   _dialogMode = 1;
   DisableOverlaidFeatures(true);
   const int viewMode = _viewMode;
@@ -243,6 +234,7 @@ void QORRepRender::BeginDraw(QORViewpoint& viewpoint, unsigned) {
 
 void QORRepRender::BeginDraw(QORViewpoint& viewpoint) {
   LeaveMatrices();
+  QORVisAnnotationDrawState::Begin(*this);
   QORRender::BeginDraw(viewpoint);
   const VisMaterialApplication* const material = _support->GetLetter().GetDefaultMaterialApplication();
   _defaultMaterialPushed = material && !_dialogMode && QOR3DViewpoint::AsMain(&viewpoint);
@@ -418,8 +410,8 @@ void QORRepRender::PopMatrix(QORRender*) {
 void QORRepRender::CloneOwnViews(Level& level) const {
   QORViewpoint* const viewpoint = GetUnmovedViewpoint();
   QORViewport* const viewport = GetUnmovedViewport();
-  PlaceViews(viewpoint ? viewpoint->Clone(&level.movedViewpoint) : nullptr,
-             viewport ? viewport->Clone(&level.movedViewport) : nullptr, nullptr);
+  PlaceViews(viewpoint ? QOROrThrow(viewpoint->Clone(&level.movedViewpoint)) : nullptr,
+             viewport ? QOROrThrow(viewport->Clone(&level.movedViewport)) : nullptr, nullptr);
 }
 
 void QORRepRender::MoveViews() const {

@@ -12,6 +12,7 @@
 #include <utility>
 
 #include "Math/QORTolerance.h"
+#include "System/QORNewOrThrow.h"
 #include "mesh/QORViz3DFace.h"
 #include "primitives/QOR3DLineGP.h"
 #include "render/QORRender.h"
@@ -209,7 +210,7 @@ void QOROutlineBuilder::ForEachTriangle(const float* vertices, unsigned vertexCo
 }
 
 void QOROutlineBuilder::AddTesselation(const float* vertices, unsigned vertexCount,
-                                       const QORViz3DFaceView& view, const void* tag) {
+                                       const QORViz3DFaceView& view, const void* tag) try {
   if (!vertices || vertexCount == 0) return;
   if (_table.isBuilt && _nextFace < _table.faces.size() && TurnFace(vertices, vertexCount, view)) {
     _table.faces[_nextFace++].tag = tag;
@@ -246,6 +247,9 @@ void QOROutlineBuilder::AddTesselation(const float* vertices, unsigned vertexCou
                     AddTo(face.content, a, b, c);
                   });
   _table.faces.push_back(face);
+} catch (...) {
+  ClearOutlinesTables();
+  throw;
 }
 
 void QOROutlineBuilder::AddTesselation(const float* vertices, const int* triangles, int triangleCount,
@@ -492,7 +496,7 @@ inline bool QOROutlineBuilder::IsOutline(const Edge& edge, bool isOpposed) const
   return b == None ? _showsBoundary : (_table.isFront[a] != _table.isFront[b]) != isOpposed;
 }
 
-void QOROutlineBuilder::ComputeOutlines() {
+void QOROutlineBuilder::ComputeOutlines() try {
   ClearOutlines();
   // Without faces in this view, those of the last one stand.
   if (_nextFace != 0 && _nextFace < _table.faces.size()) DropFacesFrom(_nextFace);
@@ -511,6 +515,9 @@ void QOROutlineBuilder::ComputeOutlines() {
   addEdges(edges.first(edges.size() - _table.opposedCount), false);
   addEdges(edges.last(_table.opposedCount), true);
   if (_pixelSize > 0) AddEndsBeforeNarrowFaces();
+} catch (...) {
+  ClearOutlinesTables();
+  throw;
 }
 
 std::vector<char> QOROutlineBuilder::FindPointsOnOutlines() const {
@@ -579,8 +586,8 @@ void QOROutlineBuilder::GetOutlines(const float*& points, int& count, const void
 std::vector<QOR3DLineGP*> QOROutlineBuilder::MakeOutlines(bool asChains) const {
   if (_segments.empty()) return {};
   if (asChains) return MakeChains();
-  return {new QOR3DLineGP(_segments.data(), static_cast<int>(_segments.size() / 3), QORCopyPoints,
-                          QORLineSegments)};
+  return {QORNewOrThrow<QOR3DLineGP>(_segments.data(), static_cast<int>(_segments.size() / 3), QORCopyPoints,
+                                     QORLineSegments)};
 }
 
 std::vector<QOR3DLineGP*> QOROutlineBuilder::MakeChains() const {
@@ -606,8 +613,8 @@ std::vector<QOR3DLineGP*> QOROutlineBuilder::MakeChains() const {
       points.push_back(getPoint(end));
     }
     if (!points.empty())
-      chains.push_back(
-          new QOR3DLineGP(points[0].data(), static_cast<int>(points.size()), QORCopyPoints, QORLineOpen));
+      chains.push_back(QORNewOrThrow<QOR3DLineGP>(points[0].data(), static_cast<int>(points.size()),
+                                                  QORCopyPoints, QORLineOpen));
   };
   for (const int end : ends)
     if (next[end] == None) follow(end);

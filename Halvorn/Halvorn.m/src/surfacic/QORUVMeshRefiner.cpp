@@ -4,6 +4,7 @@
 
 #include "Math/QORZRWDynamic.h"
 #include "System/QORHolder.h"
+#include "System/QORNewOrThrow.h"
 #include "mesh/QORLastingTextures.h"
 #include "mesh/QORVisTextureCoordinateSet.h"
 #include "mesh/QORVizOptimizedVertexBuffer.h"
@@ -86,7 +87,7 @@ void Refinement::AddFace(QORViz3DFace& face) {
     numbers.push_back(place->second);
   }
   for (uint32_t& corner : _mesh.triangles) corner = numbers[corner];
-  const QORHolder<QORVizUV3DFace> refined(new QORVizUV3DFace(
+  const QORHolder<QORVizUV3DFace> refined(QORNewOrThrow<QORVizUV3DFace>(
       _mesh.triangles.data(), static_cast<unsigned>(_mesh.triangles.size() / 3), nullptr, 0, nullptr, nullptr,
       0, nullptr, WideIndices, face.GetNormalReadOnly(), VertexNumbers, 1, nullptr));
   refined->SetId(face.GetId());
@@ -123,11 +124,11 @@ void Refinement::AddEdge(QORVizGeomType type, QORViz3DEdge& edge) {
     unsigned count, indexType;
     edge.GetReadOnly(stored, count, indexType, 0);
     const QORHolder<QORVizUV3DEdge> plain(
-        known ? nullptr : new QORVizUV3DEdge(stored, count, indexType, edge.IsPacked(), 1, 1, 0));
+        known ? nullptr : QORNewOrThrow<QORVizUV3DEdge>(stored, count, indexType, edge.IsPacked(), 1, 1, 0));
     for (const QORMathPointf& point : GetPoints(known ? *known : *plain))
       indices.push_back(AddVertex(point, {0, 0, 1}));
   }
-  const QORHolder<QORVizUV3DEdge> refined(new QORVizUV3DEdge(
+  const QORHolder<QORVizUV3DEdge> refined(QORNewOrThrow<QORVizUV3DEdge>(
       indices.data(), static_cast<unsigned>(indices.size()), WideIndices, VertexNumbers, 1, 1, 0));
   refined->SetId(edge.GetId());
   refined->SetSeam(edge.IsSeam());
@@ -145,8 +146,8 @@ void Refinement::AddOther(QORVizGeomType type, QORVizPrimitive& primitive) {
   if (!line || !QORUVSubdivision::RefineLine(*line, _steps, points) ||
       points.size() > QORViz3DLine::MaxPoints)
     return _output.AddPrimitive(type, &primitive);
-  const QORHolder<QORViz3DLine> refined(
-      new QORViz3DLine(&points[0].x, static_cast<unsigned>(points.size()), QORLineOpen, QORCopyPoints, 0));
+  const QORHolder<QORViz3DLine> refined(QORNewOrThrow<QORViz3DLine>(
+      &points[0].x, static_cast<unsigned>(points.size()), QORLineOpen, QORCopyPoints, 0));
   _output.AddPrimitive(type, refined.get());
 }
 
@@ -167,10 +168,9 @@ HRESULT Refinement::Run() {
   }
   if (_points.empty()) return S_OK;
   const auto count = static_cast<unsigned>(_points.size());
-  const QORHolder<QORVizVertexBuffer> buffer(new QORVizOptimizedMutableVertexBuffer(
+  const QORHolder<QORVizVertexBuffer> buffer(QORNewOrThrow<QORVizOptimizedMutableVertexBuffer>(
       count, count, &_points[0].x, &_normals[0].x, _hasTextures ? &_textures[0].x : nullptr,
       _hasTextures ? 3 : 0, nullptr, nullptr));
-  if (!buffer) return E_OUTOFMEMORY;
   _output.SetVertexBuffer(buffer.get());
   for (unsigned i = 0; i < _output.GetNbFaces(); ++i) _output.GetFace(i)->SetVertexBuffer(buffer.get());
   return S_OK;

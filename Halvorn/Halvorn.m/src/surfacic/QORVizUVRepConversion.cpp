@@ -4,6 +4,7 @@
 #include <vector>
 
 #include "Math/QORMathPlane.h"
+#include "System/QORNewOrThrow.h"
 #include "graph/QORSceneWalk.h"
 #include "iterators/QORVizMeasurableIterator.h"
 #include "materials/QORVisAppliedMaterial.h"
@@ -89,7 +90,8 @@ void SurfacicMaker::AddFaces() {
           [&](QORVizPrimitive& coarse, QORVizPrimitive* refined, const auto& look, unsigned place) {
             if (!refined) return;
             const auto& face = static_cast<QORViz3DFace&>(*refined);
-            auto* const gp = new QOR3DFaceGP(_level.GetVertexBuffer(), new QORViz3DFace(face));
+            auto* const copy = QORNewOrThrow<QORViz3DFace>(face);
+            auto* const gp = QORNewOrThrow<QOR3DFaceGP>(_level.GetVertexBuffer(), copy);
             SetMeasurableGeometry(coarse, gp);
             const QORVisAppliedMaterial* const materials = set->GetVisAppliedMaterial(place);
             const HRESULT result = materials ? _body->AddGeomFace(gp, QORAllocateAttributes(look),
@@ -115,9 +117,10 @@ QORGraphicPrimitive* SurfacicMaker::MakeEdge(QORViz3DEdge& edge) const {
   QORViz3DFace *first = nullptr, *second = nullptr;
   edge.GetAdjacentFaces(first, second);
   if (_faces.contains(first)) {
-    auto* const gp = new QOR3DEdgeGP(_faces.at(first), _faces.contains(second) ? _faces.at(second) : nullptr,
-                                     offsets.data(), static_cast<int>(count));
-    if (gp) gp->SetSeam(edge.IsSeam());
+    QOR3DFaceGP* const other = _faces.contains(second) ? _faces.at(second) : nullptr;
+    auto* const gp =
+        QORNewOrThrow<QOR3DEdgeGP>(_faces.at(first), other, offsets.data(), static_cast<int>(count));
+    gp->SetSeam(edge.IsSeam());
     return gp;
   }
   return QORMakePrimitive(edge, _level.GetVertexBuffer()).release();
@@ -147,8 +150,7 @@ void SurfacicMaker::AddElements(QORVizGeomType type) {
 
 QORRep* SurfacicMaker::Make() {
   if (FAILED(_source.RefineToLevel(Level, _level))) return nullptr;
-  _body.reset(QORSurfacicRep::CreateRep());
-  if (!_body) return nullptr;
+  _body.reset(QOROrThrow(QORSurfacicRep::CreateRep()));
   AddFaces();
   for (int type = 0; type <= QORVizIsopar; ++type) {
     if (type != QORVizFace) AddElements(static_cast<QORVizGeomType>(type));
@@ -162,9 +164,8 @@ QORRep* ToMonoWireRep(QORVizMonoWireRep& source) {
   QORVizRefinementLevel input, level;
   QORVizPrimitive* const coarse = source.GetWireEdge();
   input.AddPrimitive(QORVizWireEdge, coarse);
-  QORMonoWireRep* const wire =
-      SUCCEEDED(QORVizRefine(input, Level, level)) ? QORMonoWireRep::CreateRep() : nullptr;
-  if (!wire) return nullptr;
+  if (FAILED(QORVizRefine(input, Level, level))) return nullptr;
+  QORHolder<QORMonoWireRep> wire(QOROrThrow(QORMonoWireRep::CreateRep()));
   if (coarse) {
     QORVizPrimitive* const refined = level.GetPrimitive(QORVizWireEdge, 0);
     QORGraphicPrimitive* const gp = QORMakePrimitive(refined ? *refined : *coarse, nullptr).release();
@@ -178,7 +179,7 @@ QORRep* ToMonoWireRep(QORVizMonoWireRep& source) {
   }
   wire->SetGeomEltAttribut(QORBoundaryPoint, 0, source.GetWirePointsAttributes());
   CopyLook(source, *wire, source.GetMesh0Quality());
-  return wire;
+  return wire.release();
 }
 
 QORVizPrimitive* GetPrimitiveAt(const QORVizVertexBufferRep& rep, unsigned index) {

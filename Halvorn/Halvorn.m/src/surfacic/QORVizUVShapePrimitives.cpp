@@ -1,5 +1,6 @@
 #include "surfacic/QORVizUVShapePrimitives.h"
 
+#include "System/QORNewOrThrow.h"
 #include "drawinfo/QORVisGPUStorageManager.h"
 #include "mesh/QORVizArrays.h"
 #include "mesh/QORVizCompressNormal.h"
@@ -94,7 +95,7 @@ void QORVizUV3DCanonicalFace::SetGeometry(QORUVGeometry* geometry) {
 
 QORUVGeometry* QORVizUV3DCanonicalFace::GetGeometry() {
   const float* const normal = _geometry ? nullptr : GetNormalReadOnly();
-  return normal ? new QORUVPlane(normal[0], normal[1], normal[2], _distance)
+  return normal ? QORNewOrThrow<QORUVPlane>(normal[0], normal[1], normal[2], _distance)
                 : QORHold(_geometry.get()).release();
 }
 

@@ -1,4 +1,5 @@
 // The core factory of the process.
+#include "System/QORMemoryGuard.h"
 #include "textures/l_VisDescriptions.h"
 #include "textures/l_VisRawBuffer.h"
 
@@ -23,11 +24,13 @@ class VisCoreFactoryImpl final : public VisCoreFactory {
   HRESULT CreateVerticesDescription(VisVerticesDescription** out) override {
     if (!out) return E_INVALIDARG;
     *out = new l_VisVerticesDescription;
+    if (!*out) QORMemoryGuard::NoMemory();
     return *out ? S_OK : E_OUTOFMEMORY;
   }
   HRESULT CreateIndicesDescription(VisIndicesDescription** out) override {
     if (!out) return E_INVALIDARG;
     *out = new l_VisIndicesDescription;
+    if (!*out) QORMemoryGuard::NoMemory();
     return *out ? S_OK : E_OUTOFMEMORY;
   }
 };

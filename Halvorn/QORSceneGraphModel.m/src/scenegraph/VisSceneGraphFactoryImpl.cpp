@@ -5,6 +5,7 @@
 #include "Engine/IVisSG.h"
 #include "Engine/VisCore.h"
 #include "Engine/VisSceneGraphFactory.h"
+#include "System/QORMemoryGuard.h"
 #include "System/QOROMModule.h"
 #include "base/QORVizBaseCodeExtensionID.h"
 #include "primitives/VisGPGPUPrimitive.h"
@@ -77,6 +78,7 @@ template <class Primitive>
 HRESULT MakePrimitive(VisSGPrimitiveDescription* description, IVisSGObject** out) {
   if (!description || !out) return E_INVALIDARG;
   QORHolder<VisPrimitive> primitive(new Primitive);
+  if (!primitive) QORMemoryGuard::NoMemory();
   *out =
       primitive && SUCCEEDED(Fill(*primitive, *description)) ? primitive.release()->GetInterface() : nullptr;
   return *out ? S_OK : E_FAIL;
@@ -86,6 +88,7 @@ template <class Rep>
 HRESULT MakeRep(IVisSGObject** out) {
   if (!out) return E_INVALIDARG;
   const Rep* const rep = Rep::CreateRep();
+  if (!rep) QORMemoryGuard::NoMemory();
   *out = rep ? rep->GetInterface() : nullptr;
   return rep ? S_OK : E_FAIL;
 }

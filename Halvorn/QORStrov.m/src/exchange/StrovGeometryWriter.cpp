@@ -5,6 +5,7 @@
 #include <numeric>
 #include <set>
 
+#include "System/QORNewOrThrow.h"
 #include "base/QORVizStaticCodeExtension.h"
 #include "batching/VisREIntermediateBatchBufferFactory.h"
 #include "culling/QORCullingRender.h"
@@ -220,7 +221,7 @@ bool NeedsStandIn(const QOR3DCustomRep& rep) {
 // The same faces and lines, for what has no drawable. Null without any.
 QORHolder<QOR3DCustomRep> MakeStandIn(QOR3DRep& rep, bool& isWhole) {
   const QORRepGeometry shown(rep);
-  QORHolder<QOR3DCustomRep> standIn(shown.GetCount() ? QOR3DCustomRep::CreateRep() : nullptr);
+  QORHolder<QOR3DCustomRep> standIn(shown.GetCount() ? QOROrThrow(QOR3DCustomRep::CreateRep()) : nullptr);
   if (!standIn) return {};
   for (size_t i = 0; i < shown.GetCount(); ++i) {
     QORHolder<QORGraphicPrimitive> gp = shown.GetPrimitive(i);

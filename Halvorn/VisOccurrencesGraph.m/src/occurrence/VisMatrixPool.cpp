@@ -8,10 +8,12 @@ VisMatrixPool::~VisMatrixPool() {
 
 uint32_t VisMatrixPool::AddMatrix(const QOR4x4Matrix& matrix) {
   if (_freeIds.empty()) {
-    const size_t place = _isUsed.size() % PageSize;
-    if (place == 0)
+    const size_t count = _isUsed.size();
+    if (count == _pages.size() * PageSize)
       _pages.push_back(static_cast<QOR4x4Matrix*>(_memory.Allocate(PageSize * sizeof(QOR4x4Matrix))));
-    ::new (_pages.back() + place) QOR4x4Matrix(matrix);
+    // What goes needs no memory.
+    if (count == _freeIds.capacity()) _freeIds.reserve(2 * count + PageSize);
+    ::new (_pages.back() + count % PageSize) QOR4x4Matrix(matrix);
     _isUsed.push_back(true);
     return static_cast<uint32_t>(_isUsed.size());
   }
