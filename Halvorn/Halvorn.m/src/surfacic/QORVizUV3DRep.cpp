@@ -44,7 +44,8 @@ std::vector<unsigned> GetVertices(const QORViz3DEdge& edge) {
 }
 
 // Copies the vertices of each face apart. First all that names a vertex is gathered and checked, then the
-// parts are moved: a face with its borders, or all that lies on no face.
+// vertices of each part are copied: of a face with its borders, or of all that lies on no face. Only when
+// there was memory for them are the parts moved.
 class Explosion {
  public:
   explicit Explosion(const QORVizVertexBufferRep& rep);
@@ -75,7 +76,8 @@ class Explosion {
 
   void AddFace(QORViz3DFace& face);
   void AddToRest(QORVizPrimitive& primitive);
-  void Move(Part& part);
+  void Copy(const Part& part);
+  void Move(Part& part, unsigned& copy);
   QORHolder<QORVizVertexBuffer> MakeBuffer();
 
   const QORVizVertexBuffer& _source;
@@ -139,17 +141,24 @@ bool Explosion::IsSound() const {
   return _source.GetVerticesReadOnly() && liesInside(_rest) && std::ranges::all_of(_faces, liesInside);
 }
 
-void Explosion::Move(Part& part) {
+void Explosion::Copy(const Part& part) {
   QORViz3DFaceView view;
   if (part.face) part.face->GetView(view);
   const QORVizFaceVertices source(view, &_source);
+  const bool hasNormals = part.face && source.HasNormals();
   for (const unsigned vertex : part.vertices) {
     if (_numbers[vertex] != None) continue;
-    _numbers[vertex] = static_cast<unsigned>(_copies.size());
-    const bool hasNormal = part.face && source.HasNormals();
+    _numbers[vertex] = 0;
     _copies.push_back(vertex);
-    _normals.push_back(hasNormal ? QORMathVectorf(source.GetNormal(vertex)) : QORMathVectorf());
+    _normals.push_back(hasNormals ? QORMathVectorf(source.GetNormal(vertex)) : QORMathVectorf());
   }
+  for (const unsigned vertex : part.vertices) _numbers[vertex] = None;
+}
+
+// To the copies from this one on, which lie in the order in which they were made.
+void Explosion::Move(Part& part, unsigned& copy) {
+  for (const unsigned vertex : part.vertices)
+    if (_numbers[vertex] == None) _numbers[vertex] = copy++;
   if (part.face) QORVizRenumbering::Renumber(*part.face, _numbers.data());
   for (auto& [edge, isSecond, indices] : part.edges) {
     for (unsigned& index : indices) index = QORVizIndices::ToStored(_numbers[index], edge->IsPacked(), false);
@@ -189,9 +198,12 @@ QORHolder<QORVizVertexBuffer> Explosion::MoveIntoOneBuffer() {
   for (const Part& part : _faces) count += part.vertices.size();
   _copies.reserve(count);
   _normals.reserve(count);
-  for (Part& part : _faces) Move(part);
-  Move(_rest);
+  for (const Part& part : _faces) Copy(part);
+  Copy(_rest);
   QORHolder<QORVizVertexBuffer> buffer = MakeBuffer();
+  unsigned copy = 0;
+  for (Part& part : _faces) Move(part, copy);
+  Move(_rest, copy);
   for (const Part& part : _faces) part.face->SetVertexBuffer(buffer.get());
   return buffer;
 }
@@ -203,8 +215,11 @@ void Explosion::MoveIntoOwnBuffers() {
       _needsSource = true;
       continue;
     }
-    Move(part);
-    part.face->SetVertexBuffer(MakeBuffer().get());
+    Copy(part);
+    const QORHolder<QORVizVertexBuffer> buffer = MakeBuffer();
+    unsigned copy = 0;
+    Move(part, copy);
+    part.face->SetVertexBuffer(buffer.get());
   }
 }
 
