@@ -44,6 +44,12 @@ struct SoftLineCoverage {
   SoftLanes::Floats GetY(SoftLanes::Floats main, SoftLanes::Floats side) const {
     return isSteep ? main : side;
   }
+  // How long a step is, as those of slanted lines are longer than a pixel.
+  double GetStepLength() const {
+    const double main = static_cast<double>(GetMain(head)) - GetMain(tail),
+                 side = static_cast<double>(GetSide(head)) - GetSide(tail);
+    return main > 0 ? std::hypot(main, side) / main : 1;
+  }
   // Across the line, so that it may be drawn there.
   SoftLanes::Ints IsInside(SoftLanes::Ints side) const { return (side >= sideLow) & (side < sideHigh); }
 
@@ -117,13 +123,15 @@ template <class Visit>
 [[gnu::always_inline]] inline void SoftLineCoverage::ForEachSteps(const SoftRaster::LineStyle& style,
                                                                   Visit visit) const {
   using namespace SoftLanes;
-  const int ratio = std::max<int>(style.ratio, 1), phase = static_cast<int>(style.phase);
+  const int ratio = std::max<int>(style.ratio, 1);
   const bool isSolid = style.IsSolid();
+  const double stepLength = isSolid ? 1 : GetStepLength();
   int64_t across = _across + _acrossStep * (_from - _start);
   for (int i = _from; i < _to; i += Lanes, across += Lanes * _acrossStep) {
     Ints isOn = Lane + i < _to;
     for (int lane = 0; !isSolid && lane < Lanes; ++lane) {
-      const int dashed = phase + (isReversed ? count - 1 - i - lane : i + lane);
+      const int steps = isReversed ? count - 1 - i - lane : i + lane,
+                dashed = static_cast<int>(style.phase + steps * stepLength);
       if (!(style.pattern >> (dashed / ratio & 15) & 1)) isOn[lane] = 0;
     }
     // The centres of the first and the last pixel may lie beyond the ends.

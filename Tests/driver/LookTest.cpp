@@ -432,6 +432,27 @@ TEST(Look, ASupportsOwnLineTypesReplaceThoseOfTheSettings) {
   EXPECT_EQ(lit, 6 * Period);
 }
 
+TEST(Look, DashesAreAsLongOnSlantedLines) {
+  constexpr float Reach = 1.2f;
+  constexpr double Period = 16;  // pixels
+  QORGraphicAttributeSet look = LineLook(Yellow);
+  look.SetLineType(2);
+  for (const float slope : {0.f, 0.5f, 1.f}) {
+    Stage stage;
+    stage.Add(MakeLine(-Reach, -slope * Reach, 0, Reach, slope * Reach, 0, look));
+    stage.Draw();
+    int dashes = 0;
+    bool wasLit = false;
+    for (int x = 0; x < Stage::Width; ++x) {
+      bool isLit = false;
+      for (int y = 0; y < Stage::Height; ++y) isLit |= stage.At(x, y) == Yellow;
+      dashes += isLit && !wasLit;
+      wasLit = isLit;
+    }
+    EXPECT_EQ(dashes, std::ceil(2 * Reach * Stage::PixelsPerUnit * std::hypot(1, slope) / Period)) << slope;
+  }
+}
+
 TEST(Look, FogTakesPartsIntoTheBackground) {
   for (const QORProjectionType projection : {QORProjectionParallel, QORProjectionPerspective}) {
     Stage stage;
