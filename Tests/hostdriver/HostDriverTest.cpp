@@ -196,6 +196,18 @@ TEST(HostDriver, FindsTheSmallestPartsInSightOfLargeWindows) {
   });
 }
 
+// Where nobody removes hidden lines, there is nothing to dash. A plotter would draw over its own lines.
+TEST(HostDriver, GetsEachEdgeOfADrawingOnce) {
+  for (const int hidden : {0, int{QORViewHiddenEdges}}) {
+    auto* const view = new QOR3DViewpoint({}, {2, 3, -1.5f}, {0, 0, 1}, 1, 100, QORProjectionParallel, 50);
+    view->AddRep(CreateVis3DCuboid({0, 0, 0}, {4, 0, 0}, {0, 4, 0}, {0, 0, 4}));
+    const QORHolder<SvgSupport> support = MakeWindow(100, view);
+    support->SetViewMode(QORViewHiddenLines | hidden, 1);
+    support->Draw();
+    EXPECT_EQ(support->GetShapes().size(), 12) << hidden;
+  }
+}
+
 // What measures itself by the view gets it as it lies from there, whichever comes first.
 TEST(HostDriver, ComputedPrimitivesSeeTheViewFromTheirPlace) {
   struct Watcher : QORDynamicGP {
