@@ -1,5 +1,7 @@
 #include "SoftState.h"
 
+#include <utility>
+
 #include "SoftGeometry.h"
 #include "SoftSlope.h"
 
@@ -41,6 +43,7 @@ PixelState GetPixelState(int type) {
 
 void SoftState::BeginElements(QORVizElementType type) {
   _type = type;
+  _mayFacesWait = true;
   SetPixelState();
   if (GetPixelType() == QORVizTransparentElements)
     _raster.BeginLayers();
@@ -81,9 +84,6 @@ void SoftState::SetLook(const SoftLook& look) {
   _shading.SetLook(look, _type, GetPixelState(_type).isLit);
   _geometry.SetBackFacesHidden(
       _shading.HidesBackFaces().value_or(look.hidesBackFaces && _type == QORVizVolumes));
-  // Only its outline shows a round part in drawings: narrow faces must not hide it.
-  _geometry.SetFindsRound(look.leavesMarks);
-
   _geometry.SetLeavesRims(look.leavesRims);
   SetLineColor(look, _type, _geometry);
   // What shows once more covers what it repeats, however corners were rounded or lines cross there, but not
@@ -94,6 +94,10 @@ void SoftState::SetLook(const SoftLook& look) {
   _geometry.SetFacesNearer(look.leavesRims ? BeforeLines : look.isOnPath ? MarkedFace : 0);
   SoftRaster::LineStyle style = look.lineStyle;
   style.nearer = look.isHighlighted || look.isOnPath ? MarkedLine : 0;
+  style.isOutline = _type == QORVizOutlines;
+  // They look at the faces around them, and so do wide marks.
+  const bool looksAround = style.isOutline || (style.nearer != 0 && style.IsWide());
+  if (looksAround && std::exchange(_mayFacesWait, false)) _raster.BeginOutlines();
   _geometry.SetLineStyle(style);
 }
 

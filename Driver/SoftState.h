@@ -44,4 +44,5 @@ class SoftState {
   bool _forcesDepthTest = false;
   bool _isDialog = false;
   bool _isLineDrawing = false;
+  bool _mayFacesWait = true;  // of the types before
 };

@@ -194,7 +194,7 @@ void SoftSupport::DrawWithDefaultRender(list<QORViewpoint>& viewpoints) try {
 
 void SoftSupport::_PerformDraw(QORViewpoint* viewpoint, short flag, short forceSprites) try {
   // Tiles of a larger picture fit together: lines there look at what lies around them.
-  FitRaster(ViewMode(QORViewHiddenLines) ? SoftLineDrawing::Reach : 0);
+  FitRaster(ViewMode(QORViewHiddenLines | QORViewOutlines) ? SoftLineDrawing::Reach : 0);
   QORVisBeforeDrawDataManager::GetManager()->Run();
   // An environment that has changed may bring another background.
   GetLetter().RefreshFromScene();

@@ -312,7 +312,6 @@ void SoftGeometry::DrawTriangles(const QORViz3DFaceView& face, const SoftShader*
   const bool isSmooth = vertices.HasNormals() && !vertices.GetFaceNormal();
   const float* const normal = FindPaint(face.normal, isSmooth);
   _lineShader = _look.isOutlined && shader && shader->ColorsLines() ? shader : nullptr;
-  if (_look.findsRound) BeginSides(face);
   if (shader && (!_look.isOutlined || _look.leavesRims)) {
     ShadedFace shaded(*this, *shader, normal);
     DrawTriangles(face, shaded);
@@ -365,33 +364,10 @@ SoftRaster::Turn SoftGeometry::GetTurn(size_t a, size_t b, size_t c) const {
   constexpr float Rounding = 1e-3f, TenDegrees = 0.175f;
   float turn = 0;
   const float *const p = _normals + 3 * a, *const q = _normals + 3 * b, *const r = _normals + 3 * c;
+  if (AreAtOnePlace(p, q) && AreAtOnePlace(p, r)) return SoftRaster::Turn::None;
   for (int i = 0; i < 3; ++i) turn = std::max({turn, std::abs(q[i] - p[i]), std::abs(r[i] - p[i])});
   using enum SoftRaster::Turn;
   return turn > TenDegrees ? Uneven : turn > Rounding ? Round : None;
-}
-
-// All round a part the last side comes before the first one.
-void SoftGeometry::BeginSides(const QORViz3DFaceView& face) {
-  _isRound = false;
-  std::fill_n(_side, 3, 0.f);
-  const unsigned end = 3 * face.count[QORViz3DFaceView::Triangles];
-  const auto getCorner = [&](unsigned i) { return size_t{face.At(QORViz3DFaceView::Triangles, end - i)}; };
-  if (end != 0) IsRound(getCorner(3), getCorner(2), getCorner(1));
-}
-
-// Whether this side turns but little from the one before. Those of boxes and plates turn at once.
-bool SoftGeometry::IsRound(size_t a, size_t b, size_t c) {
-  constexpr float OfOneSide = 0.999995f, OfRoundPart = 0.93f;
-  if (std::max({a, b, c}) >= _pointCount) return false;
-  float normal[3];
-  GetNormal(a, b, c, normal);
-  const float length = std::sqrt(normal[0] * normal[0] + normal[1] * normal[1] + normal[2] * normal[2]);
-  if (!(length > 0)) return _isRound;
-  float cosine = 0;
-  for (int i = 0; i < 3; ++i) cosine += (normal[i] /= length) * _side[i];
-  if (cosine >= OfOneSide) return _isRound;
-  std::copy_n(normal, 3, _side);
-  return _isRound = cosine > OfRoundPart;
 }
 
 // Before the division by w, so that corners may also lie behind the eye.
@@ -431,8 +407,6 @@ inline void SoftGeometry::DrawTriangle(size_t a, size_t b, size_t c) {
     return DrawSide(c, a);
   }
   _paint.turn = _isSmooth ? GetTurn(a, b, c) : SoftRaster::Turn::None;
-  if (_look.findsRound && _paint.turn == SoftRaster::Turn::None && IsRound(a, b, c))
-    _paint.turn = SoftRaster::Turn::Round;
   if (_paintsEachTriangle && !_paint.painter) {
     float normal[3];
     GetNormal(a, b, c, normal);
@@ -530,9 +504,21 @@ bool SoftGeometry::IsBeside(const SoftRaster::Vertex& a, const SoftRaster::Verte
 
 void SoftGeometry::EmitLine(const SoftRaster::Vertex& a, const SoftRaster::Vertex& b) {
   _look.lineStyle.plane = _look.lineStyle.IsWide() ? GetSheet() : nullptr;
-  if (!_taker) return _raster.Line(a, b, _look.lineColor, _look.lineStyle);
-  _taker->Take(a, b, _look.lineColor, _look.lineStyle);
-  _look.lineStyle.Follow(a, b);
+  const auto emit = [this](const SoftRaster::Vertex& from, const SoftRaster::Vertex& to) {
+    if (!_taker) return _raster.Line(from, to, _look.lineColor, _look.lineStyle);
+    _taker->Take(from, to, _look.lineColor, _look.lineStyle);
+    _look.lineStyle.Follow(from, to);
+  };
+  // A round part rises beside its outline, and would hide half of it: the middle decides for the whole width.
+  // Marks are as wide as what they repeat.
+  const SoftRaster::LineStyle& style = _look.lineStyle;
+  if ((!style.isOutline && style.nearer == 0) || !style.IsWide() || !style.IsSolid()) return emit(a, b);
+  _raster.ForEachPiece(a, b, _look.lineStyle,
+                       [&](const SoftRaster::Vertex& from, const SoftRaster::Vertex& to, bool isSeen) {
+                         _look.lineStyle.isSeen = isSeen;
+                         emit(from, to);
+                       });
+  _look.lineStyle.isSeen = false;
 }
 
 // What reaches beyond the view.

@@ -32,7 +32,6 @@ class SoftGeometry {
     uint32_t color = 0xFF000000;  // or this everywhere, when there is none
     bool isLit = true;
     bool hidesBackFaces = false;
-    bool findsRound = false;  // parts also where they have one normal for each side
     bool isOutlined = false;
     bool leavesRims = false;  // along planes that cut triangles, and by the shader where these have no sides
     bool isOnSheet = false;   // in the plane of the first two axes, as much else is there
@@ -151,7 +150,6 @@ class SoftGeometry {
   void SetLeavesRims(bool leaves) { _look.leavesRims = leaves; }
   void SetOnSheet(bool isOnSheet) { _look.isOnSheet = isOnSheet; }
   void SetBackFacesHidden(bool hidden) { _look.hidesBackFaces = hidden; }
-  void SetFindsRound(bool finds) { _look.findsRound = finds; }
   void SetFacesNearer(float steps) { _look.facesNearer = steps; }
   void SetLineStyle(const SoftRaster::LineStyle& style) { _look.lineStyle = style; }
   bool IsOutlined() const { return _look.isOutlined; }
@@ -270,8 +268,6 @@ class SoftGeometry {
   void GetNormal(size_t a, size_t b, size_t c, float* normal) const;
   uint32_t GetFlatColor(const float* normal) const { return _look.surface.GetColor(GetCosine(normal)); }
   void DrawTriangle(size_t a, size_t b, size_t c);
-  void BeginSides(const QORViz3DFaceView& face);
-  bool IsRound(size_t a, size_t b, size_t c);
   SoftRaster::Turn GetTurn(size_t a, size_t b, size_t c) const;
   bool CoversPicture(size_t a, size_t b, size_t c) const;
   void DrawCutTriangle(size_t a, size_t b, size_t c, uint32_t codes);
@@ -388,6 +384,4 @@ class SoftGeometry {
   SoftRaster::Paint _paint;
   bool _paintsEachTriangle = false;
   bool _isSmooth = false;
-  float _side[3] = {};  // the normal of the last one of a face, and whether it belongs to a round part
-  bool _isRound = false;
 };

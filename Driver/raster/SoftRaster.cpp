@@ -67,6 +67,9 @@ void SoftRaster::Resize(int width, int height, int margin) {
     _colors.reset(new uint32_t[count + Lanes]());
     _depths.reset(new float[count + Lanes]());
     _slopes.reset(new uint32_t[count + Lanes]());
+    constexpr size_t MostRows = 2 * MostBands;
+    _borderDepths.reset(new float[MostRows * width]());
+    _borderSlopes.reset(new uint32_t[MostRows * width]());
   }
   _layers.SetPicture(_colors.get(), _depths.get(), count, static_cast<size_t>(width) * _bandHeight);
   _width = width;

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cstdint>
+#include <functional>
 #include <limits>
 #include <memory>
 #include <utility>
@@ -115,6 +116,8 @@ class SoftRaster {
     float beforeX = 0, beforeY = 0;  // the direction of the line before, for wide ones
     float nearer = 0;                // as in a paint
     const Plane* plane = nullptr;    // likewise, for wide ones
+    bool isOutline = false;          // which the side that it ends doesn't hide
+    bool isSeen = false;             // in its middle, and so in all its width
   };
 
   // Colours are mixed by their alpha while it lives, whatever was set.
@@ -249,8 +252,15 @@ class SoftRaster {
   // around them, too: there a surface is as far away as where they lie on it.
   bool IsHidden(const Rectangle& area, float z, float farthest = 0) const;
 
+  // Comes before lines that are outlines, and before ForEachPiece, once all faces are there.
+  void BeginOutlines();
+
   // Whether a line that comes now would show at this part of its length.
-  bool ShowsLine(const Vertex& a, const Vertex& b, const LineStyle& style, double part);
+  bool ShowsLine(const Vertex& a, const Vertex& b, const LineStyle& style, double part) const;
+  // Calls `visit` for each piece of a wide line that is seen or hidden as a whole, as its middle tells.
+  using PieceVisitor = std::function<void(const Vertex& from, const Vertex& to, bool isSeen)>;
+  void ForEachPiece(const Vertex& a, const Vertex& b, const LineStyle& style,
+                    const PieceVisitor& visit) const;
 
   // Either orientation. Triangles that share an edge neither overlap nor leave a gap.
   void Triangle(const Vertex& a, const Vertex& b, const Vertex& c, const Paint& paint) {
@@ -320,20 +330,27 @@ class SoftRaster {
   uint32_t GetFlatColor(uint32_t color) const { return _isPlain ? color | _leastAlpha : color; }
   // Of a wide line or a symbol.
   struct Middle {
-    Middle(const Vertex& at, float pull);
-    Middle(const Vertex& a, const Vertex& b, float pull);
+    Middle(const Vertex& at, float pull, bool isSeen = false);
+    Middle(const Vertex& a, const Vertex& b, float pull, bool isSeen);
 
     double x, y;  // where the centres of pixels are whole
     float z, pull, alongX = 0, alongY = 0, slope = 0;
+    bool isSeen;
   };
   // The rows of a line may lie in two bands of the picture, which nobody draws together.
   bool IsInOneBand(int row, int other) const { return row / _bandHeight == other / _bandHeight; }
+  // Of the two rows at each border between bands.
+  size_t GetBorderPlace(int row) const {
+    return static_cast<size_t>((row + 1) / _bandHeight * 2 + (row + 1) % _bandHeight) * _width;
+  }
   // Of a place so far from the centre of a pixel whose plane hides it: whether it is seen all the same.
   bool IsBeyondBend(int x, int y, float toX, float toY, float z) const;
   struct Pen;
   struct Abreast;
-  void LookBeyondBend(const SoftLineCoverage& line, const Abreast& at, SoftLanes::Ints hidden,
-                      SoftLanes::Floats& there, SoftLanes::Ints& slopes) const;
+  SoftLanes::Ints LookBeyond(const SoftLineCoverage& line, const Abreast& at, SoftLanes::Ints hidden,
+                             bool isOutline) const;
+  Abreast Meet(const SoftLineCoverage& line, const SoftLineSteps& steps, int beside, float pull,
+               bool isOutline) const;
   void PutSteps(const SoftLineCoverage& line, const SoftLineSteps& steps, const Pen& pen);
   void PutAround(const Middle& middle, int x, int y, SoftLanes::Ints covered, uint32_t color);
   void RunAround(const Middle& middle, int y, int left, int right, uint32_t color);
@@ -353,7 +370,11 @@ class SoftRaster {
   std::unique_ptr<uint32_t[]> _colors;
   std::unique_ptr<float[]> _depths;
   std::unique_ptr<uint32_t[]> _slopes;  // of the plane that each pixel shows
-  uint32_t _leastAlpha = 0xFF000000;    // in its place
+  // The rows beside the borders of bands, as they were before there were outlines: threads that draw on the
+  // other side look at them.
+  std::unique_ptr<float[]> _borderDepths;
+  std::unique_ptr<uint32_t[]> _borderSlopes;
+  uint32_t _leastAlpha = 0xFF000000;  // in its place
   Rectangle _clip = {};
   Masks _masks;
   bool _drawsMask = false;

@@ -40,84 +40,118 @@ void SoftRaster::LineStyle::Follow(const Vertex& a, const Vertex& b) {
 struct SoftRaster::Pen {
   uint32_t color;
   float pull;
-  bool skipsHidden;
+  bool skipsHidden, isOutline;
 };
 
 // Of four steps of a line, the pixels in one row or column.
 struct SoftRaster::Abreast {
-  Ints side;
+  Ints covered, side;
   ptrdiff_t places[Lanes];
   Floats z, toMain, toSide;  // of the line, and the ways to it from the centres
   Floats depths;             // of what is there
   Ints slopes;
+  Floats there;  // the depth of the line at the centres, which is hidden by less
+  Ints ownSlopes;
 };
 
-// As IsBeyondBend, for the hidden ones: those that are seen all the same take the depth that is there. It is
-// a part of PutSteps, and that one of Line, whose numbers they keep in registers.
-[[gnu::always_inline]] inline void SoftRaster::LookBeyondBend(const SoftLineCoverage& line, const Abreast& at,
-                                                              Ints hidden, Floats& there,
-                                                              Ints& slopes) const {
-  const Ints step = GetStepBeyond(at.toSide), next = at.side + step, isInReach = hidden & line.IsInside(next);
-  ptrdiff_t places[Lanes];
-  for (int lane = 0; lane < Lanes; ++lane)
-    places[lane] = at.places[lane] + (isInReach[lane] ? step[lane] * line.sideStride : 0);
+// Those of the hidden ones that are seen all the same, as the pixel beyond the line tells: there an outline
+// has left the side that it ends, and other lines may lie on a surface that bends away. It is a part of
+// PutSteps, and that one of Line, whose numbers they keep in registers.
+[[gnu::always_inline]] inline Ints SoftRaster::LookBeyond(const SoftLineCoverage& line, const Abreast& at,
+                                                          Ints hidden, bool isOutline) const {
+  // A pixel with its centre on an outline shows what begins there, to the right or below.
+  const Ints step = isOutline ? (at.toSide > 0) * -2 - 1 : GetStepBeyond(at.toSide), next = at.side + step;
+  const auto [low, high] =
+      line.isSteep ? std::pair(_clip.left, _clip.right) : std::pair(_clip.top, _clip.bottom);
+  hidden &= (next >= low) & (next < high);
+  Floats depths{};
+  Ints slopes{};
+  for (int lane = 0; lane < Lanes; ++lane) {
+    if (!hidden[lane]) continue;
+    if (line.isSteep || IsInOneBand(at.side[lane], next[lane])) {
+      const ptrdiff_t place = at.places[lane] + step[lane] * line.sideStride;
+      depths[lane] = _depths[place], slopes[lane] = static_cast<int32_t>(_slopes[place]);
+    } else if (isOutline) {
+      const size_t place = GetBorderPlace(next[lane]) + at.places[lane] % _width;
+      depths[lane] = _borderDepths[place], slopes[lane] = static_cast<int32_t>(_borderSlopes[place]);
+    } else {
+      hidden[lane] = 0;
+    }
+  }
   const Floats towards = __builtin_convertvector(step, Floats), none{};
-  const Ints beyond =
-      isInReach &
-      SoftSlope::LiesBeyondBend(
-          at.z, line.GetX(at.toMain, at.toSide), line.GetY(at.toMain, at.toSide), at.depths, at.slopes,
-          line.GetX(none, towards), line.GetY(none, towards),
-          ForEachLane<Floats>([&](int lane) { return _depths[places[lane]]; }),
-          ForEachLane<Ints>([&](int lane) { return static_cast<int32_t>(_slopes[places[lane]]); }), _horizon);
+  return hidden & SoftSlope::LiesBeyondBend(at.z, line.GetX(at.toMain, at.toSide),
+                                            line.GetY(at.toMain, at.toSide), at.depths, at.slopes,
+                                            line.GetX(none, towards), line.GetY(none, towards), depths,
+                                            slopes, _horizon, isOutline);
+}
+
+// How the pixels that lie so far beside the first ones of the steps meet the line.
+[[gnu::always_inline]] inline SoftRaster::Abreast SoftRaster::Meet(const SoftLineCoverage& line,
+                                                                   const SoftLineSteps& steps, int beside,
+                                                                   float pull, bool isOutline) const {
+  Abreast at;
+  at.side = steps.sides + beside;
+  at.covered = steps.isOn & line.IsInside(at.side);
+  if (!IsAny(at.covered)) return at;
+  // In these rows, too: others belong to other threads.
+  const ptrdiff_t first = steps.first * line.mainStride, unused = line.sideLow * line.sideStride;
   for (int lane = 0; lane < Lanes; ++lane)
-    if (beyond[lane] && (line.isSteep || IsInOneBand(at.side[lane], next[lane])))
-      there[lane] = at.depths[lane], slopes[lane] = at.slopes[lane];
+    at.places[lane] =
+        first + (at.covered[lane] ? lane * line.mainStride + at.side[lane] * line.sideStride : unused);
+  at.z = steps.z - pull, at.toMain = steps.toMain, at.toSide = steps.toSide - static_cast<float>(beside);
+  at.depths = ForEachLane<Floats>([&](int lane) { return _depths[at.places[lane]]; });
+  at.slopes = ForEachLane<Ints>([&](int lane) { return static_cast<int32_t>(_slopes[at.places[lane]]); });
+
+  at.ownSlopes = Ints{} + static_cast<int32_t>(line.slopes);
+  at.there = SoftSlope::Meet(at.z, line.GetX(at.toMain, at.toSide), line.GetY(at.toMain, at.toSide),
+                             at.depths, at.slopes, _horizon, at.ownSlopes);
+  if (Ints hidden = at.covered & (at.there > at.depths); TestsDepth() && IsAny(hidden)) {
+    // Of two outlines the nearer one shows.
+    if (isOutline) hidden &= (at.slopes & static_cast<int32_t>(SoftSlope::OfLine)) == 0;
+    const Ints isSeen = LookBeyond(line, at, hidden, isOutline);
+    at.there = isSeen ? at.depths : at.there;
+    at.ownSlopes = isSeen ? at.slopes : at.ownSlopes;
+    // The side recedes as far as to its end, so that what repeats the outline shows there as well.
+    for (int lane = 0; isOutline && lane < Lanes; ++lane) {
+      if (!isSeen[lane]) continue;
+      const float way = std::copysign(std::max(std::abs(at.toSide[lane]), SoftSlope::Tolerance),
+                                      at.toSide[lane]),
+                  slope = (at.z[lane] - at.depths[lane]) / way;
+      at.ownSlopes[lane] =
+          static_cast<int32_t>(SoftSlope::Pack(line.isSteep ? slope : 0, line.isSteep ? 0 : slope));
+    }
+  }
+  at.ownSlopes |= static_cast<int32_t>(SoftSlope::OfLine);
+  return at;
 }
 
 [[gnu::always_inline]] inline void SoftRaster::PutSteps(const SoftLineCoverage& line,
                                                         const SoftLineSteps& steps, const Pen& pen) {
-  const ptrdiff_t first = steps.first * line.mainStride;
-  // In these rows, too: others belong to other threads.
-  const ptrdiff_t unused = line.sideLow * line.sideStride;
-  const Floats z = steps.z - pen.pull;
   Ints seen{}, turning{};
   ptrdiff_t turningPlaces[Lanes];
   for (int i = 0; i < line.width; ++i) {
-    Abreast at;
-    at.side = steps.sides + i;
-    const Ints covered = steps.isOn & line.IsInside(at.side);
-    if (!IsAny(covered)) continue;
-    for (int lane = 0; lane < Lanes; ++lane)
-      at.places[lane] =
-          first + (covered[lane] ? lane * line.mainStride + at.side[lane] * line.sideStride : unused);
-    at.z = z, at.toMain = steps.toMain, at.toSide = steps.toSide - static_cast<float>(i);
-    at.depths = ForEachLane<Floats>([&](int lane) { return _depths[at.places[lane]]; });
-    at.slopes = ForEachLane<Ints>([&](int lane) { return static_cast<int32_t>(_slopes[at.places[lane]]); });
-
-    Ints slopes = Ints{} + static_cast<int32_t>(line.slopes);
-    Floats there = SoftSlope::Meet(z, line.GetX(at.toMain, at.toSide), line.GetY(at.toMain, at.toSide),
-                                   at.depths, at.slopes, _horizon, slopes);
-    if (const Ints hidden = covered & (there > at.depths); TestsDepth() && IsAny(hidden))
-      LookBeyondBend(line, at, hidden, there, slopes);
-    const Ints passes = pen.skipsHidden ? covered & (there <= at.depths) : covered;
-    if (const Ints hidden = covered & ~passes; line.width > 1 && IsAny(hidden)) {
-      const Ints mayTurn = hidden & SoftSlope::MayTurnAway(there, at.depths, at.slopes, pen.pull > 0);
+    const Abreast at = Meet(line, steps, i, pen.pull, pen.isOutline);
+    if (!IsAny(at.covered)) continue;
+    const Ints passes = pen.skipsHidden ? at.covered & (at.there <= at.depths) : at.covered;
+    if (const Ints hidden = at.covered & ~passes; line.width > 1 && IsAny(hidden)) {
+      const Ints mayTurn = hidden & SoftSlope::MayTurnAway(at.there, at.depths, at.slopes, pen.pull > 0);
       for (int lane = 0; lane < Lanes; ++lane)
         if (mayTurn[lane]) turningPlaces[lane] = at.places[lane];
       turning |= mayTurn;
     }
     if (!IsAny(passes)) continue;
     seen |= passes;
-    for (int lane = 0; lane < Lanes; ++lane)
-      if (passes[lane])
-        Write(at.places[lane], there[lane], pen.color, slopes[lane], there[lane] - z[lane] - pen.pull);
+    for (int lane = 0; lane < Lanes; ++lane) {
+      if (!passes[lane]) continue;
+      Write(at.places[lane], at.there[lane], pen.color, at.ownSlopes[lane], at.there[lane] - steps.z[lane]);
+    }
   }
   const Ints turns = seen & turning;
   if (!IsAny(turns)) return;
   for (int lane = 0; lane < Lanes; ++lane) {
     if (!turns[lane] || !(line.isSteep || IsInOneBand(steps.sides[lane], steps.sides[lane] + 1))) continue;
     const ptrdiff_t place = turningPlaces[lane];
-    Write(place, _depths[place], pen.color, _slopes[place], _depths[place] - z[lane] - pen.pull);
+    Write(place, _depths[place], pen.color, _slopes[place], _depths[place] - steps.z[lane]);
   }
 }
 
@@ -127,8 +161,45 @@ void SoftRaster::Line(const Vertex& a, const Vertex& b, uint32_t color, const Li
   const bool isSolid = style.IsSolid();
   if (style.IsWide()) return WideLine(isSolid ? line.tail : a, isSolid ? line.head : b, color, style, rows);
   if (!line.Find(style, _clip, rows, _width)) return;
-  const Pen pen{color, GetPull(a, b, style), _test == DepthTest::Nearer && !_drawsMask};
+  const Pen pen{color, GetPull(a, b, style), _test == DepthTest::Nearer && !_drawsMask, style.isOutline};
   line.ForEachSteps(style, [&](const SoftLineSteps& steps) { PutSteps(line, steps, pen); });
+}
+
+void SoftRaster::ForEachPiece(const Vertex& a, const Vertex& b, const LineStyle& style,
+                              const PieceVisitor& visit) const {
+  const LineStyle thin;
+  SoftLineCoverage line(a, b);
+  if (!line.Find(thin, _clip, {0, _height}, _width)) return visit(a, b, false);
+  const float pull = GetPull(a, b, style);
+  const double from = line.isSteep ? line.tail.y : line.tail.x,
+               length = (line.isSteep ? line.head.y : line.head.x) - from;
+  Vertex start = line.tail;
+  bool wasSeen = false;
+  line.ForEachSteps(thin, [&](const SoftLineSteps& steps) {
+    const Abreast at = Meet(line, steps, 0, pull, style.isOutline);
+    const Ints isSeen = at.covered & (at.there <= at.depths);
+    for (int lane = 0; lane < Lanes; ++lane) {
+      if (!steps.isOn[lane] || (isSeen[lane] != 0) == wasSeen) continue;
+      // Other lines, which are wide as well, may cover a pixel beyond it where they meet.
+      const double way = (steps.first + lane + (wasSeen ? 1.0 : -1.0)) * Subpixels - from,
+                   part = way > 0 ? std::min(way / length, 1.0) : 0;
+      const auto lerp = [part](double tail, double head) { return std::lerp(tail, head, part); };
+      const Vertex end{static_cast<int32_t>(std::lround(lerp(line.tail.x, line.head.x))),
+                       static_cast<int32_t>(std::lround(lerp(line.tail.y, line.head.y))),
+                       static_cast<float>(lerp(line.tail.z, line.head.z)), 1};
+      visit(std::exchange(start, end), end, std::exchange(wasSeen, !wasSeen));
+    }
+  });
+  visit(start, line.head, wasSeen);
+}
+
+void SoftRaster::BeginOutlines() {
+  FinishWaiting();
+  for (int row = _bandHeight; row < _height; row += _bandHeight) {
+    const size_t from = static_cast<size_t>(row - 1) * _width, to = GetBorderPlace(row - 1);
+    std::copy_n(&_depths[from], 2 * _width, &_borderDepths[to]);
+    std::copy_n(&_slopes[from], 2 * _width, &_borderSlopes[to]);
+  }
 }
 
 bool SoftRaster::IsBeyondBend(int x, int y, float toX, float toY, float z) const {
@@ -144,7 +215,7 @@ bool SoftRaster::IsBeyondBend(int x, int y, float toX, float toY, float z) const
                                static_cast<float>(otherY - y), _depths[other], _slopes[other], _horizon);
 }
 
-bool SoftRaster::ShowsLine(const Vertex& a, const Vertex& b, const LineStyle& style, double part) {
+bool SoftRaster::ShowsLine(const Vertex& a, const Vertex& b, const LineStyle& style, double part) const {
   const double atX = std::lerp<double>(a.x, b.x, part) / Subpixels - 0.5,
                atY = std::lerp<double>(a.y, b.y, part) / Subpixels - 0.5;
   const int x = static_cast<int>(std::lround(atX)), y = static_cast<int>(std::lround(atY));
@@ -164,13 +235,15 @@ float SoftRaster::GetPull(const Vertex& a, const Vertex& b, const LineStyle& sty
   return static_cast<float>(style.nearer * (slope + SoftSlope::GetLeastStep(std::min(a.z, b.z), _horizon)));
 }
 
-SoftRaster::Middle::Middle(const Vertex& at, float pull)
+SoftRaster::Middle::Middle(const Vertex& at, float pull, bool isSeen)
     : x(static_cast<double>(at.x) / Subpixels - 0.5),
       y(static_cast<double>(at.y) / Subpixels - 0.5),
       z(at.z - pull),
-      pull(pull) {}
+      pull(pull),
+      isSeen(isSeen) {}
 
-SoftRaster::Middle::Middle(const Vertex& a, const Vertex& b, float pull) : Middle(a, pull) {
+SoftRaster::Middle::Middle(const Vertex& a, const Vertex& b, float pull, bool isSeen)
+    : Middle(a, pull, isSeen) {
   const double length = GetLength(a, b), perPixel = 1 / (length * Subpixels);
   alongX = static_cast<float>((static_cast<double>(b.x) - a.x) * perPixel);
   alongY = static_cast<float>((static_cast<double>(b.y) - a.y) * perPixel);
@@ -190,17 +263,26 @@ void SoftRaster::PutAround(const Middle& middle, int x, int y, Ints covered, uin
                                                                         middle.slope * middle.alongY));
   const Floats placeX = along * middle.alongX - toX, placeY = along * middle.alongY - toY;
   Floats z = SoftSlope::Meet(own, placeX, placeY, depths, there, _horizon, slopes);
-  if (const Ints hidden = covered & (z > depths); TestsDepth() && IsAny(hidden)) {
-    for (int i = 0; i < Lanes; ++i)
-      if (hidden[i] && IsBeyondBend(x + i, y, placeX[i], placeY[i], own[i]))
+  Ints passes = covered & (z <= depths);
+  if (const Ints hidden = covered & ~passes; TestsDepth() && IsAny(hidden)) {
+    for (int i = 0; i < Lanes; ++i) {
+      if (!hidden[i]) continue;
+      // It takes the place of the surface, for what repeats it, but not that of a line before it. Marks do.
+      if (middle.isSeen && (middle.pull > 0 || (there[i] & SoftSlope::OfLine) == 0))
+        z[i] = _isPlain ? own[i] : depths[i];
+      else if (IsBeyondBend(x + i, y, placeX[i], placeY[i], own[i]))
         z[i] = depths[i], slopes[i] = there[i];
+      else
+        continue;
+      passes[i] = -1;
+    }
   }
+  slopes |= static_cast<int32_t>(SoftSlope::OfLine);
   if (!_isPlain) {
     for (int i = 0; i < Lanes; ++i)
       if (covered[i]) Write(place + i, z[i], color, slopes[i], z[i] - own[i] - middle.pull);
     return;
   }
-  Ints passes = covered & (z <= depths);
   if (!IsAny(passes)) return;
   if (_cutter) [[unlikely]]
     passes = _cutter->KeepsSurface(x, y, passes, own, -middle.pull, slopes, _horizon);
@@ -230,7 +312,7 @@ void SoftRaster::WideLine(const Vertex& a, const Vertex& b, uint32_t color, cons
   const double dx = static_cast<double>(b.x) - a.x, dy = static_cast<double>(b.y) - a.y;
   const double length = GetLength(a, b), radius = style.width * 0.5;
   const double alongX = length > 0 ? dx / length : 0, alongY = length > 0 ? dy / length : 0;  // for one pixel
-  const Middle middle(a, b, GetPull(a, b, style));
+  const Middle middle(a, b, GetPull(a, b, style), style.isSeen);
   const auto fill = [&](const Vertex& first, const Vertex& second, const Vertex& third) {
     if (style.plane) {
       const Paint paint{.color = color, .nearer = style.nearer, .plane = style.plane};
@@ -257,6 +339,7 @@ void SoftRaster::WideLine(const Vertex& a, const Vertex& b, uint32_t color, cons
 
   if (style.IsSolid()) {
     if (length > 0) drawBar(0, length);
+    // Where a part in front hides the rest, they must not reach over that.
     for (const Vertex& end : {a, b}) Disc(Middle(end, GetPull(a, b, style)), radius, color, style, rows);
   } else if (length > 0) {
     // Only the dashes that can be seen.

@@ -73,17 +73,19 @@ template <class Number, class Bits>
 }
 
 // Of a line that the plane of a pixel hides: whether the surface bends away between there and another pixel,
-// so that the line lies on what that one shows. Both places count from the centre of the first.
+// so that the line lies on what that one shows. An outline may also lie before that: what hides it ends
+// there. Both places count from the centre of the first.
 template <class Number, class Bits>
 [[gnu::always_inline]] inline auto LiesBeyondBend(Number z, Number toX, Number toY, Number depth, Bits there,
                                                   Number otherX, Number otherY, Number otherDepth, Bits other,
-                                                  float horizon) {
+                                                  float horizon, bool isOutline = false) {
   const Slopes<Number, Bits> hiding(there), beyond(other);
   const Number tolerance =
       Tolerance * Max(hiding.GetStep(), beyond.GetStep()) + GetLeastStep(depth, horizon) / 4;
+  const auto bends = (otherDepth - beyond.x * otherX - beyond.y * otherY <= depth + tolerance) &
+                     (otherDepth >= depth + hiding.x * otherX + hiding.y * otherY - tolerance);
   return (z <= otherDepth + beyond.x * (toX - otherX) + beyond.y * (toY - otherY) + tolerance) &
-         (otherDepth - beyond.x * otherX - beyond.y * otherY <= depth + tolerance) &
-         (otherDepth >= depth + hiding.x * otherX + hiding.y * otherY - tolerance);
+         (bends | -int{isOutline});
 }
 
 // Of a line that is seen beside a pixel: whether it may be the outline of what hides it there, as round

@@ -142,6 +142,41 @@ TEST(SoftRaster, ShowsLinesOnAFaceAndNoneBehindIt) {
   }
 }
 
+// A plate that is seen nearly edge-on, with long triangles between its holes. One thread draws the rows that
+// it covers, another one those beyond it.
+TEST(SoftRaster, ShowsTheOutlineOfWhatIsNarrow) {
+  constexpr int Size = 64;
+  constexpr double Rows[] = {0, 1.4, 1.55, 2};
+  for (int part = 0; part < 20; ++part) {
+    const auto at = [&](double x, double up) {
+      return At(x, 34 + part / 20.0 - up, static_cast<float>(0.5 + 0.02 * up));
+    };
+    SoftRaster raster(Size, Size);
+    for (int i = 0; i < 3; ++i) {
+      raster.Triangle(at(0, Rows[i]), at(Size, Rows[i]), at(Size, Rows[i + 1]), {.color = Green});
+      raster.Triangle(at(0, Rows[i]), at(Size, Rows[i + 1]), at(0, Rows[i + 1]), {.color = Green});
+    }
+    raster.BeginOutlines();
+    for (int row = 0; row < Size; row += raster.GetBandHeight())
+      raster.Line(at(0, 2), at(Size, 2), Red, {.isOutline = true}, {row, row + raster.GetBandHeight()});
+    EXPECT_EQ(std::count(raster.GetColors(), raster.GetColors() + Size * Size, Red), Size) << part;
+  }
+}
+
+// What a mask or a cut keeps away doesn't take the place of the surface that it would cover.
+TEST(SoftRaster, WideOutlinesThatAreMaskedChangeNothing) {
+  constexpr int Size = 32;
+  SoftRaster raster(Size, Size);
+  DrawSquare(raster, 0, 0, Size, 0.4f, Green);
+  raster.BeginMask();
+  raster.EndMask();
+  SoftRaster::LineStyle wide{.width = 8, .isOutline = true, .isSeen = true};
+  raster.Line(At(0, 16), At(Size, 16), Red, wide);
+  raster.RemoveMask();
+  DrawSquare(raster, 0, 0, Size, 0.45f, Blue);
+  EXPECT_EQ(std::count(raster.GetColors(), raster.GetColors() + Size * Size, Green), Size * Size);
+}
+
 // Also where the one behind is seen beside it.
 TEST(SoftRaster, HidesLinesBehindOthers) {
   constexpr int Size = 32;

@@ -364,27 +364,30 @@ TEST(HiddenLines, ShowPartsWithoutTheirFaces) {
 // Whatever the lines look at beside their pixels.
 TEST(HiddenLines, AreTheSameInTilesOfAPicture) {
   constexpr int Size = 25;
-  Stage stage(QORProjectionPerspective);
-  QORSupport& support = stage.GetSupport();
-  support.SetViewMode(QORViewHiddenLines, 1);
-  for (int i = 0; i < 12; ++i)
-    stage.Add(MakeBall(0.3f * static_cast<float>(i % 4) - 0.5f, 0.4f * static_cast<float>(i / 4) - 0.5f,
-                       0.2f * static_cast<float>(i % 5), 0.5f, 0xFF0000FF));
-  stage.Draw();
-  int differences = 0;
-  support.SetWidthAndHeight(Size, Size);
-  for (int y = 0; y < Stage::Height; y += Size) {
-    for (int x = 0; x < Stage::Width; x += Size) {
-      stage.GetViewpoint().SetGLViewport(-x, -y, Stage::Width, Stage::Height);
-      support.Draw();
-      const QORHolder<QORPixelImage> tile(support.GrabPixelImage(0, 0, Size, Size, nullptr, 0));
-      for (int i = 0; i < Size * Size; ++i) {
-        const bool isLine = tile->GetPixelsToRead()[4 * i] != 0;
-        differences += isLine != (stage.At(x + i % Size, Stage::Height - 1 - y - i / Size) != Background);
+  for (const int mode : {int{QORViewHiddenLines}, QORViewFaces | QORViewOutlines}) {
+    Stage stage(QORProjectionPerspective);
+    QORSupport& support = stage.GetSupport();
+    support.SetViewMode(mode, 1);
+    for (int i = 0; i < 12; ++i)
+      stage.Add(MakeBall(0.3f * static_cast<float>(i % 4) - 0.5f, 0.4f * static_cast<float>(i / 4) - 0.5f,
+                         0.2f * static_cast<float>(i % 5), 0.5f, 0xFF0000FF));
+    stage.Draw();
+    int differences = 0;
+    support.SetWidthAndHeight(Size, Size);
+    for (int y = 0; y < Stage::Height; y += Size) {
+      for (int x = 0; x < Stage::Width; x += Size) {
+        stage.GetViewpoint().SetGLViewport(-x, -y, Stage::Width, Stage::Height);
+        support.Draw();
+        const QORHolder<QORPixelImage> tile(support.GrabPixelImage(0, 0, Size, Size, nullptr, 0));
+        for (int i = 0; i < Size * Size; ++i) {
+          const unsigned char* const pixel = tile->GetPixelsToRead() + 4 * i;
+          const uint32_t whole = stage.At(x + i % Size, Stage::Height - 1 - y - i / Size);
+          differences += pixel[0] != whole >> 24;
+        }
       }
     }
+    EXPECT_EQ(differences, 0) << mode;
   }
-  EXPECT_EQ(differences, 0);
 }
 
 // By a computation that the application brings along.

@@ -22,10 +22,10 @@ list<QORViewpoint> Only(QORViewpoint& viewpoint) {
   return one;
 }
 
-// Without faces nothing is hidden: each edge would come twice.
 void ShowInstead(QORRender& render, int viewMode) {
-  render.SetViewMode(viewMode & QORViewFaces ? QORViewHiddenLines : QORViewHiddenLines | QORViewHiddenEdges,
-                     0);
+  render.SetViewMode(QORViewHiddenLines, 0);
+  // Without faces nothing is hidden: each edge would come twice.
+  if (!(viewMode & QORViewFaces)) render.SetViewMode(QORViewHiddenEdges, 0);
   render.SetViewMode(viewMode, 1);
 }
 
