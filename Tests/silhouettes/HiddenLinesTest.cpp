@@ -1,3 +1,4 @@
+#include <algorithm>
 #include <array>
 #include <cmath>
 #include <embree3/rtcore.h>
@@ -11,6 +12,7 @@
 #include "Image/QORPixelImage.h"
 #include "System/QORHolder.h"
 #include "base/QORVizBaseCodeExtensionID.h"
+#include "base/QORVizDisplayContext.h"
 #include "filters/QORVisClippingFilter.h"
 #include "filters/VisClipPlaneDesc.h"
 #include "graph/QORRepPath.h"
@@ -27,6 +29,7 @@
 #include "silhouettes/QORHLRCullingRender.h"
 #include "silhouettes/QORHLROutputMaker.h"
 #include "silhouettes/QORHLRPlaneView.h"
+#include "support/Held.h"
 #include "support/QORColorMap.h"
 #include "support/Stage.h"
 #include "surfacic/QORSurfacicRep.h"
@@ -486,18 +489,18 @@ TEST(HiddenLines, NarrowBoardsHideWhatLiesBelow) {
   EXPECT_EQ(std::ranges::count(stage.GetPixels(), Red), 0);
 }
 
-// With twelve sides, of which two lie as those of a cuboid.
-QOR3DRep* MakeRod() {
-  constexpr int Sides = 12;
-  const double radius = 1 / std::cos(std::numbers::pi / Sides);
+// The number of sides is a multiple of four, so that two lie as those of a cuboid. It may be a cone.
+QOR3DRep* MakeRod(int sides, float top, double width = 1) {
+  const double radius = width / std::cos(std::numbers::pi / sides);
   std::vector<float> corners;
   std::vector<int> strip;
-  for (int i = 0; i <= Sides; ++i) {
-    const double angle = std::numbers::pi * (2 * i + 1) / Sides;
+  for (int i = 0; i <= sides; ++i) {
+    const double angle = std::numbers::pi * (2 * i + 1) / sides;
     for (const float y : {-1.f, 1.f}) {
+      const double reach = y > 0 ? top * radius : radius;
       strip.push_back(static_cast<int>(corners.size()));
-      corners.insert(corners.end(), {static_cast<float>(radius * std::cos(angle)), y,
-                                     static_cast<float>(radius * std::sin(angle))});
+      corners.insert(corners.end(), {static_cast<float>(reach * std::cos(angle)), y,
+                                     static_cast<float>(reach * std::sin(angle))});
     }
   }
   const int length = static_cast<int>(strip.size());
@@ -513,22 +516,116 @@ QOR3DRep* MakeRod() {
 // much deeper than their sides.
 TEST(HiddenLines, ASideThatIsHardlySeenLeavesTheFrontItsOutline) {
   constexpr uint32_t Red = 0xFF0000FF;
-  for (const bool isRod : {false, true})
+  for (const auto& [sides, top] : {std::pair(4, 1.f), {12, 1.f}, {32, 1.f}, {24, 0.2f}})
     for (const double turn : {-0.015, -0.005, 0.005, 0.015})
       for (const float shift : {0.f, 0.2f, 0.4f, 0.6f, 0.8f}) {
         Stage stage;
         stage.GetViewpoint().SetMain3DViewpoint(1);
         stage.GetSupport().SetViewMode(QORViewHiddenLines, 1);
-        QOR3DRep* const part = isRod ? MakeRod() : QOR3DCuboidRep::CreateRep(QOR3DCuboidRep::AllSides);
+        const bool isRod = sides > 4;
+        QOR3DRep* const part =
+            isRod ? MakeRod(sides, top) : QOR3DCuboidRep::CreateRep(QOR3DCuboidRep::AllSides);
         part->SetGraphicAttributeSet(FaceLook(Red));
         part->SetInheritanceMode(QORInheritColor);
         const QORMathVectorf way(shift / Stage::PixelsPerUnit, 0, 0);
         stage.Add(MakeBag(Scale(0.6, 0.6, 0.6) * Turn(isRod ? 0.5 : 0, 0, 0, way) * Turn(0, turn, 0), part));
         stage.Draw();
-        for (const int x : {70, 130})
+        const int reach = static_cast<int>(15 * (1 + top));
+        for (const int x : {100 - reach, 100 + reach})
           EXPECT_EQ(std::max({stage.At(x - 1, 75), stage.At(x, 75), stage.At(x + 1, 75)}), Red)
-              << (isRod ? "rod, " : "cuboid, ") << x << " turned by " << turn << " and moved by " << shift;
+              << sides << " sides, " << x << " turned by " << turn << " and moved by " << shift;
       }
+}
+
+// As some exporters write them. Seen edge-on, it belongs to the front as well as to the back.
+TEST(HiddenLines, ATopThatRunsTheOtherWayRoundHasItsOutline) {
+  std::vector<float> corners;
+  for (int corner = 0; corner < 8; ++corner) {
+    for (int axis = 0; axis < 3; ++axis) corners.push_back(corner >> axis & 1 ? 0.6f : -0.6f);
+  }
+  const int fans[] = {0, 12, 18, 6, 3, 9, 21, 15, 0, 3, 15, 12, 6, 9, 21, 18, 0, 6, 9, 3, 12, 15, 21, 18},
+            lengths[] = {4, 4, 4, 4, 4, 4};
+  for (const float shift : {0.f, 0.4f, 0.8f}) {
+    Stage stage;
+    stage.GetViewpoint().SetMain3DViewpoint(1);
+    stage.GetSupport().SetViewMode(QORViewHiddenLines, 1);
+    stage.Add(MakeBag(QOR4x4Matrix(QORMathVectorf(0, shift / Stage::PixelsPerUnit, 0)),
+                      MakeRep(new QOR3DFaceGP(corners.data(), 24, nullptr, 0, nullptr, 0, nullptr, 0, nullptr,
+                                              fans, 6, lengths, nullptr, 0, QORCopyArrays, nullptr, nullptr),
+                              FaceLook(0xFF0000FF))));
+    stage.Draw();
+    EXPECT_NE(std::max({stage.At(100, 44), stage.At(100, 45), stage.At(100, 46)}), Background) << shift;
+  }
+}
+
+// As on paper, where a line has many pixels.
+TEST(HiddenLines, WideOutlinesOfRoundPartsHaveTheirWidth) {
+  constexpr int Width = 8, Radius = Stage::PixelsPerUnit;
+  uint16_t pixels[55], visible[55] = {};
+  float millimetres[55] = {};
+  std::ranges::fill(pixels, uint16_t{Width});
+  const Held<QORVizDisplayContext> context(new QORVizDisplayContext);
+  context->SetThicknessTable(pixels, millimetres, visible);
+  for (const int mode : {int{QORViewHiddenLines}, QORViewFaces | QORViewOutlines}) {
+    Stage stage;
+    stage.GetSupport().SetDisplayContext(context.get());
+    stage.GetSupport().SetBackgroundColor(1, 1, 1);
+    stage.GetSupport().SetViewMode(mode, 1);
+    stage.Add(MakeBall(0, 0, 0, 1, 0xFF0000FF));
+    stage.Draw();
+    const uint32_t line = stage.At(Stage::Width / 2 + Radius + 1, Stage::Height / 2);
+    ASSERT_NE(line, 0xFFFFFFFFu);
+    for (int i = 0; i < 24; ++i) {
+      const double angle = (i + 0.5) * std::numbers::pi / 12;
+      int width = 0;
+      for (int r = Radius - Width; r < Radius + Width; ++r)
+        width += stage.At(static_cast<int>(Stage::Width / 2 + r * std::cos(angle)),
+                          static_cast<int>(Stage::Height / 2 + r * std::sin(angle))) == line;
+      EXPECT_GE(width, Width - 1) << "at " << angle << " in mode " << mode;
+    }
+  }
+}
+
+// Of a small one several sides share the last pixel, and of a coarse one the last side may hide its end.
+TEST(HiddenLines, ASmallRoundPartWithFlatSidesHasAllOfItsOutline) {
+  for (const int mode : {int(QORViewHiddenLines), QORViewFaces | QORViewOutlines})
+    for (const int sides : {16, 48})
+      for (const double turn : {-0.08, -0.06, 0.06, 0.08})
+        for (const float shift : {0.2f, 0.8f}) {
+          Stage stage;
+          stage.GetViewpoint().SetMain3DViewpoint(1);
+          stage.GetSupport().SetBackgroundColor(1, 1, 1);
+          stage.GetSupport().SetViewMode(QORViewFaces, 0);
+          stage.GetSupport().SetViewMode(mode, 1);
+          const QORMathVectorf way(shift / Stage::PixelsPerUnit, 0, 0);
+          stage.Add(
+              MakeBag(Scale(0.2, 0.2, 0.2) * Turn(0.5, 0, 0, way) * Turn(0, turn, 0), MakeRod(sides, 1)));
+          stage.Draw();
+          for (const int x : {90, 110})
+            EXPECT_EQ(std::min({stage.At(x - 1, 75), stage.At(x, 75), stage.At(x + 1, 75)}), 0x000000FFu)
+                << "mode " << mode << ", " << sides << " sides, " << x << " turned by " << turn
+                << " and moved by " << shift;
+        }
+}
+
+// Wherever it lies within a pixel, and with both sides as soon as there is room for them.
+TEST(HiddenLines, AThinWireShowsAllAlong) {
+  for (const double radius : {0.1, 0.3, 0.45, 2.0})
+    for (const double shift : {0.1, 0.3, 0.5, 0.7, 0.9}) {
+      Stage stage;
+      stage.GetViewpoint().SetMain3DViewpoint(1);
+      stage.GetSupport().SetBackgroundColor(1, 1, 1);
+      stage.GetSupport().SetViewMode(QORViewHiddenLines, 1);
+      const QORMathVectorf way(static_cast<float>(shift / Stage::PixelsPerUnit), 0, 0);
+      stage.Add(MakeBag(Turn(0, 0, 0.05, way) * Turn(0, std::numbers::pi / 16, 0),
+                        MakeRod(16, 1, radius / Stage::PixelsPerUnit)));
+      stage.Draw();
+      for (int y = 60; y < 90; ++y) {
+        int lines = 0;
+        for (int x = 90; x < 110; ++x) lines += stage.At(x, y) == 0x000000FF;
+        EXPECT_GE(lines, radius > 1 ? 2 : 1) << y << ", radius " << radius << ", moved by " << shift;
+      }
+    }
 }
 
 // Its silhouettes are as wide as those of a plain one, and cover them.
@@ -557,19 +654,31 @@ TEST(HiddenLines, NothingOfASelectedBodyKeepsItsColor) {
   stage.GetViewpoint().SetMain3DViewpoint(1);
   stage.GetSupport().SetBackgroundColor(1, 1, 1);
   stage.GetSupport().SetViewMode(QORViewHiddenLines, 1);
-  QOR3DBagRep* const place = MakeBag(Turn(0.4, 0, 0.1), pipe);
+  QOR3DBagRep* const place = MakeBag({}, pipe);
   stage.Add(place);
-  stage.Draw();
-  EXPECT_GT(std::ranges::count(stage.GetPixels(), Background), 400);
   const QORHolder<QORRepPath> path(new QORRepPath);
   path->AddRep(*place, 0);
   path->AddRep(*pipe, 0);
-  auto* const mark = new QORVizBasePathElementRep(path.get(), 1);
-  mark->SetHighlightMode(1, 0);
-  stage.GetViewpoint().AddRepForHighlight(mark);
-  stage.Draw();
-  EXPECT_EQ(std::ranges::count(stage.GetPixels(), Background), 0);
-  mark->Destroy();
+  for (const int width : {1, 3}) {
+    uint16_t pixels[55], visible[55] = {};
+    float millimetres[55] = {};
+    std::ranges::fill(pixels, static_cast<uint16_t>(width));
+    const Held<QORVizDisplayContext> context(new QORVizDisplayContext);
+    context->SetThicknessTable(pixels, millimetres, visible);
+    stage.GetSupport().SetDisplayContext(context.get());
+    for (const double turn : {0.4, 0.03, -0.03}) {  // the last sides may be narrow
+      place->SetMatrix(Turn(turn, 0, 0.1));
+      stage.Draw();
+      EXPECT_GT(std::ranges::count(stage.GetPixels(), Background), 400);
+      auto* const mark = new QORVizBasePathElementRep(path.get(), 1);
+      mark->SetHighlightMode(1, 0);
+      stage.GetViewpoint().AddRepForHighlight(mark);
+      stage.Draw();
+      EXPECT_LE(std::ranges::count(stage.GetPixels(), Background), width == 1 ? 0 : 8)
+          << width << " wide, turned by " << turn;
+      mark->Destroy();
+    }
+  }
 }
 
 // As any other view: what the looks of single elements of a body hide is shown.

@@ -306,6 +306,21 @@ TEST(OutlineBuilder, LeavesOutWhatIsNoTriangle) {
   }
 }
 
+// Its triangles are as wide as the wire, however long it is.
+TEST(OutlineBuilder, FindsThatOfALongWire) {
+  const auto countSegments = [](float length) {
+    Mesh wire;
+    for (const float x : {-length, length})
+      wire.points.insert(wire.points.end(), {{x, -1, -1}, {x, 1, -1}, {x, 1, 1}, {x, -1, 1}});
+    for (int i = 0; i < 4; ++i) wire.AddQuad(i, (i + 1) % 4, (i + 1) % 4 + 4, i + 4);
+    wire.AddQuad(3, 2, 1, 0);
+    wire.AddQuad(4, 5, 6, 7);
+    QOROutlineBuilder builder;
+    return Compute(builder, wire, {{}, {0, 0.3f, -1}, false}).size();
+  };
+  EXPECT_EQ(countSegments(1e7f), countSegments(1));
+}
+
 TEST(OutlineBuilder, GivesFiniteSegmentsWhateverTheNumbers) {
   std::mt19937 random(7);
   const auto number = [&] {

@@ -154,6 +154,93 @@ TEST(OutlinePicture, EveryKindOfRepIsEdgedWhereItsFacesEnd) {
   }
 }
 
+// The driver finds the outlines of refined bodies, whose last side may be narrower than a pixel.
+TEST(OutlinePicture, ARefinedCylinderHasBothLongSidesWhereverItStands) {
+  constexpr double Size = 0.25;
+  const QOR4x4Matrix small({Size, 0, 0}, {0, Size, 0}, {0, 0, Size}, QORMathVector()),
+      upright(QORMathVectorf(1.27f, 0, 0), QORMathPointf());
+  for (const auto& [projection, turn] : {std::pair(QORProjectionParallel, 0.512f),
+                                         {QORProjectionParallel, 0.535f},
+                                         {QORProjectionPerspective, 0.49f},
+                                         {QORProjectionPerspective, 0.555f}}) {
+    Stage stage(projection);
+    stage.GetViewpoint().SetAngle(stage.GetViewpoint().GetAngle() / 2);
+    stage.Add(MakeBag(small * QOR4x4Matrix(QORMathVectorf(0, 0, turn), QORMathPointf()) * upright,
+                      UVCylinder::MakeCylinder()));
+    const auto shaded = DrawIn(stage, QORViewFaces);
+    const Picture border = GetBorder(GetDifferences(shaded, std::vector(shaded.size(), shaded[0])));
+    const auto outlined = DrawIn(stage, QORViewFaces | QORViewOutlines);
+    EXPECT_LT(GetStrayShare(border, GetDifferences(outlined, shaded)), 0.01) << turn;
+  }
+}
+
+// A plate whose sides have points between their corners, in line with them. Its ends are fans.
+Mesh MakePlate(int stepsPerSide) {
+  Mesh plate;
+  const int count = 4 * stepsPerSide;
+  for (const float z : {-0.2f, 0.2f})
+    for (int i = 0; i < count; ++i) {
+      const float along = 2 * static_cast<float>(i % stepsPerSide) / static_cast<float>(stepsPerSide) - 1;
+      const QORMathPointf places[] = {{along, -1, z}, {1, along, z}, {-along, 1, z}, {-1, -along, z}};
+      plate.points.push_back(places[i / stepsPerSide]);
+    }
+  for (int i = 0; i < count; ++i) plate.AddQuad(i, (i + 1) % count, (i + 1) % count + count, i + count);
+  for (int i = 2; i < count; ++i)
+    plate.triangles.insert(plate.triangles.end(), {{0, i, i - 1}, {count, count + i - 1, count + i}});
+  return plate;
+}
+
+TEST(OutlinePicture, TrianglesWithoutAreaChangeNothing) {
+  Mesh split = MakePlate(3);
+  split.points.emplace_back(0, 0, 0.2f);
+  split.triangles.push_back({12, 18, 24});  // on the diagonal, where two meet
+  const auto draw = [](const Mesh& plate) {
+    Stage stage;
+    stage.GetSupport().SetBackgroundColor(0, 0, 1);
+    const QOR4x4Matrix turn(QORMathVector(0.8, 0.3, -0.5), QORMathVector(-0.4, 0.9, 0),
+                            QORMathVector(0.5, 0.2, 0.8), QORMathVector());
+    stage.Add(MakeBag(turn, MakeBody(plate).release()));
+    const auto lines = DrawIn(stage, QORViewOutlines);
+    return GetDifferences(lines, std::vector(lines.size(), lines[0]));
+  };
+  const Picture expected = draw(MakePlate(1));
+  for (const bool areTurned : {false, true}) {
+    const Picture lines = draw(split);
+    EXPECT_EQ(GetStrayShare(expected, lines), 0) << areTurned;
+    EXPECT_EQ(GetStrayShare(lines, expected), 0) << areTurned;
+    // Nobody sees which way round they run.
+    for (auto& [a, b, c] : split.triangles) {
+      const QORMathPointf &p = split.points[a], &q = split.points[b], &r = split.points[c];
+      if (((q - p) ^ (r - p)).Norm() == 0) std::swap(b, c);
+    }
+  }
+}
+
+// They run on from segment to segment.
+TEST(OutlinePicture, TheDashesOfAHiddenBallHaveGaps) {
+  Stage stage;
+  stage.GetViewpoint().SetMain3DViewpoint(1);
+  stage.GetSupport().SetBackgroundColor(1, 1, 1);
+  Mesh ball = MakeRound(48, 24, false);
+  for (QORMathPointf& point : ball.points) point = {0.6f * point.x, 0.6f * point.y, 0.6f * point.z};
+  stage.Add(MakeBody(ball).release());
+  const float corners[] = {-1, -1, 1, 1, -1, 1, 1, 1, 1, -1, 1, 1}, normal[] = {0, 0, 1};
+  stage.Add(MakeRep(MakeFlatFace(corners, normal), FaceLook(Red)));
+  DrawIn(stage, QORViewHiddenLines | QORViewHiddenEdges);
+  constexpr int Steps = 360;
+  int dark = 0;
+  for (int i = 0; i < Steps; ++i) {
+    const double angle = 2 * std::numbers::pi * i / Steps;
+    bool isDark = false;
+    for (const int radius : {29, 30, 31})
+      isDark |= stage.At(static_cast<int>(Width / 2 + radius * std::cos(angle)),
+                         static_cast<int>(Height / 2 + radius * std::sin(angle))) != 0xFFFFFFFF;
+    dark += isDark;
+  }
+  EXPECT_GT(dark, Steps / 4);
+  EXPECT_LT(dark, Steps * 2 / 3);
+}
+
 TEST(OutlinePicture, AMovingViewMayDoWithoutOutlines) {
   struct Host : HalvornToVisuFConnectTool {
     bool IsDynamicModeImpl(const l_QORSupport*, int& dynamic) override { return dynamic = moves, true; }
