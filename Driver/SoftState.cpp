@@ -84,6 +84,7 @@ void SoftState::SetLook(const SoftLook& look) {
   _shading.SetLook(look, _type, GetPixelState(_type).isLit);
   _geometry.SetBackFacesHidden(
       _shading.HidesBackFaces().value_or(look.hidesBackFaces && _type == QORVizVolumes));
+  _geometry.SetOfSolid(look.attributes.GetType() == QORTypeVolume);
   _geometry.SetLeavesRims(look.leavesRims);
   SetLineColor(look, _type, _geometry);
   // What shows once more covers what it repeats, however corners were rounded or lines cross there, but not

@@ -103,7 +103,7 @@ std::vector<SoftCaps::Cut> SoftCaps::FindCuts(const Face& face) const {
 void SoftCaps::FindCuts(std::span<const float> corners, const SoftMatrix& model,
                         const std::vector<int>& walls, std::vector<Cut>& cuts) const {
   for (const int wall : walls) {
-    const QORPlaneCut plane(_walls[wall].plane.Before(model).equation);
+    const QORPlaneCut plane = QORPlaneCut(_walls[wall].plane.equation).Before(model.m[0]);
     const auto place = [&model](QORMathPoint& point) {
       point = {model.Get(&point.x, 0), model.Get(&point.x, 1), model.Get(&point.x, 2)};
     };

@@ -70,7 +70,8 @@ void SoftGeometry::PlaceModel() const {
   if (_isFlat)
     for (auto& row : toPicture.m) row[2] = -row[3] / 2;
   _projection = {toPicture, _view.hasPerspective, _view.viewport, {}, _view.planeCount};
-  for (int i = 0; i < _view.planeCount; ++i) _projection.planes[i] = _view.planes[i].Before(_model);
+  for (int i = 0; i < _view.planeCount; ++i)
+    _projection.planes[i] = QORPlaneCut(_view.planes[i].equation).Before(_model.m[0]);
 }
 
 void SoftGeometry::SetPlanes(const Plane* planes, int count) {
@@ -373,7 +374,7 @@ SoftRaster::Turn SoftGeometry::GetTurn(size_t a, size_t b, size_t c) const {
 // Before the division by w, so that corners may also lie behind the eye.
 bool SoftGeometry::CoversPicture(size_t a, size_t b, size_t c) const {
   const uint32_t codes = _vertices[a].codes | _vertices[b].codes | _vertices[c].codes;
-  if (!(codes & SoftProjection::NeedsCut) && ~codes & ~SoftProjection::NeedsCut) return false;
+  if (!(codes & SoftProjection::NeedsCut) && ~codes & SoftProjection::Beside) return false;
   const CutVertex corners[] = {GetCutVertex(a), GetCutVertex(b), GetCutVertex(c)};
   const auto getVolume = [](const double* p, const double* q, const double* r) {
     return p[0] * (q[1] * r[3] - q[3] * r[1]) + p[1] * (q[3] * r[0] - q[0] * r[3]) +
@@ -392,6 +393,14 @@ bool SoftGeometry::CoversPicture(size_t a, size_t b, size_t c) const {
   return true;
 }
 
+// By a plane in which it lies.
+bool SoftGeometry::IsDropped(size_t a, size_t b, size_t c) const {
+  const std::span planes(_projection.planes, static_cast<size_t>(_projection.planeCount));
+  return std::ranges::any_of(planes, [&](const QORPlaneCut& plane) {
+    return plane.KeepsFlat(_points + 3 * a, _points + 3 * b, _points + 3 * c, _look.isOfSolid) == false;
+  });
+}
+
 inline void SoftGeometry::DrawTriangle(size_t a, size_t b, size_t c) {
   if (std::max({a, b, c}) >= _pointCount) return;  // files may say anything
   const Vertex& cornerA = GetVertex(a);
@@ -399,6 +408,7 @@ inline void SoftGeometry::DrawTriangle(size_t a, size_t b, size_t c) {
   const Vertex& cornerC = GetVertex(c);
   if (cornerA.codes & cornerB.codes & cornerC.codes & SoftProjection::Sides) return;
   const uint32_t codes = cornerA.codes | cornerB.codes | cornerC.codes;
+  if (codes & SoftProjection::Touches && IsDropped(a, b, c)) return;
   // Of what is marked, only a cap may be seen.
   if (_look.leavesRims && codes & SoftProjection::NeedsCut) DrawRim(a, b, c, codes);
   if (_look.isOutlined && !(_look.leavesRims && CoversPicture(a, b, c))) {
@@ -607,8 +617,9 @@ void SoftGeometry::DrawRim(size_t a, size_t b, size_t c, uint32_t codes) {
   for (int i = 0; i < count; ++i) {
     const CutVertex &from = corners[i], &to = corners[(i + 1) % count];
     for (int plane = 0; plane < _projection.planeCount; ++plane)
-      if (std::max(std::abs(from.values[5 + plane]), std::abs(to.values[5 + plane])) <=
-          Rounding * most[plane])
+      if (codes & SoftProjection::FirstPlane << plane &&
+          std::max(std::abs(from.values[5 + plane]), std::abs(to.values[5 + plane])) <=
+              Rounding * most[plane])
         EmitLine(Finish(from), Finish(to));
   }
 }

@@ -32,6 +32,7 @@ class SoftGeometry {
     uint32_t color = 0xFF000000;  // or this everywhere, when there is none
     bool isLit = true;
     bool hidesBackFaces = false;
+    bool isOfSolid = false;
     bool isOutlined = false;
     bool leavesRims = false;  // along planes that cut triangles, and by the shader where these have no sides
     bool isOnSheet = false;   // in the plane of the first two axes, as much else is there
@@ -150,6 +151,7 @@ class SoftGeometry {
   void SetLeavesRims(bool leaves) { _look.leavesRims = leaves; }
   void SetOnSheet(bool isOnSheet) { _look.isOnSheet = isOnSheet; }
   void SetBackFacesHidden(bool hidden) { _look.hidesBackFaces = hidden; }
+  void SetOfSolid(bool isOfSolid) { _look.isOfSolid = isOfSolid; }
   void SetFacesNearer(float steps) { _look.facesNearer = steps; }
   void SetLineStyle(const SoftRaster::LineStyle& style) { _look.lineStyle = style; }
   bool IsOutlined() const { return _look.isOutlined; }
@@ -267,6 +269,7 @@ class SoftGeometry {
   std::span<const float> GetNormals() const { return {_normals, 3 * _normalCount}; }
   void GetNormal(size_t a, size_t b, size_t c, float* normal) const;
   uint32_t GetFlatColor(const float* normal) const { return _look.surface.GetColor(GetCosine(normal)); }
+  bool IsDropped(size_t a, size_t b, size_t c) const;
   void DrawTriangle(size_t a, size_t b, size_t c);
   SoftRaster::Turn GetTurn(size_t a, size_t b, size_t c) const;
   bool CoversPicture(size_t a, size_t b, size_t c) const;

@@ -6,6 +6,7 @@
 
 #include "SoftPlane.h"
 #include "SoftRaster.h"
+#include "geometry/QORPlaneCut.h"
 
 // Places points of a model in the picture, and tells why some are not in it. A small value: who draws later
 // keeps a copy.
@@ -21,10 +22,12 @@ struct SoftProjection {
     Near = 16,
     Far = 32,
     FirstPlane = 64,
-    TooFarOut = 4096
+    TooFarOut = 4096,
+    Touches = 8192  // a plane, in which its triangle may lie
   };
   static constexpr uint32_t Sides = TooFarOut - 1;
-  static constexpr uint32_t NeedsCut = ~uint32_t{Left | Right | Top | Bottom};
+  static constexpr uint32_t Beside = Left | Right | Top | Bottom;
+  static constexpr uint32_t NeedsCut = (Sides & ~Beside) | TooFarOut;
 
   // What lies further out would exceed the numbers of the raster.
   static constexpr double PictureLimit = 1 << 20;
@@ -43,7 +46,7 @@ struct SoftProjection {
     return std::isfinite(depths.z + depths.zX + depths.zY) ? std::optional(depths) : std::nullopt;
   }
 
-  // Answers the codes.
+  // Answers the codes. What a plane cuts away is placed nowhere.
   uint32_t Project(const float* point, SoftRaster::Vertex& projected) const;
   // Also beside the picture; false when the point lies before or behind what is seen.
   bool IsSeen(const float* point, SoftRaster::Vertex& projected) const {
@@ -53,14 +56,20 @@ struct SoftProjection {
   SoftMatrix toPicture;  // in pixels, before the division by w
   bool hasPerspective = false;
   SoftRaster::Rectangle viewport = {};
-  SoftPlane planes[MaxPlanes] = {};  // in the model
+  QORPlaneCut planes[MaxPlanes];  // in the model
   int planeCount = 0;
 };
 
 inline uint32_t SoftProjection::Project(const float* point, SoftRaster::Vertex& projected) const {
   uint32_t codes = 0;
   for (int i = 0; i < planeCount; ++i) {
-    if (!(planes[i].GetHeight(point) >= 0)) codes |= FirstPlane << i;
+    const QORPlaneCut::Side side = planes[i].FindSide(point);
+    if (side != QORPlaneCut::Side::Kept)
+      codes |= side == QORPlaneCut::Side::Touching ? Touches : FirstPlane << i;
+  }
+  if (codes & NeedsCut) {
+    projected = {};
+    return codes;
   }
   double image[4];
   toPicture.Map(point, image);

@@ -23,12 +23,14 @@
 #include "picking/PickSupport.h"
 #include "picking/QORPickPathList.h"
 #include "picking/QORPickingRender.h"
+#include "primitives/QORFreeTypeTextGP.h"
 #include "reps/QOR3DFilterBagRep.h"
 #include "sections/QORVisClippingProfile.h"
 #include "shapes/QOR3DCanonicalShapes.h"
 #include "shapes/QOR3DCylinderRep.h"
 #include "support/BoxBodies.h"
 #include "support/Stage.h"
+#include "support/TextFormat.h"
 #include "support/l_QORSupport.h"
 
 namespace {
@@ -528,6 +530,62 @@ TEST(DrawnCuts, LinesAndMarkersAreCutAndOverlaysAsTheFlagsSay) {
                             stage.At(75, 59), stage.At(125, 59)}));
     }
   }
+}
+
+// Sections lead through the very edges of turned parts, which cos and sin put on either side.
+TEST(DrawnCuts, RoundingCutsNoLineInThePlane) {
+  constexpr float Height = 0.21f;
+  for (const auto& [y, isSeen] : {std::pair(std::nextafter(Height, 0.f), true), std::pair(0.205f, false)}) {
+    const float edge[] = {-1, y, 0, 1, y, 0};
+    Stage stage;
+    stage.Add(Below(Planes({{{0, Height, 0}, {0, 1, 0}}}).make(),
+                    MakeRep(new QOR3DLineGP(edge, 2, QORCopyPoints, QORLineOpen), LineLook(Red))));
+    stage.Draw();
+    EXPECT_EQ(isSeen ? Red : Black, stage.At(75, 64));
+    EXPECT_EQ(isSeen, Pick(stage.GetSupport(), 75, 64.5f, 1).Count());
+  }
+}
+
+// The centres of bolts around an axis, by their points or by the places of one point.
+TEST(DrawnCuts, RoundingCutsNoMarkerInThePlane) {
+  const float turned[] = {-1, -8e-8f, 0}, origin[] = {0, 0, 0};
+  for (const bool isPlaced : {false, true}) {
+    QOR4x4Matrix placement;
+    if (isPlaced) placement.SetTranslation(QORMathPoint(-1, -1e-16, 0));
+    Stage stage;
+    stage.Add(Below(Planes({{{0, 0, 0}, {0, 1, 0}}}).make(),
+                    MakeBag(placement, MakeRep(new QOR3DMarkerGP(isPlaced ? origin : turned, 1, FULLSQUARE,
+                                                                 QORCopyPoints),
+                                               LineLook(Red)))));
+    stage.Draw();
+    EXPECT_EQ(Red, stage.At(50, 75));
+    EXPECT_EQ(1, Pick(stage.GetSupport(), 50, 75, 1).Count());
+  }
+}
+
+// Where the matrix puts some of its corners beyond.
+TEST(DrawnCuts, FacesAndTextsInWhichThePlaneStandsStayWhole) {
+  const auto format =
+      GetTextFormat("DejaVu Sans", 20, QORFreeType::FontWeightNormal, QORFreeType::FormatHint3D);
+  const QOR4x4Matrix shrink({0.05, 0, 0}, {0, 0.05, 0}, {0, 0, 0.05}, QORMathVector(-1, 0, 1));
+  for (const bool isText : {false, true})
+    for (const float angle : {0.1f, 0.3f, 0.5f, 0.7f}) {
+      std::vector<uint32_t> pictures[2];
+      for (const bool isCut : {false, true}) {
+        QOR3DRep* part;
+        if (isText)
+          part = MakeBag(shrink, MakeRep(new QORFreeTypeTextGP({}, "Hand", format.get()), FaceLook(Red)));
+        else
+          part = Part{{{{-1, -1, -1}, {1, 1, 1}}}, Red}.Make();
+        if (isCut) part = Below(Planes({{{0, 0, 1}, {0, 0, -1}}}).make(), part);
+        Stage stage;
+        stage.Add(MakeBag(QOR4x4Matrix(QORMathVectorf(angle, 0.2f, 0.4f), QORMathPointf()), part));
+        stage.Draw();
+        pictures[isCut] = stage.GetPixels();
+        EXPECT_LT(std::ranges::count(pictures[isCut], Black), Stage::Width * Stage::Height - 200);
+      }
+      EXPECT_EQ(pictures[0], pictures[1]) << isText << ", " << angle;
+    }
 }
 
 TEST(DrawnCuts, OnlyWithItsOptionACurveFollowsItsBag) {

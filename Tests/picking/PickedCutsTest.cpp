@@ -361,6 +361,27 @@ TEST_F(PickedCuts, WhatIsLaidOpenIsPickedAndWhatIsCutAwayIsNot) {
   }
 }
 
+// Computed hits lie a rounding beside it. A sheet bounds nothing, whichever side is cut away.
+TEST_F(PickedCuts, AFaceInWhichThePlaneStandsIsFoundEverywhere) {
+  const float corners[] = {0, 1, -0.8f, 0, -1, -0.7f, 0, 0.1f, 0.9f};
+  for (const QORAttributeType type : {QORTypeVolume, QORTypeSkin}) {
+    QORGraphicAttributeSet look = FaceLook(Red);
+    look.SetType(type);
+    QOR3DFilterBagRep* const bag = QOR3DFilterBagRep::CreateRep();
+    bag->AddFilter(MakePlane({}, {type == QORTypeSkin ? -1.f : 1.f, 0, 0}).get());
+    bag->AddChild(*MakeRep(MakeFlatFace(corners, nullptr), look));
+    QOR3DBagRep* const turned = MakeBag(QOR4x4Matrix(QORMathVectorf(0.3f, 0.9f, 0.2f), QORMathPointf()), bag);
+    stage.Add(turned);
+    stage.Draw();
+    int found = 0;
+    for (int i = 0; i < 100; ++i) found += !PickAt(0.002f * static_cast<float>(i), 0.1f, {}).empty();
+    EXPECT_EQ(found, 100) << type;
+    for (int x = 0; x < 10; ++x)
+      EXPECT_NE(stage.At(Stage::Width / 2 + x, Stage::Height / 2 - 5), stage.At(0, 0)) << type;
+    stage.GetViewpoint().RemoveRep(turned);
+  }
+}
+
 TEST_F(PickedCuts, PlanesOfTheSupport) {
   stage.Add(MakeCube());
   float point[] = {0, 0, 0}, normal[] = {0, 0, -1};

@@ -161,7 +161,14 @@ class QORCuts::Curves final : public Region {
 // Filters.
 
 void QORCuts::AddPlanes(const QOR3DViewport& planes, bool cutsOverlays, bool sparesUncut) {
-  if (planes.GetNbPlanes() != 0) _planes.push_back({planes, cutsOverlays, sparesUncut});
+  constexpr int Most = QOR3DViewport::MaxPlanes;
+  double a[Most], b[Most], c[Most], d[Most];
+  int count = Most;
+  planes.GetPlanesEquation(a, b, c, d, count);
+  for (int i = 0; i < count; ++i) {
+    const double equation[] = {-a[i], -b[i], -c[i], -d[i]};
+    _planes.push_back({QORPlaneCut(equation), cutsOverlays, sparesUncut});
+  }
 }
 
 // Below a matrix that flattens nothing is cut, as in the picture.
@@ -211,14 +218,25 @@ void QORCuts::Add(const QORCuts& others, bool ofOverlays, bool ofUncut) {
 }
 
 void QORCuts::MoveInto(const QOR4x4Matrix& frame) {
-  for (PlaneSet& set : _planes) set.planes.MoveInto(frame);
+  for (Plane& plane : _planes) plane.cut = plane.cut.Before(frame.GetElements());
   for (PlacedRegion& region : _regions) region.toRegion = frame * region.toRegion;
 }
 
 // Questions.
 
+bool QORCuts::Keeps(const QORMathPoint& point, const QORMathPoint& corner, const QORMathVector& toSecond,
+                    const QORMathVector& toThird, bool isOfSolid) const {
+  const QORMathPoint second = corner + toSecond, third = corner + toThird;
+  return std::ranges::all_of(_planes,
+                             [&](const Plane& plane) {
+                               return plane.cut.KeepsFlat(&corner.x, &second.x, &third.x, isOfSolid)
+                                   .value_or(plane.cut.GetHeight(&point.x) >= 0);
+                             }) &&
+         IsInRegions(point);
+}
+
 bool QORCuts::IsInsidePlanes(const QORMathPoint& point) const {
-  return std::ranges::all_of(_planes, [&](const PlaneSet& set) { return set.planes.IsInside(point, 0); });
+  return std::ranges::all_of(_planes, [&](const Plane& plane) { return plane.cut.GetHeight(&point.x) >= 0; });
 }
 
 bool QORCuts::IsInRegions(const QORMathPoint& point) const {
@@ -228,7 +246,7 @@ bool QORCuts::IsInRegions(const QORMathPoint& point) const {
 }
 
 bool QORCuts::ClipByPlanes(QORMathPoint& a, QORMathPoint& b) const {
-  return std::ranges::all_of(_planes, [&](const PlaneSet& set) { return set.planes.ClipSegment(a, b); });
+  return std::ranges::all_of(_planes, [&](const Plane& plane) { return plane.cut.Clip(a, b); });
 }
 
 bool QORCuts::ClipSegment(QORMathPoint& a, QORMathPoint& b) const {

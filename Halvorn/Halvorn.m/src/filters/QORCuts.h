@@ -5,6 +5,7 @@
 
 #include "geometry/QOR3DViewport.h"
 #include "geometry/QOR4x4Matrix.h"
+#include "geometry/QORPlaneCut.h"
 
 class l_QORVisClippingSectionsFilter;
 class l_QORVisClippingSphereFilter;
@@ -41,6 +42,9 @@ class QOR_EXPORT QORCuts {
   bool IsEmpty() const { return _planes.empty() && _regions.empty(); }
   bool IsOnlyPlanes() const { return _regions.empty(); }
   bool Keeps(const QORMathPoint& point) const { return IsInsidePlanes(point) && IsInRegions(point); }
+  // The same of a point on a triangle.
+  bool Keeps(const QORMathPoint& point, const QORMathPoint& corner, const QORMathVector& toSecond,
+             const QORMathVector& toThird, bool isOfSolid) const;
   // Shortens the segment to a piece that is kept, the one nearest to its middle; false when there is none.
   // Where more than planes cut, it is followed in small steps.
   bool ClipSegment(QORMathPoint& a, QORMathPoint& b) const;
@@ -48,8 +52,8 @@ class QOR_EXPORT QORCuts {
   // What planes alone leave is convex, and so can be computed.
   bool IsInsidePlanes(const QORMathPoint& point) const;
   bool ClipByPlanes(QORMathPoint& a, QORMathPoint& b) const;
-  void ForEachPlaneSet(auto&& visit) const {
-    for (const PlaneSet& set : _planes) visit(set.planes);
+  void ForEachPlane(auto&& visit) const {
+    for (const Plane& plane : _planes) visit(plane.cut);
   }
   // What all others leave.
   bool IsInRegions(const QORMathPoint& point) const;
@@ -60,8 +64,8 @@ class QOR_EXPORT QORCuts {
   class Volumes;
   class Spheres;
   class Curves;
-  struct PlaneSet {
-    QOR3DViewport planes;
+  struct Plane {
+    QORPlaneCut cut;
     bool cutsOverlays, sparesUncut;
   };
   struct PlacedRegion {
@@ -74,6 +78,6 @@ class QOR_EXPORT QORCuts {
   void Push(const auto& letter, std::shared_ptr<const Region> region, const QOR4x4Matrix& placement,
             bool sparesUncut);
 
-  std::vector<PlaneSet> _planes;
+  std::vector<Plane> _planes;
   std::vector<PlacedRegion> _regions;
 };

@@ -2,32 +2,73 @@
 
 #include <algorithm>
 #include <cmath>
+#include <optional>
 #include <span>
 #include <utility>
 #include <vector>
 
 #include "Math/QORMathPoint.h"
 
-// Where a plane passes through the triangles of a solid. Whoever closes solids that are cut asks here, so
-// that what is picked of a cap is what the picture shows of it.
+// A plane that cuts: which points, lines and triangles it keeps, and where it passes through a solid.
+// Pictures and clicks ask here alike, also for the caps of solids. Sections stand in the faces of parts and
+// lead through their axes, so what lies in the plane is kept, whichever side rounding has put it.
 class QORPlaneCut {
  public:
   // Two corners in one place may differ by so much of their distance from the origin, and have to lie on one
   // side.
   static constexpr double CornerRounding = 1e-7;
+  // Matrices may put them beside it by so much of how far they move them.
+  static constexpr double PlacementRounding = 1e-12;
 
+  QORPlaneCut() = default;  // keeps all
   // Kept is where x a + y b + z c + d >= 0.
   explicit QORPlaneCut(const double* equation) {
     std::copy_n(equation, 4, _equation);
-    _rounding = CornerRounding * QORMathVector(equation).Norm();
+    _rounding = CornerRounding * GetNormal().Norm();
+  }
+  // For the points that a matrix brings to where the plane stands. Its rows have four numbers.
+  QORPlaneCut Before(const double* matrix) const {
+    double equation[4];
+    for (int row = 0; row < 4; ++row) equation[row] = QORMathVector(matrix + 4 * row) * GetNormal();
+    equation[3] += _equation[3];
+    QORPlaneCut plane(equation);
+    plane._leastRounding =
+        _leastRounding + PlacementRounding * GetNormal().Norm() * QORMathVector(matrix + 12).Norm();
+    return plane;
   }
 
+  const double* GetEquation() const { return _equation; }
+  QORMathVector GetNormal() const { return QORMathVector(_equation); }
+
+  enum class Side { Kept, Touching, Beyond };  // touching: kept, as it lies beside it only by a rounding
+  template <class Number>
+  Side FindSide(const Number* point) const {
+    const double height = GetExactHeight(point);
+    if (height != 0 && IsRounding(height, point)) return Side::Touching;
+    return height >= 0 ? Side::Kept : Side::Beyond;
+  }
+  // 0 for what lies in the plane.
   template <class Number>
   double GetHeight(const Number* point) const {
-    const double height =
-        point[0] * _equation[0] + point[1] * _equation[1] + point[2] * _equation[2] + _equation[3];
-    const double reach = std::abs(point[0]) + std::abs(point[1]) + std::abs(point[2]);
-    return std::abs(height) > _rounding * reach ? height : 0;
+    const double height = GetExactHeight(point);
+    return IsRounding(height, point) ? 0 : height;
+  }
+  // Triangles in the plane stay or go as a whole; nothing for others. Where rounding hides the side, those of
+  // a solid that look at what is kept bound what is cut away.
+  template <class Number>
+  std::optional<bool> KeepsFlat(const Number* a, const Number* b, const Number* c, bool isOfSolid) const {
+    if (GetHeight(a) != 0 || GetHeight(b) != 0 || GetHeight(c) != 0) return {};
+    if (!isOfSolid || (GetExactHeight(a) == 0 && GetExactHeight(b) == 0 && GetExactHeight(c) == 0))
+      return true;
+    const QORMathPoint corner(a);
+    return ((QORMathPoint(b) - corner) ^ (QORMathPoint(c) - corner)) * GetNormal() <= 0;
+  }
+  // Shortens a segment to what is kept; false when nothing is.
+  bool Clip(QORMathPoint& from, QORMathPoint& to) const {
+    const double start = GetHeight(&from.x), end = GetHeight(&to.x);
+    if (start < 0 && end < 0) return false;
+    if (start < 0 || end < 0) (start < 0 ? from : to) = from + (to - from) * (start / (start - end));
+    return true;
   }
 
   struct Segment {
@@ -118,6 +159,16 @@ class QORPlaneCut {
     return true;
   }
 
-  double _equation[4];
-  double _rounding;
+  template <class Number>
+  double GetExactHeight(const Number* point) const {
+    return point[0] * _equation[0] + point[1] * _equation[1] + point[2] * _equation[2] + _equation[3];
+  }
+  template <class Number>
+  bool IsRounding(double height, const Number* point) const {
+    const double reach = std::abs(point[0]) + std::abs(point[1]) + std::abs(point[2]);
+    return std::abs(height) <= _rounding * reach + _leastRounding;
+  }
+
+  double _equation[4] = {};
+  double _rounding = 0, _leastRounding = 0;
 };

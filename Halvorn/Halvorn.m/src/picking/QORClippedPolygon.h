@@ -1,6 +1,7 @@
 #pragma once
 
 #include <algorithm>
+#include <optional>
 #include <utility>
 
 #include "filters/QORCuts.h"
@@ -14,8 +15,9 @@ class QORClippedPolygon {
   // A plane adds one corner at most.
   static constexpr int MaxCorners = 3 + 2 * QOR3DViewport::MaxPlanes;
 
-  QORClippedPolygon(const QORMathPoint& a, const QORMathPoint& b, const QORMathPoint& c) : _count(3) {
-    _corners[0] = Corner(a), _corners[1] = Corner(b), _corners[2] = Corner(c);
+  QORClippedPolygon(const QORMathPoint& a, const QORMathPoint& b, const QORMathPoint& c)
+      : _triangle{Corner(a), Corner(b), Corner(c)}, _count(3) {
+    std::copy_n(_triangle, 3, _corners);
   }
 
   void Clip(const QOR3DViewport& planes) {
@@ -27,8 +29,15 @@ class QORClippedPolygon {
     planes.GetPlanesEquation(a, b, c, d, count);
     for (int i = 0; i < count; ++i) Clip(QORMathVector(a[i], b[i], c[i]), d[i]);
   }
-  void ClipByPlanes(const QORCuts& cuts) {
-    cuts.ForEachPlaneSet([this](const QOR3DViewport& planes) { Clip(planes); });
+  void ClipByPlanes(const QORCuts& cuts, bool isOfSolid) {
+    const Corner &a = _triangle[0], &b = _triangle[1], &c = _triangle[2];
+    cuts.ForEachPlane([&](const QORPlaneCut& plane) {
+      const std::optional<bool> isKept = plane.KeepsFlat(&a.x, &b.x, &c.x, isOfSolid);
+      if (!isKept)
+        Clip(-plane.GetNormal(), -plane.GetEquation()[3]);
+      else if (!*isKept)
+        _count = 0;
+    });
   }
 
   void Move(const QOR4x4Matrix& matrix) {
@@ -72,6 +81,7 @@ class QORClippedPolygon {
         });
   }
 
+  Corner _triangle[3];  // as it came
   Corner _corners[MaxCorners];
   int _count;
 };

@@ -54,11 +54,10 @@ void QORPickedCaps::FindPlanes() {
       if (isCapped || showsContour) _planes.push_back({equations[i], set.filter, isCapped, showsContour});
     }
   }
-  _render._supportClipping.ForEachPlaneSet([&](const QOR3DViewport& planes) {
-    for (const Equation& equation : getEquations(planes)) {
-      _limits.push_back(equation);
-      if (_render._isSupportCapped) _planes.push_back({equation, nullptr, true, false});
-    }
+  _render._supportClipping.ForEachPlane([&](const QORPlaneCut& plane) {
+    const double* const terms = plane.GetEquation();
+    const Equation& equation = _limits.emplace_back(Equation{{terms[0], terms[1], terms[2], terms[3]}});
+    if (_render._isSupportCapped) _planes.push_back({equation, nullptr, true, false});
   });
   if (_planes.empty() || !_render.GetOuterViewpoint()) return _planes.clear();
   const auto [x, dx, y, dy] = _render._pickWindow;
@@ -84,20 +83,16 @@ void QORPickedCaps::MoveHere() {
   _here.clear();
   const QOR4x4Matrix* const top = _render.GetTopMatrix();
   for (const Plane& plane : _planes) {
-    Equation& here = _here.emplace_back(plane.equation);
-    if (!top) continue;
-    const QORMathVector normal = here.GetNormal();
-    const double* const m = top->GetElements();
-    for (int i = 0; i < 4; ++i)
-      here.terms[i] = QORMathVector(m + 4 * i) * normal + (i == 3 ? plane.equation.terms[3] : 0);
+    const QORPlaneCut cut(plane.equation.terms);
+    _here.push_back(top ? cut.Before(top->GetElements()) : cut);
   }
 }
 
 bool QORPickedCaps::MayCut(const QORMathPoint& center, double radius) {
   if (!AreNeeded()) return false;
   if (!_isHere) MoveHere();
-  return std::ranges::any_of(_here, [&](const Equation& plane) {
-    return !(std::abs(plane.GetHeight(center)) > QORPlaneCut::Widen(radius) * plane.GetNormal().Norm());
+  return std::ranges::any_of(_here, [&](const QORPlaneCut& plane) {
+    return !(std::abs(plane.GetHeight(&center.x)) > QORPlaneCut::Widen(radius) * plane.GetNormal().Norm());
   });
 }
 
@@ -105,10 +100,11 @@ void QORPickedCaps::FindCut(const QORBoxTree& boxes, std::vector<unsigned>& foun
   if (!AreNeeded()) return;
   if (!_isHere) MoveHere();
   const auto mayCut = [this](const QORBoxTree::Box& box) {
-    return std::ranges::any_of(_here, [&](const Equation& plane) {
-      double height = plane.terms[3], reach = 0, farthest = 0;
+    return std::ranges::any_of(_here, [&](const QORPlaneCut& plane) {
+      const double* const terms = plane.GetEquation();
+      double height = terms[3], reach = 0, farthest = 0;
       for (int axis = 0; axis < 3; ++axis) {
-        const double low = box.limits[0][axis], high = box.limits[1][axis], term = plane.terms[axis];
+        const double low = box.limits[0][axis], high = box.limits[1][axis], term = terms[axis];
         height += term * (low + high) / 2;
         reach += std::abs(term) * (high - low) / 2;
         farthest += std::max(std::abs(low), std::abs(high));
@@ -181,7 +177,7 @@ void QORPickedCaps::AddTriangle(const Number* a, const Number* b, const Number* 
       outline->pieces.push_back(piece);
       if (piece.isExact && _planes[i].showsContour) AddContour(_planes[i], piece.segment, normal);
     };
-    if (QORPlaneCut(_here[i].terms).Cut(a, b, c, add)) open(), outline->isEntered = true;
+    if (_here[i].Cut(a, b, c, add)) open(), outline->isEntered = true;
   }
 }
 

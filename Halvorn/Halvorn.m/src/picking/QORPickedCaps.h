@@ -112,7 +112,7 @@ class QORPickedCaps {
   std::vector<Plane> _planes;
   std::vector<Equation> _limits;  // all planes that cut
   bool _isHere = false;
-  std::vector<Equation> _here;  // the planes in the current frame
+  std::vector<QORPlaneCut> _here;  // the planes in the current frame
   std::optional<Solid> _solid;
   QORCuts _regions;  // all other kinds of cuts around it
   std::vector<Shown> _shown;

@@ -171,7 +171,7 @@ int QORPickingContactRender::PickTriangle3D(const float* a, const float* b, cons
   QORClippedPolygon polygon(p, q, r);
   if (!trap.clipping.IsEmpty()) {
     polygon = QORClippedPolygon(corners[0], corners[1], corners[2]);
-    polygon.ClipByPlanes(trap.clipping);
+    polygon.ClipByPlanes(trap.clipping, IsOfSolid());
     polygon.Move(_toBall);
   }
   const int count = polygon.GetCount();

@@ -243,7 +243,7 @@ std::optional<QORMathPoint> QORPickingNeighbourhoodRender::FindUnderPixel(
   if (!crossing) return {};
   const QORMathPoint hit = corner + toSecond * crossing->u + toThird * crossing->v;
   float depth;
-  if (!trap.clipping.Keeps(hit) || !GetDepth(hit, depth)) return {};
+  if (!trap.clipping.Keeps(hit, corner, toSecond, toThird, IsOfSolid()) || !GetDepth(hit, depth)) return {};
   return hit;
 }
 
@@ -284,7 +284,7 @@ int QORPickingNeighbourhoodRender::PickTriangle3D(const float* a, const float* b
   QORClippedPolygon polygon(p, q, r);
   const auto clip = [&] {
     polygon.Clip(trap.window);
-    polygon.ClipByPlanes(trap.clipping);
+    polygon.ClipByPlanes(trap.clipping, IsOfSolid());
     return polygon.GetCount() > 0;
   };
   if (_confirmation) {

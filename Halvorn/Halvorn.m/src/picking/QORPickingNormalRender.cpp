@@ -78,7 +78,7 @@ int QORPickingNormalRender::PickTriangle3D(const float* a, const float* b, const
   if (!crossing) return 0;
   const QORMathPoint hit = corner + ab * crossing->u + ac * crossing->v;
   float depth;
-  if (!GetDepth(hit, depth) || !trap.clipping.Keeps(hit)) return 0;
+  if (!GetDepth(hit, depth) || !trap.clipping.Keeps(hit, corner, ab, ac, IsOfSolid())) return 0;
 
   const bool isMixed = _vertexNormals && !trap.flattening;
   const QORMathVector across = isMixed ? MixNormals(crossing->u, crossing->v) : plane;

@@ -240,6 +240,8 @@ class QOR_EXPORT QORPickingRender : public QORCutReceiver<QORPickingRender, QORR
   void BeginPixelScissor(float left, float top, float width, float height);
 
  protected:
+  // The faces that come.
+  bool IsOfSolid() const { return _currentAttribute.GetType() == QORTypeVolume; }
   // Turns the normal of a hit on the segment from a to b into the plane of the line, which it gets from the
   // points before and behind; both may be null.
   void SetPickPathLineNormal(const float* a, const float* b, const float* before, const float* after);

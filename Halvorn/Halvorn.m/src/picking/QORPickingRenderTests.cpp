@@ -185,7 +185,7 @@ int QORPickingRender::PickTriangle3D(const float* a, const float* b, const float
   QORMathPoint hit = trap._pickOrigin + trap._pickRay * position->depth;
   hit -= plane * ((hit - corner) * plane / plane.SquareNorm());
   float depth;
-  if (!GetDepth(hit, depth) || !trap.clipping.Keeps(hit)) return 0;
+  if (!GetDepth(hit, depth) || !trap.clipping.Keeps(hit, corner, ab, ac, IsOfSolid())) return 0;
   const bool isExact = _pickWindow.dx == 0 && _pickWindow.dy == 0;
   if (isExact || !PickNearestEdge(a, b, c, hit, across, id)) SetPickPath(hit, across, depth, 2, id);
   return 1;
