@@ -287,8 +287,12 @@ void SoftRaster::Triangle(const Vertex& a, const Vertex& b, const Vertex& c, con
   const bool isUneven = static_cast<double>(s.area) * static_cast<double>(s.area) < area * area * square ||
                         (paint.turn == Turn::Uneven && square < Short * Short);
   s.slopes = SoftSlope::Pack(zX * part, zY * part, isUneven);
-  const double pushed =
-      (faceOffset - paint.nearer) * (step + SoftSlope::GetLeastStep(std::min({a.z, b.z, c.z}), _horizon));
+  // Seen face-on it has no slope. Less of the least step would be lost by rounding, and more come before
+  // lines.
+  constexpr float LeastPart = 1 / 16.f;
+  const float nearerFaceOn = paint.nearer > 0 ? std::max(paint.nearer, LeastPart) : 0;
+  const double least = SoftSlope::GetLeastStep(std::min({a.z, b.z, c.z}), _horizon),
+               pushed = (faceOffset - paint.nearer) * step + (faceOffset - nearerFaceOn) * least;
   z += pushed;
   s.pushed = static_cast<float>(pushed);
   s.z = static_cast<float>(z);

@@ -231,8 +231,12 @@ bool SoftRaster::ShowsLine(const Vertex& a, const Vertex& b, const LineStyle& st
 
 float SoftRaster::GetPull(const Vertex& a, const Vertex& b, const LineStyle& style) const {
   if (style.nearer == 0) return 0;
-  const double slope = std::fabs(static_cast<double>(b.z) - a.z) / std::max(GetLength(a, b), 1.0);
-  return static_cast<float>(style.nearer * (slope + SoftSlope::GetLeastStep(std::min(a.z, b.z), _horizon)));
+  // Seen face-on it has no slope: a quarter of the least step tells what lies on it, as the tolerance does
+  // elsewhere.
+  constexpr double FaceOn = 1 / (4 * SoftSlope::Tolerance);
+  const double slope = std::fabs(static_cast<double>(b.z) - a.z) / std::max(GetLength(a, b), 1.0),
+               least = SoftSlope::GetLeastStep(std::min(a.z, b.z), _horizon);
+  return static_cast<float>(style.nearer * (slope + FaceOn * least));
 }
 
 SoftRaster::Middle::Middle(const Vertex& at, float pull, bool isSeen)

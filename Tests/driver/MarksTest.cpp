@@ -5,6 +5,7 @@
 #include <optional>
 #include <string_view>
 
+#include "Math/QORMathPlane.h"
 #include "composites/QORSGCompositeRingOVL.h"
 #include "drawinfo/vImplDrawableUtils.h"
 #include "filters/QORVisClippingSphereFilter.h"
@@ -100,13 +101,13 @@ QOR3DRep* MakeSheet() {
 class Mark {
  public:
   Mark(Stage& stage, std::initializer_list<QORRep*> reps, std::optional<int> element = {},
-       bool isFurtive = false) {
+       bool isFurtive = false, bool isAmongHighlighted = true) {
     const Held<QORRepPath> path(new QORRepPath);
     path->SetFurtive(isFurtive);
     for (QORRep* const rep : reps) path->AddRep(*rep, 0);
     list<int> elements;
     if (element) elements.AppendItem(&*element), path->SetSubElementList(elements);
-    _rep = new QORVizBasePathElementRep(path.get(), 1);
+    _rep = new QORVizBasePathElementRep(path.get(), isAmongHighlighted);
     _rep->SetHighlightMode(1, 0);
     stage.GetViewpoint().AddRepForHighlight(_rep);
     stage.Draw();
@@ -164,6 +165,26 @@ TEST(Marks, CoverTheEdgesOfACuboid) {
   EXPECT_GT(Count(stage, Blue), 1000);
   const Mark mark(stage, {bag, box});
   EXPECT_EQ(Count(stage, Blue), 0);
+}
+
+// Faint parts are drawn after their marks.
+TEST(Marks, CoverAFaintCuboidThatFacesTheViewer) {
+  constexpr int Faint = 0x10;
+  for (const int view : {QORViewFaces, QORViewPolygons}) {
+    SCOPED_TRACE(view);
+    QOR3DCuboidRep* const box = QOR3DCuboidRep::CreateRep(QOR3DCuboidRep::AllSides);
+    box->SetGraphicAttributeSet(FaceLook(Blue));
+    Stage stage;
+    stage.GetViewpoint().SetMain3DViewpoint(1);
+    stage.GetSupport().SetBackground3DViewMode(Faint);
+    stage.Add(box);
+    ShowAs(stage, view);
+    const std::vector<uint32_t> before = stage.GetPixels();
+    const int seen = Stage::Width * Stage::Height - Count(stage, Black);
+    EXPECT_GT(seen, 100);
+    const Mark mark(stage, {box});
+    EXPECT_EQ(CountDifferences(before, stage.GetPixels()), seen);
+  }
 }
 
 // Thin and wide ones, on a face with slivers that is seen from a corner or from straight above.
@@ -510,6 +531,37 @@ TEST(Marks, ShowInViewsThatHaveNoBackground) {
     mark.Get().SetIn3DBackground(0);
     stage.Draw();
     EXPECT_GT(CountDifferences(before, stage.GetPixels()), 50) << "as a whole";
+  }
+}
+
+// In 2D mode nothing hides them, and no plane cuts them.
+TEST(Marks, CoverLinesInThePlaneOfASketch) {
+  const float points[] = {-0.8f, -0.5f, 0, 0.8f, -0.3f, 0};
+  for (const bool isWire : {false, true}) {
+    SCOPED_TRACE(isWire);
+    auto* const line = new QOR3DLineGP(points, 2, QORCopyArrays, QORLineOpen);
+    QOR3DRep* part = nullptr;
+    if (isWire) {
+      QORSurfacicRep* const body = QORSurfacicRep::CreateRep();
+      body->AddGeomElt(QORWireEdge, line, QORAllocateAttributes(LineLook(Green)));
+      part = body;
+    } else {
+      part = MakeRep(line, LineLook(Green));
+    }
+    Stage stage;
+    stage.GetViewpoint().SetMain3DViewpoint(1);
+    stage.GetSupport().Set2DModePlane(QORMathPlane(QORMathPoint(0, 0, 0), QORMathDirection(0, 0, 1)));
+    stage.GetSupport().Set2DMode(QORVis2DModeLowlight);
+    stage.Add(part);
+    stage.Add(MakeSquare(0, 0, 1, 0.5f, Blue));
+    float point[] = {0, 0, 0}, normal[] = {1, 0, 0};
+    stage.GetSupport().AddClippingPlane(1, point, normal, 0);
+    ShowAs(stage, QORViewFaces | QORViewEdges);
+    EXPECT_GT(Count(stage, Green), 70);
+    for (const bool isAmongHighlighted : {false, true}) {
+      const Mark mark(stage, {part}, {}, false, isAmongHighlighted);
+      EXPECT_EQ(Count(stage, Green), 0) << isAmongHighlighted;
+    }
   }
 }
 

@@ -473,6 +473,7 @@ class QOR_EXPORT QORCullingRender : public QORRepRender, protected QORCullingRen
 
   // The choice of the element type.
   bool Draws2DMode() const;
+  bool IsLineInPlane(const QORGraphicAttributeSet& attributes) const;
   bool IsShownAsBackground() const;
   bool AreFacesOpaque() const { return _opaqueFaces && _viewMode & QORViewMonochromeFaces; }
   bool IsMaterialUsed() const;

@@ -52,6 +52,11 @@ bool QORCullingRender::Draws2DMode() const {
   return mode == 2 || mode == 4;
 }
 
+// Of 2D mode, in which nothing hides it or its mark.
+bool QORCullingRender::IsLineInPlane(const QORGraphicAttributeSet& attributes) const {
+  return Draws2DMode() && Get2DModeState() == 1 && !IsFace(attributes);
+}
+
 // Materials are for faces in space, and leave sheets as they are.
 bool QORCullingRender::IsMaterialUsed() const {
   const bool isOnSheet = _currentRep && !_currentRep->IsA3DRep();
@@ -74,13 +79,18 @@ void QORCullingRender::SetCurrentAttribute(const QORGraphicAttributeSet& attribu
   else if (_elementTypeMode == PriorityTypes)
     _currentElementType = ChooseByPriority(attributes);
   else if (_elementTypeMode == HighlightedEdgeTypes)
-    _currentElementType =
-        attributes.GetType() == QORTypeOverlay ? QORVizHighlightedElements : QORVizHighlightedEdges;
+    _currentElementType = attributes.GetType() == QORTypeOverlay || IsLineInPlane(attributes)
+                              ? QORVizHighlightedElements
+                              : QORVizHighlightedEdges;
   else if (_elementTypeMode == FurtiveEdgeTypes)
     _currentElementType = attributes.GetType() == QORTypeOverlay && !_allElementInZMode
                               ? QORVizFurtiveElements
                               : QORVizFurtiveEdges;
-  _displayList->SetAttribute(_currentElementType, attributes);
+  QORGraphicAttributeSet recorded = attributes;
+  // Planes spare the mark as they do the line.
+  if (_currentElementType == QORVizHighlightedElements && IsLineInPlane(attributes))
+    recorded.SetType(QORTypeOverlay);
+  _displayList->SetAttribute(_currentElementType, recorded);
   if (_currentElementType == QORVizFurtiveElements && _displayList->GetDisplayListType() == DisplayList3D) {
     _displayList->SetAttribute(QORVizFurtiveEdges, attributes);
   }
@@ -94,7 +104,7 @@ void QORCullingRender::SetCurrentAttribute(const QORGraphicAttributeSet& attribu
 int QORCullingRender::ChooseElementType(const QORGraphicAttributeSet& attributes) {
   const bool mode2D = Draws2DMode();
   const bool transparent = attributes.Has(QORGraphicAttributeSet::Transparent);
-  if (mode2D && Get2DModeState() == 1 && !IsFace(attributes)) return QORVizDefaultElements;
+  if (IsLineInPlane(attributes)) return QORVizDefaultElements;
   if (!_mainDialog) {
     if (_displayList->GetDisplayListType() == DisplayList2D) {
       if (transparent && IsTransparencySortedIn2D())
@@ -168,6 +178,7 @@ void QORCullingRender::InheritElementType(int type, int mode) {
     type = QORVizHighlightedEdges, mode = 1;
   _elementTypeMode = GetTypeMode(type, mode, _elementTypeMode);
   if (type == QORVizHighlightedElements) _isAmongHighlighted = mode != 0;
+  const bool isMark = HighlightInheritance() || _isAmongHighlighted;
   if (mode == 0) {
     if (is2D)
       type = _displayList->GetDefaultList(0);
@@ -185,14 +196,15 @@ void QORCullingRender::InheritElementType(int type, int mode) {
       type = _displayList->GetDefaultList(0);
   } else if (type == QORVizHighlightedElements) {
     if (_furtive) type = furtive;
+  } else if (type == QORVizEdges && isMark && IsLineInPlane(attributes)) {
+    type = QORVizHighlightedElements;
   } else if (type == QORVizElementTypeCount) {
     if (_furtive)
       type = furtive;
     else if (_allElementInZMode)
       type = QORVizEdges;
     else
-      type = (HighlightInheritance() || _isAmongHighlighted) && !is2D ? QORVizHighlightedElements
-                                                                      : _displayList->GetDefaultList(0);
+      type = isMark && !is2D ? QORVizHighlightedElements : _displayList->GetDefaultList(0);
   }
   _currentElementType = type;
   _currentAttribute = {0, 0};
