@@ -4,6 +4,8 @@
 #include "clouds/QOR3DUniformLatticeRep.h"
 #include "io/QORKdopImpostorRepManager.h"
 #include "materials/QORGraphicMaterial.h"
+#include "picking/QORPickPathList.h"
+#include "picking/QORPickingRender.h"
 #include "reps/QOR3DBagRep.h"
 #include "reps/QORRepGeometry.h"
 #include "stream/QORStreamer.h"
@@ -32,6 +34,17 @@ Lattice* MakeLattice(bool instancing) {
   const Held<QOR3DRep> motif(MakeCube());
   return Lattice::CreateRep(static_cast<QORSurfacicRep*>(motif.get()), &Grid,
                             static_cast<unsigned>(Cells.size() / 3), Cells.data(), instancing);
+}
+
+// So many cells deep that one sees only the outer ones from outside.
+Lattice* MakeDeepLattice(const QORMathTransformation& grid, bool instancing) {
+  constexpr int Side = 11;
+  std::vector<int> cells;
+  for (int i = 0; i < Side * Side * Side; ++i)
+    cells.insert(cells.end(), {i % Side, i / Side % Side, i / Side / Side});
+  const Held<QOR3DRep> motif(MakeCube());
+  return Lattice::CreateRep(static_cast<QORSurfacicRep*>(motif.get()), &grid,
+                            static_cast<unsigned>(cells.size() / 3), cells.data(), instancing);
 }
 
 QOR3DRep* MakeBagOfMotifs() {
@@ -109,18 +122,25 @@ TEST(QOR3DUniformLatticeRep, ReadersFindTheColourThatItShows) {
 }
 
 TEST(QOR3DUniformLatticeRep, AnEyeInItsMiddleSeesAllCells) {
-  constexpr int Side = 11;
-  std::vector<int> cells;
-  for (int i = 0; i < Side * Side * Side; ++i)
-    cells.insert(cells.end(), {i % Side, i / Side % Side, i / Side / Side});
-  const Held<QOR3DRep> motif(MakeCube());
   const QORMathTransformation grid({1, 0, 0}, {0, 1, 0}, {0, 0, 1}, {20, 20, 20});
   // The eye of a stage looks down from z = 10.
   const QOR4x4Matrix placement(QORMathVectorf(-25.2f, -25.2f, -15.5f));
   const auto draw = [&](bool instancing) {
-    return GetCoverage(Lattice::CreateRep(static_cast<QORSurfacicRep*>(motif.get()), &grid,
-                                          static_cast<unsigned>(cells.size() / 3), cells.data(), instancing),
-                       QORProjectionPerspective, placement);
+    return GetCoverage(MakeDeepLattice(grid, instancing), QORProjectionPerspective, placement);
   };
   EXPECT_EQ(draw(false), draw(true));
+}
+
+TEST(QOR3DUniformLatticeRep, ClicksFindTheDeepCellsThatAPlaneLaysOpen) {
+  Stage stage;
+  stage.Add(MakeDeepLattice({{0.5, 0, 0}, {0, 0.5, 0}, {0, 0, 0.5}, {-2.5, -2.5, -2.5}}, true));
+  stage.GetViewpoint().SetMain3DViewpoint(1);
+  float middle[] = {0, 0, 0}, kept[] = {0, 0, -1};
+  stage.GetSupport().AddClippingPlane(1, middle, kept, 0);
+  QORPickPathList hits;
+  QORPickingRender pick(stage.GetSupport(), 100, 75, 0, 0, hits);
+  pick.Draw(stage.GetSupport().GetListOfViewpoint(), 0, 0);
+  hits.SortGraphicAttributeSet(QORPickNearest);
+  ASSERT_GT(hits.GetPathCount(), 0);
+  EXPECT_GT(hits.GetPickPathList()[0]->GetGlobalIntersectionPoint().z, -0.25f);
 }

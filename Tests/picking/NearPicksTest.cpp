@@ -21,9 +21,11 @@
 #include "reps/VisPrimitiveGroupRep.h"
 #include "shapes/QOR3DCurvedPipeRep.h"
 #include "support/EnginePrimitives.h"
+#include "twod/QOR2DBagRep.h"
 #include "twod/QOR2DLineGP.h"
 #include "twod/QOR2DMarkerGP.h"
 #include "twod/QOR2DPolygonGP.h"
+#include "twod/QOR2DTo3DRep.h"
 
 namespace {
 
@@ -345,6 +347,20 @@ TEST(NearPicks, FacesAreConfirmedWhereTheyShow) {
     }
   }
   EXPECT_GT(found, 500);
+}
+
+// A part hides the border that is nearest, and no more than a pixel behind it.
+TEST(NearPicks, AreasInSpaceAreFoundWhereTheyShow) {
+  const float area[] = {0.02f, -0.5f, 0.5f, -0.5f, 0.5f, 0.5f, 0.02f, 0.5f};
+  QOR2DCustomRep* const drawing = QOR2DCustomRep::CreateRep(
+      new QOR2DPolygonGP(area, 4, 1, 1, nullptr, nullptr, nullptr), FaceLook(0xFF0000FF));
+  drawing->SetBoundingElement(QOR2DBoundingBox(0, 0.5f, -0.5f, 0.5f));
+  QOR2DBagRep* const sheet = QOR2DBagRep::CreateRep();
+  sheet->AddChild(drawing);
+  Stage stage;
+  stage.Add(QOR2DTo3DRep::CreateRep(sheet, {}, {1, 0, 0}, {0, 1, 0}, 1));
+  stage.Add(MakeSquare(-0.96f, 0, 1, 1, 0x0000FFFF));
+  EXPECT_TRUE(Neighbourhood(stage.GetSupport(), CenterX, CenterY, 5).Find(drawing));
 }
 
 // With the precision of a new support: a bolt before its plate, and a tick on a sheet.

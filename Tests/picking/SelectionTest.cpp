@@ -537,6 +537,34 @@ TEST(Selection, ByRandomLassosIsWhatTheyWindAround) {
   EXPECT_GT(count, 300u);
 }
 
+// A tenth of a unit has 5 pixels, but for rounding.
+TEST(Selection, TheBorderBelongsToRectanglesAndLassos) {
+  for (int i = 0; i < 5; ++i) {
+    Stage stage;
+    stage.Add(MakeSquare(0.1f * i, 0, 0, 0.2f, Red));
+    const Window window{100 + 5.0f * i, 75, 10, 10};
+    const float left = window.x - 10, right = window.x + 10;
+    float lasso[] = {left, 65, right, 65, right, 85, left, 85};
+    EXPECT_EQ(Select<QORPickingInsideRender>(stage.GetSupport(), window).size(), 1u) << i;
+    EXPECT_EQ(Select<QORPickingInsidePolygonRender>(stage.GetSupport(), window, lasso, 4).size(), 1u) << i;
+  }
+}
+
+// From one arm of a U to the other, at their ends, where rounding may put it beyond them.
+TEST(Selection, ALineThatLeavesALassoAlongItsBorderIsOutside) {
+  float lasso[] = {60, 45, 60, 95, 140, 95, 140, 45, 120, 45, 120, 75, 80, 75, 80, 45};
+  for (const float height : {0.599995f, 0.6f, 0.600005f}) {
+    for (const float end : {-0.5f, 0.5f}) {
+      Stage stage;
+      const float points[] = {-0.7f, height, 0, end, height, 0};
+      stage.Add(MakeRep(new QOR3DLineGP(points, 2, QORCopyArrays, QORLineOpen), LineLook(Red)));
+      const Window window{100, 75, 100, 75};
+      EXPECT_EQ(Select<QORPickingInsidePolygonRender>(stage.GetSupport(), window, lasso, 8).size(), end < 0)
+          << height;
+    }
+  }
+}
+
 // Also those that draw themselves by other reps, and those that keep their size on the screen. One rep stands
 // below four bags, and the view may fill a part of the picture.
 TEST(Selection, EachKindOfRepIsInsideOrNotAndOutsideOrNot) {

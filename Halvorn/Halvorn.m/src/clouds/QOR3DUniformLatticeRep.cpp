@@ -325,15 +325,21 @@ bool QOR3DUniformLatticeRep::OkToDraw(const LatticeCell& cell, bool eyeInside) {
 }
 
 void QOR3DUniformLatticeRep::DrawCells(QORRender& render, int inside) {
-  const bool eyeInside = IsEyeInside(render);
   // Hosts know nothing of the motif.
   auto* const pick = render.IsAPickingRender() ? dynamic_cast<QORPickingRender*>(&render) : nullptr;
   if (pick) pick->SetPathsEndHere(true);
+  // Frames show all instances: between thin motifs, or where a plane cuts, also the deepest.
+  const bool isClick = pick && pick->IsClick(),
+             showsAll = (isClick && _instancedMotif) || IsEyeInside(render);
+  const QOR3DBoundingSphere& bounds = static_cast<const QOR3DRep&>(*_motif).GetBoundingElement();
   render.SetInside(inside);
   for (const LatticeCell& cell : _cells) {
-    if (!OkToDraw(cell, eyeInside)) continue;
+    if (!OkToDraw(cell, showsAll)) continue;
+    const QORMathPoint place = GetPlace(cell);
+    const QORMathPointf middle(place + QORMathVector(QORMathVectorf(bounds.GetCenter())));
+    if (isClick && !inside && pick->IsOutside3DViewport({middle, bounds.GetRadius()})) continue;
     QOR4x4Matrix placement;
-    placement.SetTranslation(GetPlace(cell));
+    placement.SetTranslation(place);
     QORRender* const target = render.PushMatrix(placement);
     if (!target) continue;
     if (!pick) target->PushReference();

@@ -13,7 +13,9 @@ class QORSurfacicRep;
 // A small mesh, the motif, repeated in the cells of a regular grid. The matrix places the cells, not their
 // motifs, which all stand upright. Culling renders may take all of them as one primitive with instances; for
 // others there is a plain motif, which is drawn in each cell that can be seen from where the eye is. A pick
-// answers the lattice as a whole. The effect that places the instances outweighs materials of the lattice.
+// answers the lattice as a whole. Clicks find every cell that shows; who looks for what is near, or selects,
+// only those in the four outer layers. The effect that places the instances outweighs materials of the
+// lattice.
 class QOR_EXPORT QOR3DUniformLatticeRep : public QOR3DRep {
   QORDeclareClass;
 

@@ -58,7 +58,7 @@ bool QORLasso::AnySideBetween(double low, double high, const auto& test) const {
   return false;
 }
 
-bool QORLasso::IsPointInside(const QORMathPoint2D& point) const {
+bool QORLasso::WindsAround(const QORMathPoint2D& point) const {
   if (_bands.empty() || !std::isfinite(point.x + point.y)) return false;
   int winding = 0;
   for (const auto& [from, to] : _bands[GetBand(point.y)]) {
@@ -70,6 +70,15 @@ bool QORLasso::IsPointInside(const QORMathPoint2D& point) const {
   return winding != 0;
 }
 
+bool QORLasso::IsOnBorder(const QORMathPoint2D& point) const {
+  constexpr double Square = double{BorderWidth} * BorderWidth;
+  return AnySideBetween(point.y - BorderWidth, point.y + BorderWidth, [&](const Side& side) {
+    const QORMathVector2D along = side.to - side.from, way = point - side.from;
+    const double length = along * along, at = way * along, beside = along ^ way;
+    return way * way <= Square || (at >= 0 && at <= length && beside * beside <= Square * length);
+  });
+}
+
 // Between two sides that the segment crosses, all of it lies on the same side of the border.
 bool QORLasso::IsLineInside(const QORMathPoint2D& from, const QORMathPoint2D& to) const {
   if (!IsPointInside(from) || !IsPointInside(to)) return false;
@@ -77,11 +86,13 @@ bool QORLasso::IsLineInside(const QORMathPoint2D& from, const QORMathPoint2D& to
   const QORMathVector2D way = to - from;
   std::vector<double> crossings;
   const auto [low, high] = std::minmax(from.y, to.y);
-  AnySideBetween(low, high, [&](const Side& side) {
+  // On the border it may just miss those that lead away from there.
+  constexpr double Beyond = 0.01;
+  AnySideBetween(low - BorderWidth, high + BorderWidth, [&](const Side& side) {
     const QORMathVector2D along = side.to - side.from, start = side.from - from;
     const double determinant = way ^ along, t = (start ^ along) / determinant,
                  u = (start ^ way) / determinant;
-    if (determinant != 0 && t > 0 && t < 1 && u >= 0 && u <= 1) crossings.push_back(t);
+    if (determinant != 0 && t > 0 && t < 1 && u >= -Beyond && u <= 1 + Beyond) crossings.push_back(t);
     return false;
   });
   if (crossings.empty()) return true;
@@ -96,10 +107,12 @@ bool QORLasso::IsLineInside(const QORMathPoint2D& from, const QORMathPoint2D& to
 }
 
 bool QORLasso::MeetsRectangle(const QORMathPoint2D& low, const QORMathPoint2D& high) const {
-  return AnySideBetween(low.y, high.y, [&](const Side& side) {
+  const double left = low.x - BorderWidth, right = high.x + BorderWidth, top = low.y - BorderWidth,
+               bottom = high.y + BorderWidth;
+  return AnySideBetween(top, bottom, [&](const Side& side) {
     // The part of the side between the borders to the left and to the right, and then its heights.
     double first = 0, last = 1;
-    return QORClipToInterval(side.from.x, side.to.x, low.x, high.x, first, last) &&
-           QORClipToInterval(side.from.y, side.to.y, low.y, high.y, first, last);
+    return QORClipToInterval(side.from.x, side.to.x, left, right, first, last) &&
+           QORClipToInterval(side.from.y, side.to.y, top, bottom, first, last);
   });
 }

@@ -8,15 +8,20 @@
 // whatever its direction and however often it crosses itself.
 class QOR_EXPORT QORLasso {
  public:
+  // In pixels. What lies on the border of a selection is inside, whichever side rounding has put it.
+  static constexpr float BorderWidth = 0x1p-10f;
+
   // Two numbers for each point.
   QORLasso(const float* points, int count);
 
   // Whether the polygon turns once, and always to the same side.
   bool IsConvex() const { return _isConvex; }
-  bool IsPointInside(const QORMathPoint2D& point) const;
+  bool IsPointInside(const QORMathPoint2D& point) const { return WindsAround(point) || IsOnBorder(point); }
+  // Suffices for what lies off the border.
+  bool WindsAround(const QORMathPoint2D& point) const;
   // A segment may touch the sides, and run along them.
   bool IsLineInside(const QORMathPoint2D& from, const QORMathPoint2D& to) const;
-  // Whether a side comes into the rectangle. When none does, all of it lies where its corners lie.
+  // Whether the border comes into the rectangle. When it doesn't, all of it lies where its corners lie.
   bool MeetsRectangle(const QORMathPoint2D& low, const QORMathPoint2D& high) const;
 
  private:
@@ -25,6 +30,7 @@ class QOR_EXPORT QORLasso {
   };
 
   bool FindConvexity() const;
+  bool IsOnBorder(const QORMathPoint2D& point) const;
   size_t GetBand(double y) const;
   // Calls with each side that comes between these heights, maybe more than once; ends when that answers true.
   bool AnySideBetween(double low, double high, const auto& test) const;

@@ -98,22 +98,22 @@ unsigned QORPickingInsidePolygonRender::PlaceSphere(const QOR3DBoundingSphere& s
     }
   }
   if (_lasso.MeetsRectangle(low, high)) return places | Outside;
-  return _lasso.IsPointInside(low) ? places : (places & ~Inside) | Outside;
+  return _lasso.WindsAround(low) ? places : (places & ~Inside) | Outside;
 }
 
 // By the rectangle around its picture.
 unsigned QORPickingInsidePolygonRender::PlaceBoxInWindow(const QORBoxTree::Box& box) const {
-  constexpr double Rounding = 1e-6, Far = std::numeric_limits<double>::max();
+  constexpr double Far = std::numeric_limits<double>::max();
   constexpr int Corners = 8;
   QORMathPoint2D low(Far, Far), high(-Far, -Far);
   for (int i = 0; i < Corners; ++i) {
     const QORMathPoint2D corner =
         Project({box.limits[i & 1][0], box.limits[i >> 1 & 1][1], box.limits[i >> 2][2]});
-    low = {std::min(low.x, corner.x - Rounding), std::min(low.y, corner.y - Rounding)};
-    high = {std::max(high.x, corner.x + Rounding), std::max(high.y, corner.y + Rounding)};
+    low = {std::min(low.x, corner.x), std::min(low.y, corner.y)};
+    high = {std::max(high.x, corner.x), std::max(high.y, corner.y)};
   }
   if (_lasso.MeetsRectangle(low, high)) return Inside | Outside;
-  return _lasso.IsPointInside(low) ? Inside : Outside;
+  return _lasso.WindsAround(low) ? Inside : Outside;
 }
 
 // On a sheet the window doesn't matter.

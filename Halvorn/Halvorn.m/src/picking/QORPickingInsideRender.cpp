@@ -15,7 +15,7 @@ QORImplementClass(QORPickingInsideRender, QORPickingRender);
 bool QORPickingInsideRender::ComputeFrustum(double (&planes)[6][4]) const {
   QOR3DViewpoint* const viewpoint = Get3DViewpoint();
   if (!viewpoint || IsFlattened()) return false;
-  const auto [x, dx, y, dy] = _pickWindow;
+  const auto [x, dx, y, dy] = GetWindowWithBorder();
   const QORMathVector2Df size = GetPictureSize();
   QORMathPoint corners[8];
   for (int i = 0; i < 4; ++i)

@@ -184,6 +184,8 @@ class QOR_EXPORT QORPickingRender : public QORCutReceiver<QORPickingRender, QORR
   void SetPathsEndHere(bool on) { _pathsEndHere = on; }
   // Skins are faces of a solid that one can look into.
   void SetSkinsBoundSolid(bool on) { _skinsBoundSolid = on; }
+  // Whether only the nearest hit matters.
+  bool IsClick() const { return !LooksBeyondWindow() && !JudgesWholeElements() && !TestsAllElements(); }
   int FindNextInReach(const list<QORRep>& reps, int first) override;
   virtual QORMathPoint GetPickingOrigin();
   virtual float GetPickingRadius();

@@ -278,6 +278,17 @@ bool QORPickingRender::IsCursorInPolygon(const float* points, int count) const {
   return inside;
 }
 
+// Whether the fan from its first corner covers nothing else.
+static bool IsFan(const float* points, int count) {
+  const auto corner = [&](int i) { return QORMathPoint2D(points[2 * i], points[2 * i + 1]); };
+  bool turnsLeft = false, turnsRight = false;
+  for (int i = 2; i < count; ++i) {
+    const double turn = (corner(i - 1) - corner(0)) ^ (corner(i) - corner(0));
+    turnsLeft |= turn > 0, turnsRight |= turn < 0;
+  }
+  return !(turnsLeft && turnsRight);
+}
+
 // The fan of a hollow polygon also covers what lies outside it.
 bool QORPickingRender::PickPolygon(const float* points, int count) {
   if (count < 3) return false;
@@ -286,11 +297,12 @@ bool QORPickingRender::PickPolygon(const float* points, int count) {
   const auto goesOn = [&] { return LooksFurther(hit); };
   for (int i = 0; IsOnSheet() && i < count && goesOn(); ++i)
     hit |= PickLine2D(corner(i), corner(i + 1), 2) != 0;
-  const bool testsCorners = !IsOnSheet() && JudgesWholeElements();
   if (!goesOn()) return hit;
-  if (!testsCorners && !IsCursorInPolygon(points, count)) {
-    // Who looks for what is near finds an area from beside, too.
-    for (int i = 0; !IsOnSheet() && TestsAllElements() && i < count; ++i) {
+  // Who looks for what is near finds an area from beside, too: all of it, or else its sides.
+  const bool testsCorners = !IsOnSheet() && JudgesWholeElements(),
+             looksAround = !IsOnSheet() && TestsAllElements();
+  if (!testsCorners && !(looksAround && IsFan(points, count)) && !IsCursorInPolygon(points, count)) {
+    for (int i = 0; looksAround && i < count; ++i) {
       const float *const from = corner(i), *const to = corner(i + 1);
       const float side[] = {from[0], from[1], 0, to[0], to[1], 0};
       hit |= PickLine3D(side, side + 3, 2, nullptr, 0) != 0;

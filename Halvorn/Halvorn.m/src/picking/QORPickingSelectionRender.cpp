@@ -10,6 +10,7 @@
 #include "geometry/QORPredicates.h"
 #include "mesh/QORVizFaceTree.h"
 #include "picking/QORBoxReach.h"
+#include "picking/QORLasso.h"
 #include "picking/QORPickPathList.h"
 #include "twod/QOR2DGeometricTextGP.h"
 #include "twod/QOR2DRep.h"
@@ -30,8 +31,15 @@ QORPickingSelectionRender::QORPickingSelectionRender(const QORSupport& support, 
     : QORPickingRender(support, x, y, std::min(dx, LargestHalfSize), std::min(dy, LargestHalfSize), hits),
       _verdict(verdict) {
   hits.SetMaxPickLimit(QORPickPathList::NoPickLimit);
-  _pixelWindow = QOR3DViewport(
-      QOR2DViewport(x - _pickWindow.dx, x + _pickWindow.dx, y - _pickWindow.dy, y + _pickWindow.dy));
+  const PickWindow window = GetWindowWithBorder();
+  _pixelWindow = QOR3DViewport(QOR2DViewport(x - window.dx, x + window.dx, y - window.dy, y + window.dy));
+}
+
+// Hosts still read the window that they gave.
+void QORPickingSelectionRender::BeginDraw(QORViewpoint& viewpoint) {
+  const PickWindow given = std::exchange(_pickWindow, GetWindowWithBorder());
+  QORPickingRender::BeginDraw(viewpoint);
+  _pickWindow = _savedPickWindow = given;
 }
 
 bool QORPickingSelectionRender::IsRefused(const QORGraphicAttributeSet& attributes) const {
@@ -126,6 +134,11 @@ bool QORPickingSelectionRender::IsPickable(const QORGraphicAttributeSet& attribu
 
 // Places.
 
+QORPickingRender::PickWindow QORPickingSelectionRender::GetWindowWithBorder() const {
+  const auto [x, dx, y, dy] = _pickWindow;
+  return {x, dx + QORLasso::BorderWidth, y, dy + QORLasso::BorderWidth};
+}
+
 const QOR3DViewport& QORPickingSelectionRender::GetWindow() const {
   return IsOnSheet() ? _pixelWindow : GetTrap().window;
 }
@@ -165,7 +178,7 @@ unsigned QORPickingSelectionRender::PlaceTriangle(const QORMathPoint& a, const Q
 }
 
 int QORPickingSelectionRender::IsOutsideScissorPolygon() {
-  const auto [x, dx, y, dy] = _pickWindow;
+  const auto [x, dx, y, dy] = GetWindowWithBorder();
   const float low[] = {x - dx, y - dy}, high[] = {x + dx, y + dy};
   return std::ranges::any_of(_scissorPolygon, [&](const std::vector<Polygon>& polygons) {
     bool isBelow[] = {true, true}, isAbove[] = {true, true};
@@ -207,7 +220,7 @@ unsigned QORPickingSelectionRender::PlaceBox(const QOR2DBoundingBox& box) {
   }
   const QORMathVector margin(box.sizeMM * _mmInSupportUnit, box.sizeMM * _mmInSupportUnit, 0);
   low -= margin, high += margin;
-  const auto [x, dx, y, dy] = _pickWindow;
+  const auto [x, dx, y, dy] = GetWindowWithBorder();
   const bool isOutside = high.x < x - dx || low.x > x + dx || high.y < y - dy || low.y > y + dy;
   const bool isInside = low.x >= x - dx && high.x <= x + dx && low.y >= y - dy && high.y <= y + dy;
   const unsigned places = isOutside ? Outside : isInside ? Inside : Inside | Outside;

@@ -24,6 +24,8 @@ class QOR_EXPORT QORPickingSelectionRender : public QORPickingRender {
   // For a rep with a picking algorithm of its own.
   void SetRepPlaces(unsigned places) { _places = places; }
 
+  using QORPickingRender::BeginDraw;
+  void BeginDraw(QORViewpoint& viewpoint) override;
   using QORPickingRender::DrawRepresentation;
   int DrawRepresentation(QORRep& rep, int mode, void*& data) override;
   int EndDrawRepresentation(QORRep& rep, void*& data) override;
@@ -82,6 +84,8 @@ class QOR_EXPORT QORPickingSelectionRender : public QORPickingRender {
   bool IsRefused(const QORGraphicAttributeSet& attributes) const;
   virtual void Record(QORRep& rep);
 
+  // What lies on the border of the window is inside, whichever side rounding has put it.
+  PickWindow GetWindowWithBorder() const;
   // Where these lie, as Places: on a sheet points are pixels, in space they lie in the frame of the trap.
   virtual unsigned PlacePoint(const QORMathPoint& point) const;
   virtual unsigned PlaceSegment(const QORMathPoint& a, const QORMathPoint& b) const;
