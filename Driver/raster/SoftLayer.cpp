@@ -33,13 +33,15 @@ void SoftLayer::Shade(const SoftTriangle& triangle, int x, int y, int count, con
 void SoftDecal::Shade(const SoftTriangle& triangle, int x, int y, int count, const Floats* lightMap,
                       const SoftSight& sight, uint32_t* colors) const {
   constexpr int MostPixels = SoftRaster::Painter::MostPixels;
+  // The faces of a part that the box just holds lie in its sides, but for rounding.
+  constexpr float Reach = HalfSize * 1.0001f;
   const SoftTriangle::Run points = triangle.GetPoints(modelToBox, x, y);
   bool isInside[MostPixels];
   for (int i = 0; i < count; ++i) {
     const Floats point = points.At(i).value, squares = point * point;
     const float across = shape == Shape::Box ? std::max(squares[0], squares[1]) : squares[0] + squares[1];
     isInside[i] =
-        (shape == Shape::Sphere ? across + squares[2] : std::max(across, squares[2])) <= HalfSize * HalfSize;
+        (shape == Shape::Sphere ? across + squares[2] : std::max(across, squares[2])) <= Reach * Reach;
   }
   if (std::count(isInside, isInside + count, true) == 0) return;
 

@@ -34,6 +34,15 @@ int GetSide(Floats normal) {
   return normal[axis] < 0 ? -axis - 1 : axis + 1;
 }
 
+// The side of a box or the end of a cylinder that a picture lies flat on; 0 where it goes around an axis.
+int FindFlatSide(Enum::MappingOperator projection, Floats normal) {
+  if (projection == Enum::eMappingCubic) return GetSide(normal);
+  // All round a cone alike, also where rounding has a say: on chamfers of 45 degrees.
+  const float across = normal[0] * normal[0] + normal[1] * normal[1], along = normal[2] * normal[2];
+  if (projection != Enum::eMappingCylindrical || across > 1.0001f * along) return 0;
+  return normal[2] < 0 ? -3 : 3;
+}
+
 // Seen from outside no side is mirrored, and the four around the third axis stand upright.
 Floats ProjectOnSide(Floats point, int side) {
   const float sign = side < 0 ? -1 : 1;
@@ -60,7 +69,7 @@ Floats ProjectAround(Enum::MappingOperator projection, Floats point, float angle
 }
 
 Sample Project(Enum::MappingOperator projection, const Sample& point, int side) {
-  if (projection == Enum::eMappingCubic || (projection == Enum::eMappingCylindrical && std::abs(side) == 3))
+  if (side != 0)
     return {ProjectOnSide(point.value, side), ProjectOnSide(point.perX, side),
             ProjectOnSide(point.perY, side)};
   const Floats at = point.value;
@@ -89,7 +98,8 @@ void MapPixels(const SoftMapping& mapping, const SoftTriangle& triangle, int x, 
   }
   const SoftTriangle::Run pointRun(triangle, x, y, points), normalRun(triangle, x, y, normals);
   for (int i = 0; i < count; ++i) {
-    const Sample place = Project(mapping.projection, pointRun.At(i), GetSide(normalRun.At(i).value));
+    const Sample place =
+        Project(mapping.projection, pointRun.At(i), FindFlatSide(mapping.projection, normalRun.At(i).value));
     const float at[3] = {place.value[0], place.value[1], 0};
     places[i] = {MapPoint(mapping.toTexture, at), MapStep(mapping.toTexture, place.perX),
                  MapStep(mapping.toTexture, place.perY)};

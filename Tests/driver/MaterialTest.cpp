@@ -349,6 +349,24 @@ TEST(Decals, LieInTheirBoxesByLayerInTheFrameOfTheirRep) {
   EXPECT_EQ(at(-0.75f, 0.75f), White) << "the material hides higher layers";
 }
 
+TEST(Decals, CoverFacesInTheSidesOfTheirBoxes) {
+  constexpr float Size = 0.7f;
+  for (const float height : {0.3f, 0.7f, 1.1f}) {
+    const QORHolder<QORDecalProjector> projector(new QORDecalProjector);
+    const double placement[] = {Size, 0, 0, 0, 0, Size, 0, 0, 0, 0, Size, 0, 0, 0, height - Size / 2, 1};
+    projector->SetMatrix(QOR4x4Matrix(placement));
+    QORMaterialApplication sticker = Apply(MakeMatt({1, 0, 0}), 0);
+    sticker.GetVisuImpl()->SetDecalProjector(projector.get(), true, true);
+    Stage stage;
+    stage.GetSupport().SetViewMode(QORViewMaterials, 1);
+    QOR3DRep* const top = MakeSquare(0, 0, height, Size / 2, Blue);
+    top->AddMaterialApplication(sticker);
+    stage.Add(top);
+    stage.Draw();
+    EXPECT_EQ(std::ranges::count(stage.GetPixels(), Blue), 0) << height;
+  }
+}
+
 TEST(Decals, AreHiddenByMaterialsAboveThemWhateverElseIsShown) {
   const auto project = [](float albedo, uint32_t layer) {
     QORMaterialApplication application = Apply(MakeMatt({albedo, 0, 0}), layer);

@@ -521,6 +521,23 @@ TEST(Texture, ProjectsInAllWaysWithoutSeam) {
   }
 }
 
+// Between x and y, no component of the normal across the axis of a cone is as large as on them.
+TEST(Texture, GoesAroundConesWithoutPatches) {
+  for (const float azimuth : {0.0f, 0.785f}) {
+    const float x = std::cos(azimuth), y = std::sin(azimuth), normal[] = {0.77f * x, 0.77f * y, 0.64f};
+    const float points[3][3] = {{2 * x, 2 * y, 1}, {2 * x, 2 * y, 1.01f}, {1.99f * x, 1.99f * y, 1}};
+    SoftTriangle triangle;
+    for (size_t i = 0; i < 3; ++i) triangle.corners[i] = {i, points[i], normal, 1};
+    triangle.FindWeights({{0.5, 0.5, 1}, {1.5, 0.5, 1}, {0.5, 1.5, 1}});
+    SoftMapping mapping;
+    mapping.projection = VisMaterialEnum::eMappingCylindrical;
+    SoftTriangle::Sample place;
+    mapping.Map(triangle, 0, 0, 1, &place);
+    EXPECT_NEAR(place.value[0], 2 * azimuth, 0.01);
+    EXPECT_NEAR(place.value[1], 1, 0.01);
+  }
+}
+
 TEST(Texture, ReadsEveryFormat) {
   const struct {
     QORPixelImageFormat format;
