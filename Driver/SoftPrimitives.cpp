@@ -215,8 +215,10 @@ void SoftPrimitives::DrawCloud(const Look& look) {
   const auto get = [&](const char* name) { return look.effect->Get<1>(name)[0]; };
   const bool isConic = get("u_ProjectionConic") != 0,
              hasBytes = _vertices->colors.kind == VisDataType_UInt8 && _vertices->colors.dimension == 4;
+  // Parallel views show points as far apart as they are wide: narrower ones would leave gaps between rows.
+  constexpr float Rounding = 1e-3f;
   const float smallest = get("u_MinPointSize"), largest = get("u_MaxPointSize"),
-              flat = get("u_OrthoPointSize");
+              flat = std::ceil(get("u_OrthoPointSize") - Rounding);
   const SoftCloudColors colors(*look.effect);
   const SoftMatrix& toEye = _geometry.GetModelToEye();
   for (const uint32_t index : _indices) {

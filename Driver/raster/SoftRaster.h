@@ -343,8 +343,10 @@ class SoftRaster {
   size_t GetBorderPlace(int row) const {
     return static_cast<size_t>((row + 1) / _bandHeight * 2 + (row + 1) % _bandHeight) * _width;
   }
-  // Of a place so far from the centre of a pixel whose plane hides it: whether it is seen all the same.
-  bool IsBeyondBend(int x, int y, float toX, float toY, float z) const;
+  // Of places so far from the centres of four pixels in a row whose planes hide them: which ones are seen all
+  // the same.
+  SoftLanes::Ints FindBeyondBend(int x, int y, SoftLanes::Ints hidden, SoftLanes::Floats toX,
+                                 SoftLanes::Floats toY, SoftLanes::Floats z) const;
   struct Pen;
   struct Abreast;
   SoftLanes::Ints LookBeyond(const SoftLineCoverage& line, const Abreast& at, SoftLanes::Ints hidden,

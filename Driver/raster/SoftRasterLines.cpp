@@ -202,17 +202,23 @@ void SoftRaster::BeginOutlines() {
   }
 }
 
-bool SoftRaster::IsBeyondBend(int x, int y, float toX, float toY, float z) const {
-  const Ints step = GetStepBeyond(Floats{toX, toY});
+Ints SoftRaster::FindBeyondBend(int x, int y, Ints hidden, Floats toX, Floats toY, Floats z) const {
+  const auto clamp = [](Ints value, int low, int high) {
+    value = value < low ? Ints{} + low : value;
+    return value > high ? Ints{} + high : value;
+  };
   const int band = y / _bandHeight * _bandHeight;  // other threads draw in others
-  const int otherX = std::clamp(x + step[0], _clip.left, _clip.right - 1),
-            otherY = std::clamp(y + step[1], std::max(band, _clip.top),
-                                std::min(band + _bandHeight, _clip.bottom) - 1);
-  const size_t place = static_cast<size_t>(y) * _width + x,
-               other = static_cast<size_t>(otherY) * _width + otherX;
-  return other != place && SoftSlope::LiesBeyondBend(
-                               z, toX, toY, _depths[place], _slopes[place], static_cast<float>(otherX - x),
-                               static_cast<float>(otherY - y), _depths[other], _slopes[other], _horizon);
+  const Ints here = Lane + x, stepX = clamp(here + GetStepBeyond(toX), _clip.left, _clip.right - 1) - here,
+             stepY = clamp(GetStepBeyond(toY), std::max(band, _clip.top) - y,
+                           std::min(band + _bandHeight, _clip.bottom) - 1 - y);
+  const size_t place = static_cast<size_t>(y) * _width + x;
+  const auto there = [&](int lane) { return place + lane + stepX[lane] + ptrdiff_t{stepY[lane]} * _width; };
+  const auto depths = ForEachLane<Floats>([&](int lane) { return _depths[there(lane)]; });
+  const auto slopes = ForEachLane<Ints>([&](int lane) { return static_cast<int32_t>(_slopes[there(lane)]); });
+  return hidden & ((stepX | stepY) != 0) &
+         SoftSlope::LiesBeyondBend(z, toX, toY, Load<Floats>(&_depths[place]), Load<Ints>(&_slopes[place]),
+                                   __builtin_convertvector(stepX, Floats),
+                                   __builtin_convertvector(stepY, Floats), depths, slopes, _horizon);
 }
 
 bool SoftRaster::ShowsLine(const Vertex& a, const Vertex& b, const LineStyle& style, double part) const {
@@ -225,7 +231,8 @@ bool SoftRaster::ShowsLine(const Vertex& a, const Vertex& b, const LineStyle& st
   uint32_t slopes = 0;
   const float toX = static_cast<float>(atX - x), toY = static_cast<float>(atY - y);
   float there = SoftSlope::Meet(z, toX, toY, _depths[place], _slopes[place], _horizon, slopes);
-  if (there > _depths[place] && IsBeyondBend(x, y, toX, toY, z)) there = _depths[place];
+  if (there > _depths[place] && FindBeyondBend(x, y, Ints{-1}, Floats{toX}, Floats{toY}, Floats{z})[0])
+    there = _depths[place];
   return Passes(place, there, slopes, there - z - pull);
 }
 
@@ -268,17 +275,18 @@ void SoftRaster::PutAround(const Middle& middle, int x, int y, Ints covered, uin
   const Floats placeX = along * middle.alongX - toX, placeY = along * middle.alongY - toY;
   Floats z = SoftSlope::Meet(own, placeX, placeY, depths, there, _horizon, slopes);
   Ints passes = covered & (z <= depths);
-  if (const Ints hidden = covered & ~passes; TestsDepth() && IsAny(hidden)) {
-    for (int i = 0; i < Lanes; ++i) {
-      if (!hidden[i]) continue;
+  if (Ints hidden = covered & ~passes; TestsDepth() && IsAny(hidden)) {
+    if (middle.isSeen) {
       // It takes the place of the surface, for what repeats it, but not that of a line before it. Marks do.
-      if (middle.isSeen && (middle.pull > 0 || (there[i] & SoftSlope::OfLine) == 0))
-        z[i] = _isPlain ? own[i] : depths[i];
-      else if (IsBeyondBend(x + i, y, placeX[i], placeY[i], own[i]))
-        z[i] = depths[i], slopes[i] = there[i];
-      else
-        continue;
-      passes[i] = -1;
+      const Ints takes =
+          middle.pull > 0 ? hidden : hidden & ((there & static_cast<int32_t>(SoftSlope::OfLine)) == 0);
+      z = takes ? (_isPlain ? own : depths) : z;
+      passes |= takes, hidden &= ~takes;
+    }
+    if (IsAny(hidden)) {
+      const Ints isSeen = FindBeyondBend(x, y, hidden, placeX, placeY, own);
+      z = isSeen ? depths : z, slopes = isSeen ? there : slopes;
+      passes |= isSeen;
     }
   }
   slopes |= static_cast<int32_t>(SoftSlope::OfLine);

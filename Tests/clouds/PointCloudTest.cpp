@@ -38,11 +38,11 @@ struct CloudStage : Stage {
 };
 
 Cloud* MakeCloud(TerrainEngine& engine, Cloud::Rendering mode = Cloud::ColorRendering,
-                 const char* dataName = nullptr) {
+                 const char* dataName = nullptr, float pointSize = PointSize) {
   Cloud* const cloud = Cloud::CreateRep(engine, true);
   EXPECT_EQ(cloud->SetRenderingEffect(mode, dataName, oocpc::visu::TypeFloat), S_OK);
   QORModify3DPointCloudRep changes(nullptr);
-  changes.SetMinPointSize(PointSize), changes.SetMaxPointSize(PointSize);
+  changes.SetMinPointSize(pointSize), changes.SetMaxPointSize(pointSize);
   changes.ApplyTo(*cloud);
   return cloud;
 }
@@ -104,6 +104,20 @@ TEST(PointCloud, GetsToThePictureOfAllItsPointsByItsOwnMessages) {
       EXPECT_LT(CountDifferences(stage.GetPixels(), expected.GetPixels()), 10u);
     }
   }
+}
+
+TEST(PointCloud, RowsAsFarApartAsPointsAreWideLeaveNoGaps) {
+  constexpr float Spacing = 2.4f, Half = 16 * Spacing / Stage::PixelsPerUnit;
+  TerrainEngine engine({{-Half, -Half, -1}, 2 * Half, 2, 8});
+  CloudStage stage(QORProjectionParallel);
+  CloudHost host(stage.GetSupport());
+  Cloud* const cloud = MakeCloud(engine, Cloud::ColorRendering, nullptr, Spacing);
+  stage.Add(cloud);
+  host.Add(*cloud);
+  host.Draw();
+  EXPECT_TRUE(host.Settle());
+  stage.Grab();
+  EXPECT_GE(CountLit(stage.GetPixels()), 76u * 76);
 }
 
 TEST(PointCloud, TheColorsThatItHasLeaveItAsItIs) {
