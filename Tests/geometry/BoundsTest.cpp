@@ -1,6 +1,9 @@
 #include <cmath>
 #include <gtest/gtest.h>
+#include <numbers>
+#include <vector>
 
+#include "geometry/CreateBoundingSphere.h"
 #include "geometry/QOR2DBoundingBox.h"
 #include "geometry/QOR3DBoundingSphere.h"
 #include "geometry/QOR4x4Matrix.h"
@@ -125,6 +128,19 @@ TEST(QOR3DBoundingSphere, ClippedByAlignedPlanes) {
   const float points[6] = {}, skew[6] = {0, 0, 1, 0, 1, 1};
   ball.GetClippedBoundingSphere(clipped, points, skew, 2);
   EXPECT_EQ(clipped.GetRadius(), 2);
+}
+
+// Or "fit all" would show a nut beside the middle.
+TEST(QOR3DBoundingSphere, HasASymmetricalPartInItsMiddle) {
+  std::vector<float> corners;
+  for (int i = 0; i < 12; ++i) {
+    const double angle = std::numbers::pi / 3 * (i < 6 ? i + 2 : i);
+    for (const double place : {10 * std::cos(angle), 10 * std::sin(angle), i < 6 ? 0. : 8.})
+      corners.push_back(static_cast<float>(place));
+  }
+  const QOR3DBoundingSphere sphere = QORGetSphereAround(corners.data(), 12);
+  EXPECT_LT(sphere.GetCenter().DistanceTo({0, 0, 4}), 1e-5);
+  EXPECT_NEAR(std::hypot(10, 4), sphere.GetRadius(), 1e-5);
 }
 
 TEST(QOR3DBoundingSphere, AroundA2DBoxAndThroughAStream) {

@@ -4,6 +4,7 @@
 #include <cmath>
 #include <cstddef>
 #include <cstdio>
+#include <cstring>
 #include <limits>
 #include <vector>
 
@@ -19,12 +20,36 @@ float SquaredDistance(const float* a, const float* b) {
   return x * x + y * y + z * z;
 }
 
-double GetReach(const QORMathPoint& centre, const float* coordinates, int count) {
-  double square = 0;
-  for (int i = 0; i + 2 < count; i += 3)
-    if (QORIsPlace(coordinates + i))
-      square = std::max(square, centre.SquareDistanceTo(QORMathPoint(coordinates + i)));
-  return std::sqrt(square);
+using Floats [[gnu::vector_size(16)]] = float;
+
+// Of four points in a row, which are three times four numbers.
+Floats GetSquaredDistances(const float* points, const float* centre) {
+  const auto getSquares = [&](int first) {
+    Floats ways;
+    std::memcpy(&ways, points + first, sizeof ways);
+    ways -= Floats{centre[first % 3], centre[(first + 1) % 3], centre[(first + 2) % 3], centre[first % 3]};
+    return ways * ways;
+  };
+  const Floats a = getSquares(0), b = getSquares(4), c = getSquares(8);
+  const Floats x = __builtin_shufflevector(a, __builtin_shufflevector(b, c, 2, 2, 5, 5), 0, 3, 4, 6),
+               y = __builtin_shufflevector(__builtin_shufflevector(a, b, 1, 1, 4, 4),
+                                           __builtin_shufflevector(b, c, 3, 3, 6, 6), 0, 2, 4, 6),
+               z = __builtin_shufflevector(__builtin_shufflevector(a, b, 2, 2, 5, 5), c, 0, 2, 4, 7);
+  return x + y + z;
+}
+
+// How far the farthest point lies, rounded up. What is no number is passed over.
+float GetReach(const float* centre, const float* points, int count) {
+  Floats squares = {};
+  int i = 0;
+  for (; i + 4 <= count; i += 4) {
+    const Floats next = GetSquaredDistances(points + 3 * ptrdiff_t{i}, centre);
+    squares = next > squares ? next : squares;
+  }
+  float square = std::max({squares[0], squares[1], squares[2], squares[3]});
+  for (; i < count; ++i) square = std::max(square, SquaredDistance(points + 3 * ptrdiff_t{i}, centre));
+  constexpr float Rounding = 1 + 4 * std::numeric_limits<float>::epsilon();
+  return Rounding * std::sqrt(square);
 }
 
 // A small sphere around points, and their box.
@@ -43,6 +68,9 @@ struct Extent {
   const float* lost = nullptr;  // a point without a place, which is passed over
 
  private:
+  static constexpr ptrdiff_t Many = 100;  // floats; fewer are sooner looked at one by one
+  // Goes on towards the first point, over those in the sphere.
+  [[gnu::noinline]] const float* PassHeld(const float* p, const float* coordinates) const;
   void MeasurePlaces(const float* coordinates, int count, float scale);
 };
 
@@ -90,7 +118,10 @@ Extent::Extent(const float* coordinates, int count, float scale) {
   radius = std::sqrt(diameter) * 0.5f;
   for (const float* p = last; p >= coordinates; p -= 3) {
     const float squared = SquaredDistance(p, centre);
-    if (squared <= radius * radius) continue;
+    if (squared <= radius * radius) {
+      if (count >= Many) p = PassHeld(p, coordinates);
+      continue;
+    }
     if (!QORIsPlace(p)) {
       lost = p;
       continue;
@@ -103,7 +134,17 @@ Extent::Extent(const float* coordinates, int count, float scale) {
   // Far from the origin, each step has rounded the centre.
   constexpr float Harmless = 1e-4f;
   if (farthest * std::numeric_limits<float>::epsilon() > Harmless * radius)
-    radius = QORRoundUp(GetReach(QORMathPoint(centre), coordinates, count));
+    radius = GetReach(centre, coordinates, count / 3);
+}
+
+// Four at once, as most points of a large mesh are.
+const float* Extent::PassHeld(const float* p, const float* coordinates) const {
+  constexpr ptrdiff_t Four = 12;
+  for (; p - coordinates >= Four; p -= Four) {
+    const auto areHeld = GetSquaredDistances(p - Four, centre) <= radius * radius;
+    if ((areHeld[0] & areHeld[1] & areHeld[2] & areHeld[3]) == 0) break;
+  }
+  return p;
 }
 
 void Extent::MeasurePlaces(const float* coordinates, int count, float scale) {
@@ -142,9 +183,12 @@ void QORCreateBounds(float centre[3], float& radius, float boxCentre[3], float h
 
 QOR3DBoundingSphere QORGetSphereAround(const float* points, int count, float radiusMM) {
   if (!points || count <= 0) return {};
-  const Extent extent(points, 3 * count, 1);
+  Extent extent(points, 3 * count, 1);
   float boxCentre[3], half[3];
   extent.GetBox(boxCentre, half);
+  // Machine parts are mostly symmetrical, and should come into the middle of a view that is fitted to them.
+  const float reach = GetReach(boxCentre, points, count);
+  if (reach < extent.radius) std::copy_n(boxCentre, 3, extent.centre), extent.radius = reach;
   return QORJoinBounds(extent.centre, extent.radius, boxCentre, half, radiusMM);
 }
 
