@@ -3,6 +3,8 @@
 #include <bit>
 #include <cstring>
 
+#include "System/QORUuid.h"
+
 namespace {
 
 uint32_t Scramble(uint32_t k) {
@@ -59,4 +61,13 @@ uint64_t VKL::SipHash(std::string_view bytes, const std::array<uint64_t, 2>& key
   c ^= 0xFF;
   mix(4);
   return a ^ b ^ c ^ d;
+}
+
+uint64_t VKL::SecretHash(std::string_view bytes) {
+  static const auto key = [] {
+    uint8_t random[16];
+    QORUuid().get(random);
+    return std::bit_cast<std::array<uint64_t, 2>>(random);
+  }();
+  return SipHash(bytes, key);
 }

@@ -1,13 +1,10 @@
 #include "Engine/VKLReadTexels.h"
 
-#include <array>
-#include <bit>
 #include <map>
 #include <mutex>
 #include <tuple>
 
 #include "Engine/VKLHash.h"
-#include "System/QORUuid.h"
 
 namespace {
 
@@ -18,12 +15,6 @@ struct Known {
   std::any about;
 };
 
-std::array<uint64_t, 2> MakeRandomKey() {
-  uint8_t bytes[16];
-  QORUuid().get(bytes);
-  return std::bit_cast<std::array<uint64_t, 2>>(bytes);
-}
-
 struct Store {
   // One look at all for as many new ones as there are.
   void DropGone() {
@@ -32,8 +23,6 @@ struct Store {
     most = 2 * files.size() + 64;
   }
 
-  // Files may come from strangers: none of them can be made to pass for another one.
-  const std::array<uint64_t, 2> hashKey = MakeRandomKey();
   std::mutex mutex;
   std::map<Key, Known> files;
   size_t most = 64;
@@ -50,7 +39,7 @@ Store& GetStore() {
 VKL::vReadTexels::Texels VKL::vReadTexels::Get(std::string_view file, const std::string& kind,
                                                const std::function<Texels()>& read) {
   Store& store = GetStore();
-  const Key key(SipHash(file, store.hashKey), file.size(), kind);
+  const Key key(SecretHash(file), file.size(), kind);
   const auto find = [&]() -> Texels {
     const auto place = store.files.find(key);
     if (place == store.files.end()) return {};

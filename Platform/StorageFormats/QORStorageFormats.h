@@ -16,6 +16,7 @@ class QORZipArchive {
   virtual ~QORZipArchive() = default;
   virtual void SetLimits(uint32_t entries, uint64_t bytes) = 0;
   virtual HRESULT Open(const QORUnicodeString& path, int mode) = 0;
+  virtual bool IsConsistent() const = 0;
   virtual HRESULT Close() = 0;
   virtual HRESULT Browse(std::vector<std::string>& names, std::vector<uint64_t>& sizes) = 0;
   virtual HRESULT OpenEntry(const char* name) = 0;

@@ -101,6 +101,7 @@ class ZipArchive final : public QORZipArchive {
 
   void SetLimits(uint32_t entries, uint64_t bytes) override { _maxEntries = entries, _maxBytes = bytes; }
   HRESULT Open(const QORUnicodeString& path, int mode) override;
+  bool IsConsistent() const override { return _isConsistent; }
   HRESULT Close() override;
   HRESULT Browse(std::vector<std::string>& names, std::vector<uint64_t>& sizes) override;
   HRESULT OpenEntry(const char* name) override;
@@ -119,6 +120,7 @@ class ZipArchive final : public QORZipArchive {
   QORUnicodeString _path;
   std::optional<QORFileReplacement> _target;  // while it is written
   bool _failed = false;                       // an entry is missing
+  bool _isConsistent = true;
   std::vector<AddedEntry> _added;
   zip_file_t* _entry = nullptr;  // open for reading
   uint64_t _entrySize = 0;
@@ -164,11 +166,15 @@ HRESULT ZipArchive::Open(const QORUnicodeString& path, int mode) {
     return _zip ? S_OK : E_FAIL;
   }
 
-  FILE* stream = QOROpenFile(path, "r");
-  if (!stream) return E_FAIL;
-  zip_source_t* source = zip_source_filep_create(stream, 0, -1, nullptr);
-  if (!source) fclose(stream);
-  _zip = OpenFrom(source, ZIP_RDONLY);
+  const auto open = [&](int flags) {
+    FILE* const stream = QOROpenFile(path, "r");
+    zip_source_t* const source = stream ? zip_source_filep_create(stream, 0, -1, nullptr) : nullptr;
+    if (stream && !source) fclose(stream);
+    return OpenFrom(source, flags);
+  };
+  _zip = open(ZIP_RDONLY | ZIP_CHECKCONS);
+  _isConsistent = _zip;
+  if (!_zip) _zip = open(ZIP_RDONLY);  // other programs aren't as strict
   if (!_zip) return E_FAIL;
 
   const zip_int64_t count = zip_get_num_entries(_zip, 0);

@@ -17,6 +17,10 @@ HRESULT QORSysZipFile::OpenZip(const QORUnicodeString& path, int mode, int) {
   return _archive ? _archive->Open(path, mode) : E_FAIL;
 }
 
+bool QORSysZipFile::IsConsistent() const {
+  return _archive && _archive->IsConsistent();
+}
+
 HRESULT QORSysZipFile::Close(int) {
   return _archive ? _archive->Close() : E_FAIL;
 }

@@ -25,6 +25,9 @@ class QOR_EXPORT QORSysZipFile {
 
   // Writing replaces an existing file, not before Close.
   HRESULT OpenZip(const QORUnicodeString& path, int mode, int = 0);
+  // Whether the entries that are read are what the directory says. They aren't after damage to a name; some
+  // programs write such archives, too.
+  bool IsConsistent() const;
   // Writes the archive. Fails also without an entry, and when one could not be added before; the others are
   // stored.
   HRESULT Close(int = 0);

@@ -131,6 +131,10 @@ TEST(StrovReader, RefusesBlocksThatAreDamagedOrCutOff) {
     file[file.find("01234567")] = '1';
     return file;
   };
+  const auto renamed = [](std::string file) {
+    ++file[file.rfind("PK\5\6") - 1];  // the directory ends with the block's name
+    return file;
+  };
   const std::string stream = StreamOf(manifest, "01234567");
   const struct {
     const char* name;
@@ -138,7 +142,9 @@ TEST(StrovReader, RefusesBlocksThatAreDamagedOrCutOff) {
     bool holdsScene, holdsLights;
   } cases[] = {{"archive", archive("b"), true, true},
                {"damaged archive", damaged(archive("b")), false, false},
+               {"archive with damage to the block's name", renamed(archive("b")), false, false},
                {"archive without the block", archive("c"), true, true},
+               {"archive with something behind it", archive("b") + "x", true, true},
                {"archive with damage where the scene doesn't look", damaged(archive("c")), true, false},
                {"the same without units", damaged(archive("c", false)), true, true},
                {"stream", stream, true, false},

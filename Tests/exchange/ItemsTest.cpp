@@ -371,6 +371,16 @@ TEST(StrovTextures, KeepTheirFormAndEqualOnesShareAnImage) {
   ASSERT_EQ(read.size(), 4u);
   for (int i = 0; i < 4; ++i) EXPECT_EQ(read[i]->GetFormat(), textures[i]->GetFormat()) << i;
   EXPECT_TRUE(read[0] == textures[0] && read[1] == textures[1]);
+
+  // So do the images of older materials, until one changes.
+  const QORHolder<QORPixelImage> image(new QORPixelImage(4, 4, RGB)), same(image->Duplicate()),
+      other(image->Duplicate());
+  other->GetPixelsToModify()[47] = 1;
+  Document older;
+  ASSERT_EQ(QORExportToStrov().ExportTexture(std::vector{image.get(), same.get(), other.get()},
+                                             older.manifest, older.blocks, {}),
+            S_OK);
+  EXPECT_EQ(older.blocks.size(), 2u);
 }
 
 TEST(StrovTextures, DocumentsThatShareAListOfBlocksKeepTheirPictures) {

@@ -1,6 +1,7 @@
 #include "exchange/QORStrovReader.h"
 
 #include <iostream>
+#include <set>
 
 #include "Engine/VisJSON.h"
 #include "System/QORCheck.h"
@@ -54,6 +55,7 @@ class Package {
       entries.push_back({names[i], bytes.get(), sizes[i]});
       _bytes.push_back(std::move(bytes));
     }
+    if (isZip && !zip.IsConsistent() && LacksEntry()) manifest.clear();  // its name is damaged
   }
 
   bool isZip;
@@ -63,6 +65,18 @@ class Package {
  private:
   // Of all entries together. Deflate can do four times more, but only for what says nothing.
   static constexpr uint64_t FreeSize = uint64_t{1} << 28, MaxInflation = 256;
+
+  // Whether one that the manifest names isn't there.
+  bool LacksEntry() const {
+    VisJSONValue root;
+    VisJSONReader::Parse(manifest, root);
+    std::set<std::string_view> names;
+    for (const StrovBlock& entry : entries) names.insert(entry.name);
+    const VisJSONValue& binaries = std::as_const(root)["binaries"];
+    for (unsigned i = 0; i < binaries.Size(); ++i)
+      if (binaries[i]["uri"].IsString() && !names.contains(binaries[i]["uri"].AsString())) return true;
+    return false;
+  }
 
   std::vector<std::unique_ptr<char[]>> _bytes;
 };

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <deque>
+#include <functional>
 #include <set>
 #include <span>
 #include <string_view>
@@ -140,8 +141,13 @@ class QOR_EXPORT QORStrovTemplate {
   // Without, the blocks are somebody else's to free with `::operator delete`.
   void SetOwnsBinaryData(bool owns) { m_OwnsBinaryData = owns; }
 
-  // Writes the texture, unless the handler has taken it over: in this format, or in the one that it needs.
-  // Equal textures share an image. -1 for a failure.
+  // Equal pictures share the image that is added for the first one. They have one key, and equal textures or
+  // none. -1 for a failure.
+  using PictureKey = std::vector<uint64_t>;
+  int AddPictureOnce(const PictureKey& key, const IVisTexturePtr& texture,
+                     const std::function<int()>& addImage);
+  // Writes the texture once, unless the handler has taken it over: in this format, or in the one that it
+  // needs.
   int AddImageFromTexture(const IVisTexturePtr& texture, bool keepAlpha, VisJSONValue& images,
                           const QORStrovImageNotification& notification,
                           strov::ImageFormat format = strov::PNG);
@@ -174,11 +180,6 @@ class QOR_EXPORT QORStrovTemplate {
   // From the bytes of the fields that are compared, so that a number that is none equals itself.
   using Index = std::unordered_map<std::string, int>;
   using ImageKey = std::pair<int, bool>;  // an image, and whether it keeps its alpha
-  struct WrittenTexture {
-    IVisTexturePtr texture;
-    bool keepAlpha;
-    int image;
-  };
 
   template <class Record>
   static int Count(const Section<Record>& section) {
@@ -214,7 +215,7 @@ class QOR_EXPORT QORStrovTemplate {
   int m_MaterialIdCount = 0;
   std::map<QORStrovVertexLayout, int> m_VertexLayoutIndex;
   std::unordered_map<uint64_t, int> m_NodeKeys;
-  std::multimap<uint32_t, WrittenTexture> m_ImageOfTexture;  // by hash
+  std::multimap<PictureKey, std::pair<IVisTexturePtr, int>> m_ImageOfPicture;
 
   std::map<int32_t, int> m_PackingMaps[strov::BufferKindCount];  // the open binary of each format
   uint32_t m_BinaryCounters[strov::BufferKindCount] = {};

@@ -136,6 +136,15 @@ QORPixelImage* QORStrovTemplate::ReadImageFromTemporaryFile(Bytes bytes, const c
   return image;
 }
 
+int QORStrovTemplate::AddPictureOnce(const PictureKey& key, const IVisTexturePtr& texture,
+                                     const std::function<int()>& addImage) {
+  for (auto [same, end] = m_ImageOfPicture.equal_range(key); same != end; ++same)
+    if (same->second.first == texture) return same->second.second;
+  const int image = addImage();
+  if (image >= 0) m_ImageOfPicture.emplace(key, std::pair(texture, image));
+  return image;
+}
+
 int QORStrovTemplate::AddImageFromTexture(const IVisTexturePtr& pTex, bool keepAlpha, VisJSONValue& images,
                                           const QORStrovImageNotification& notification, ImageFormat format) {
   if (!QORCheckTrue(pTex)) return -1;
@@ -146,18 +155,11 @@ int QORStrovTemplate::AddImageFromTexture(const IVisTexturePtr& pTex, bool keepA
   image.m_Usage = pTex->GetTextureUsage();
   if (notification.handled) return AddImageEntry(image, {}, images);
 
-  for (auto [same, end] = m_ImageOfTexture.equal_range(image.m_Uid); same != end; ++same) {
-    const WrittenTexture& written = same->second;
-    if (written.keepAlpha == keepAlpha && written.texture->GetFormat() == pTex->GetFormat() &&
-        written.texture == pTex)
-      return written.image;
-  }
-  const std::vector<char> bytes = EncodeTexture(pTex, keepAlpha, format);
-  image.m_Format = format;
-  if (bytes.empty()) return -1;
-  const int index = AddImageEntry(image, bytes, images);
-  m_ImageOfTexture.emplace(image.m_Uid, WrittenTexture{pTex, keepAlpha, index});
-  return index;
+  return AddPictureOnce({image.m_Uid, uint64_t(pTex->GetFormat()), keepAlpha}, pTex, [&] {
+    const std::vector<char> bytes = EncodeTexture(pTex, keepAlpha, format);
+    image.m_Format = format;
+    return bytes.empty() ? -1 : AddImageEntry(image, bytes, images);
+  });
 }
 
 int QORStrovTemplate::AddImageEntry(QORStrovImageRecord image, Bytes bytes, VisJSONValue& images) {

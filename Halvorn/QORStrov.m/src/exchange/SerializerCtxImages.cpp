@@ -1,3 +1,4 @@
+#include <bit>
 #include <climits>
 
 #include "Engine/VKLHash.h"
@@ -12,10 +13,21 @@ using namespace strov;
 
 namespace {
 
-uint32_t HashOf(const void* bytes, size_t size) {
+uint32_t HashOf(std::string_view bytes) {
+  const size_t size = std::min<size_t>(bytes.size(), INT_MAX);
   uint32_t hash = 0;
-  if (size > 0) VKL::MurmurHash3_x86_32(bytes, static_cast<int>(std::min<size_t>(size, INT_MAX)), 0, &hash);
+  if (size > 0) VKL::MurmurHash3_x86_32(bytes.data(), static_cast<int>(size), 0, &hash);
   return hash;
+}
+
+// An image may be gone once it is written: a hash stands for its pixels.
+QORStrovTemplate::PictureKey GetKey(const QORPixelImage& image, std::string_view pixels, ImageFormat format) {
+  int width, height;
+  image.GetSize(width, height);
+  return {VKL::SecretHash(pixels), uint64_t(width) << 32 | uint64_t(height),
+          uint64_t(image.GetFormat()) << 32 | uint64_t(format),
+          uint64_t{std::bit_cast<uint32_t>(image.GetXPixelSize())} << 32 |
+              std::bit_cast<uint32_t>(image.GetYPixelSize())};
 }
 
 }  // namespace
@@ -46,15 +58,21 @@ int SerializerCtx::WritePixelImage(const QORPixelImage* iImage, ImageFormat want
   if (Notify(notification)) return WriteImageData({}, format, notification);
 
   std::vector<char> bytes;
+  std::string_view content;
   if (format == DDS) {
     bytes = EncodeImage(*iImage, format);
-    notification.uid = HashOf(bytes.data(), bytes.size());
+    content = {bytes.data(), bytes.size()};
   } else if (const QORMMPIBuffer* pixels = iImage->GetPixelsBufferToRead()) {
-    notification.uid = HashOf(pixels->GetBufferForRead(), pixels->GetSize());
+    content = {reinterpret_cast<const char*>(pixels->GetBufferForRead()), pixels->GetSize()};
   }
+  notification.uid = HashOf(content);
   if (Notify(notification)) return WriteImageData({}, format, notification);
-  if (format != DDS) bytes = EncodeImage(*iImage, format);
-  return bytes.empty() ? -1 : WriteImageData(bytes, format, notification);
+  const auto write = [&] {
+    if (format != DDS) bytes = EncodeImage(*iImage, format);
+    return bytes.empty() ? -1 : WriteImageData(bytes, format, notification);
+  };
+  const bool isOutside = !notification.externalUri.IsNull();
+  return isOutside ? write() : m_StrovTemplate.AddPictureOnce(GetKey(*iImage, content, format), {}, write);
 }
 
 int SerializerCtx::WriteImageFile(const QORString& path) {
