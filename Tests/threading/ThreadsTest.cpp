@@ -18,6 +18,7 @@
 #include "threading/QORThreadPool.h"
 #include "threading/QORThreadingClient.h"
 #include "threading/QORThreadingServices.h"
+#include "twod/QOR2DGeometricTextGP.h"
 
 namespace {
 
@@ -282,9 +283,15 @@ constinit Handler veryLast = nullptr;
       nullptr, nullptr);
 };
 
-// An export that nobody waits for, say.
+// An export that nobody waits for, say, or a window with a drawing.
 TEST(ParallelFor, WorksOnWhileTheProcessEnds) {
   static const auto works = [] {
+    constexpr float Origin[2] = {};
+    static auto& text = *new QOR2DGeometricTextGP(Origin, "H", 1, 0, 0, 0, nullptr, 0, 0, 0, 1, 0, 0,
+                                                  QOR2DGeometricTextGP::GetTextVersion());
+    QOR2DGeomTextPolylineList* lines;
+    QOR2DGeomTextTriPrimitiveList* triangles;
+    if (FAILED(text.Show(lines, triangles))) return false;
     std::atomic<int> done{0};
     QORParallelFor(100, [&](size_t) { ++done; });
     uint64_t numbers[] = {3, 1, 2};

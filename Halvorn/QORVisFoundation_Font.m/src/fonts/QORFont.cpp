@@ -22,7 +22,7 @@
 
 QORImplementRootClass(QORFont);
 
-constinit QORFontStaticEnvironment QORFont::sStaticEnvironment;
+constinit QORPermanent<QORFontStaticEnvironment> QORFont::sStaticEnvironment;
 
 QORFontStaticEnvironment::~QORFontStaticEnvironment() {
   QORFont::sResetEnvironment();

@@ -10,6 +10,7 @@
 
 #include "System/QORMetaClass.h"
 #include "System/QORUnicodeString.h"
+#include "base/QORPermanent.h"
 #include "fonts/GlyphSupport.h"
 
 class OutlineGlyph;
@@ -83,7 +84,8 @@ class QOR_EXPORT QORGlyphTable {
   OutlineSupportBase** _slots;
 };
 
-// Releases the registry when the library goes.
+// Releases the registry when it goes. The library's own never does: threads may show texts until the process
+// has ended.
 class QORFontStaticEnvironment {
  public:
   constexpr QORFontStaticEnvironment() = default;
@@ -330,7 +332,7 @@ class QOR_EXPORT QORFont {
 
   static const char *sDefaultFontName, *sDefaultVariablePitchFontName, *sDefaultFixedPitchFontName;
   static const char* sDefaultStrokeFontName;
-  static QORFontStaticEnvironment sStaticEnvironment;
+  static QORPermanent<QORFontStaticEnvironment> sStaticEnvironment;
 
   QORUnicodeString _fontPathA, _fontPathB;
   QORFontType _fontType = QORFontTypeUndefined;
