@@ -1,5 +1,6 @@
 #include <cmath>
 #include <gtest/gtest.h>
+#include <optional>
 #include <random>
 
 #include "Image/QORPixelImage.h"
@@ -346,6 +347,37 @@ TEST(BoundingBoxOfSections, EndsAtTheirWalls) {
   ASSERT_EQ(stage.MeasureBox(*bag, low, high), S_OK);
   EXPECT_LT(low.DistanceTo({-1, -4, 0}), 1e-5);
   EXPECT_LT(high.DistanceTo({1, 4, 1}), 1e-5);
+}
+
+// Walls are endless one way, and narrow the other.
+TEST(BoundingBoxOfSections, ReachesAsFarWhicheverWayItIsTurned) {
+  constexpr int Corners = 12;
+  std::vector<float> walls;
+  for (int i = 0; i < Corners; ++i) {
+    const float x = 2 * static_cast<float>(i) / (Corners - 1) - 1;
+    walls.insert(walls.end(), {50 * x, 0.46f * x * x - 0.66f, 0});
+  }
+  const Held<QORVisClippingProfile> profile(QORVisClippingProfile::Create({}, {0, 0, 1}, 1));
+  profile->SetPolygon(Corners, walls.data());
+  const Held<QORVisClippingSectionsFilter> sections(QORVisClippingSectionsFilter::Create());
+  sections->AddClippingGeom(profile.get());
+  QOR3DFilterBagRep* const bag = QOR3DFilterBagRep::CreateRep();
+  bag->AddFilter(sections.get());
+  bag->AddChild(*MakeSquare(0, 0, 0, 4, 0xFF0000FF));
+  Stage stage;
+  stage.Add(bag);
+  const QORMathTransformation first({}, QORMathDirection(1, 2, 3), 0.7);
+  const QORMathDirection x(first * QORMathVector(1, 0, 0));
+  std::optional<double> expected;
+  for (int i = 0; i < 10; ++i) {
+    Render render(stage.GetSupport(), QORMathTransformation({}, x, 0.1 * i) * first, Render::BoxOnly, false);
+    render.SetFiltersApply(1);
+    bag->Draw(render, 0);
+    QORMathPoint low, high;
+    ASSERT_EQ(render.GetBoundingBox(low, high), S_OK);
+    if (!expected) expected = high.x - low.x;
+    EXPECT_NEAR(high.x - low.x, *expected, 1e-5) << i;
+  }
 }
 
 TEST_F(BoundingBox, OneFilterCutsForSeveralThreads) {

@@ -155,8 +155,11 @@ void Letter::AddWall(const QORVisTriangle3D& triangle, const QOR4x4Matrix& matri
   const QORMathVector normal = (wall.corners[1] - wall.corners[0]) ^ (wall.corners[2] - wall.corners[0]);
   if (!(normal.Norm() > 0)) return;
   wall.normal = normal / normal.Norm();
+  double longest = 0;
   for (int i = 0; i < 3; ++i) {
-    const QORMathVector inwards = wall.normal ^ (wall.corners[(i + 1) % 3] - wall.corners[i]);
+    const QORMathVector edge = wall.corners[(i + 1) % 3] - wall.corners[i];
+    if (edge.Norm() > longest) longest = edge.Norm(), wall.origin = wall.corners[i] + edge / 2;
+    const QORMathVector inwards = wall.normal ^ edge;
     wall.inwards[i] = inwards / inwards.Norm();
   }
   _walls.push_back(wall);
@@ -164,7 +167,7 @@ void Letter::AddWall(const QORVisTriangle3D& triangle, const QOR4x4Matrix& matri
 
 // How far the least distant place beyond one edge lies from it, or above the wall.
 double Letter::Wall::GetDistance(const QORMathPoint& point) const {
-  double distance = std::fabs(normal * (point - corners[0]));
+  double distance = std::fabs(normal * (point - origin));
   for (int i = 0; i < 3; ++i) distance = std::max(distance, inwards[i] * (corners[i] - point));
   return distance;
 }
@@ -178,7 +181,7 @@ VisFilterResult Letter::Cut(Points element, Points& kept) const {
   QORCutPieces pieces(std::move(element));
   for (const Wall& wall : _walls) {
     const auto side = [&](const QORMathPoint& point) {
-      const double distance = wall.normal * (point - wall.corners[0]);
+      const double distance = wall.normal * (point - wall.origin);
       return std::fabs(distance) > margin ? distance : 0;
     };
     // A segment of its plane misses it if all lies beyond one edge.

@@ -81,6 +81,7 @@ class QOR_EXPORT l_QORVisClippingSectionsFilter : public l_QORVisCuttingFilter {
   // Of the letter that this stands for, in global coordinates.
   struct Wall {
     QORMathPoint corners[3];
+    QORMathPoint origin;  // of its plane. Corners are too far away for the normal of a narrow wall.
     QORMathVector normal, inwards[3];  // from its edges
     double GetDistance(const QORMathPoint& point) const;
   };
