@@ -62,6 +62,11 @@ TEST_F(QOR3DRepTest, AttachedDecalsWidenTheBounds) {
   rep->SetInvalid();
   EXPECT_GT(rep->GetBoundingElement().GetRadius(), 4);
   const Held<QOR3DRep> copy(new QOR3DRep(*rep));
+  // So it is when nobody has asked for them before.
+  const Held<QOR3DRep> unseen(QOR3DRep::CreateRep());
+  unseen->AddMaterialApplication(application);
+  unseen->SetBoundingElement(given);
+  EXPECT_EQ(unseen->GetBoundingElement(), rep->GetBoundingElement());
   for (QOR3DRep* const each : {rep.get(), copy.get()}) {
     each->RemoveAllMaterialApplication();
     EXPECT_TRUE(each->IsInvalid());

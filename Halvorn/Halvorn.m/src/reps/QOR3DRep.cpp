@@ -234,7 +234,7 @@ void QOR3DRep::SetBoundingElement(const QOR3DBoundingSphere& sphere) {
   if (QORCheckExtent(_sphere))
     CheckFailure__("Bounds without a place: the rep is never culled, and left out where others are measured",
                    __FILE__, __LINE__, IsA());
-  if (_materials && Applications::Of(*_materials).bounds) Applications::Of(*_materials).WidenBounds(_sphere);
+  if (_materials) Applications::Of(*_materials).WidenBounds(_sphere);
   InvalidateHolders();
 }
 
