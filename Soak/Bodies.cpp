@@ -1,5 +1,5 @@
-// Parts that are tessellated: rods with a smooth side, which has a normal for each vertex, and flat ends,
-// which have one.
+// Parts that are tessellated: rods with a smooth side, which has a normal for each vertex, or with flat ones,
+// and flat ends, which have one.
 
 #include <cmath>
 #include <numbers>
@@ -22,13 +22,14 @@ constexpr float HalfLength = 0.8f, Radius = 0.5f;
 
 struct Rod {
   explicit Rod(Dice& dice)
-      : sides(3 + dice.Below("sides", 14)),
+      : sides((3 + dice.Below("sides", 14)) * (dice.Chance("round", 3) ? 4 : 1)),
         color(dice.Color("color")),
+        isFlat(dice.Chance("flat", 3)),
         hasEnds(dice.Chance("ends", 2)),
         hasEdges(dice.Chance("edges", 2)),
         hasTextures(dice.Chance("coordinates", 3)) {}
 
-  void AddPoint(std::vector<float>& points, int index, float z) const {
+  void AddPoint(std::vector<float>& points, double index, float z) const {
     const double angle = 2 * std::numbers::pi * index / sides;
     points.insert(points.end(), {Radius * static_cast<float>(std::cos(angle)),
                                  Radius * static_cast<float>(std::sin(angle)), z});
@@ -37,11 +38,13 @@ struct Rod {
   QOR3DFaceGP* MakeSide() const {
     std::vector<float> points, normals, textures;
     std::vector<int> strip;
-    for (int i = 0; i <= sides; ++i)
+    const int copies = isFlat ? 2 : 1;  // of each corner: one with the normal of either side
+    for (int i = 0; i < copies * (sides + 1); ++i)
       for (const float z : {HalfLength, -HalfLength}) {
-        AddPoint(points, i, z);
-        AddPoint(normals, i, 0);
-        textures.insert(textures.end(), {2 * static_cast<float>(i) / static_cast<float>(sides), z});
+        const int corner = i / copies;
+        AddPoint(points, corner, z);
+        AddPoint(normals, isFlat ? corner + i % 2 - 0.5 : corner, 0);
+        textures.insert(textures.end(), {2 * static_cast<float>(corner) / static_cast<float>(sides), z});
         strip.push_back(static_cast<int>(points.size()) - 3);
       }
     for (float& normal : normals) normal /= Radius;
@@ -64,7 +67,7 @@ struct Rod {
   }
   // Along the side.
   QOR3DEdgeGP* MakeEdge(QOR3DFaceGP* side, int corner = 0) const {
-    const int ends[] = {6 * corner, 6 * corner + 3};
+    const int first = (isFlat ? 12 : 6) * corner, ends[] = {first, first + 3};
     return new QOR3DEdgeGP(side, nullptr, ends, 2);
   }
   std::vector<QOR3DFaceGP*> MakeFaces() const {
@@ -80,7 +83,7 @@ struct Rod {
 
   const int sides;
   const uint32_t color;
-  const bool hasEnds, hasEdges, hasTextures;
+  const bool isFlat, hasEnds, hasEdges, hasTextures;
 };
 
 const float Diagonal[] = {-0.6f, -0.6f, -0.9f, 0.6f, 0.6f, 0.9f, 0.6f, -0.6f, 0.9f};

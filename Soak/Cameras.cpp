@@ -6,6 +6,23 @@
 namespace {
 
 const States states = {
+    // A standard view. What comes after it stands on a grid.
+    {"square",
+     [](Stage& stage, Dice& dice) {
+       const auto back = dice.One<QORMathVector>("from", {{"above", {0, 0, 1}},
+                                                          {"below", {0, 0, -1}},
+                                                          {"front", {0, -1, 0}},
+                                                          {"behind", {0, 1, 0}},
+                                                          {"left", {-1, 0, 0}},
+                                                          {"right", {1, 0, 0}},
+                                                          {"corner", {1, -1, 1}},
+                                                          {"otherCorner", {-1, 1, -1}}});
+       const QORMathVector up = back.x == 0 && back.y == 0 ? QORMathVector(0, 1, 0) : QORMathVector(0, 0, 1);
+       const QORMathDirection z(back), x(up ^ back), y(z ^ x);
+       QOR3DViewpoint& viewpoint = stage.GetViewpoint();
+       viewpoint *= QOR4x4Matrix(x, y, z, {});
+       if (dice.Chance("zoomed", 2)) viewpoint.SetAngle(viewpoint.GetAngle() / dice.Between("zoom", 1, 4, 2));
+     }},
     {"oblique",
      [](Stage& stage, Dice& dice) {
        stage.GetViewpoint().SetProjectionDirectionAs(

@@ -106,11 +106,17 @@ QOR3DBagRep* MakeContext(Dice& dice) {
   return bag;
 }
 
+// How far from the middle a cut runs: on the grid, where faces of square scenes may lie in it, or beside
+// that.
+double ChooseSide(Dice& dice) {
+  return dice.Chance("flush", 2) ? 0.3 : 0.31;
+}
+
 // A prism with a slanted side.
-Held<QORVisClippingVolume> MakeVolume(double x) {
+Held<QORVisClippingVolume> MakeVolume(double x, double below) {
   std::vector<QORMathPoint> corners;
   for (int i = 0; i < 8; ++i)
-    corners.emplace_back(i & 1 ? x + (i & 2 ? 0.5 : 0) : -9, i & 2 ? 3 : -3, i & 4 ? 3 : -0.3);
+    corners.emplace_back(i & 1 ? x + (i & 2 ? 0.5 : 0) : -9, i & 2 ? 3 : -3, i & 4 ? 3 : -below);
   const QORVisClippingVolume::TriangleIndices triangles[] = {
       {{0, 2, 3}}, {{0, 3, 1}}, {{4, 5, 7}}, {{4, 7, 6}}, {{0, 1, 5}}, {{0, 5, 4}},
       {{2, 6, 7}}, {{2, 7, 3}}, {{0, 4, 6}}, {{0, 6, 2}}, {{1, 3, 7}}, {{1, 7, 5}}};
@@ -169,7 +175,8 @@ const Bags bags = {
        }
        const float x = dice.Between("at", -0.5f, 0.5f, 0);
        const float away = dice.Chance("far", 3) ? 5000 : 0;  // then only its first wall comes by
-       const float points[] = {away - 9, 0, 0.3f, away + x, 0, 0.3f, away + x, 0, -0.3f, away + 9, 0, -0.3f};
+       const float side = static_cast<float>(ChooseSide(dice));
+       const float points[] = {away - 9, 0, side, away + x, 0, side, away + x, 0, -side, away + 9, 0, -side};
        const Held<QORVisClippingProfile> profile(QORVisClippingProfile::Create({}, {0, 1, 0}, -1));
        profile->SetPolygon(4, points);
        filter->AddClippingGeom(profile.get());
@@ -190,7 +197,8 @@ const Bags bags = {
            0);
        filter->SetOctreeDepth(3);  // as exact as a deeper one, and made in no time
        if (dice.Chance("keeps", 2)) filter->SetClippingDirectionMode(Filter::KeepsInside);
-       filter->AddVolume(MakeVolume(dice.Between("at", -0.5f, 0.5f, 0)).get());
+       const float x = dice.Between("at", -0.5f, 0.5f, 0);
+       filter->AddVolume(MakeVolume(x, ChooseSide(dice)).get());
        return MakeFiltered(filter);
      }},
     {"curves",

@@ -1,6 +1,7 @@
 #include "Scene.h"
 
 #include <algorithm>
+#include <cmath>
 #include <cstdlib>
 #include <random>
 #include <sstream>
@@ -23,6 +24,19 @@ QOR4x4Matrix ChoosePlace(Dice& dice) {
   return QOR4x4Matrix(QORMathVector(size, 0, 0), QORMathVector(0, size, 0), QORMathVector(0, 0, size),
                       QORMathVector()) *
          QOR4x4Matrix(move, turn, QORMathPointf());
+}
+
+// On a grid and by quarter turns, so that parts touch or lie in one plane. Some turn about their own axis.
+QOR4x4Matrix ChooseSquarePlace(Dice& dice) {
+  const QORMathVector axes[] = {{1, 0, 0}, {0, 1, 0}, {0, 0, 1}};
+  const int lies = dice.Below("lies", 3);
+  const QORMathVector &along = axes[(lies + 2) % 3], &u = axes[lies], &v = axes[(lies + 1) % 3];
+  const auto getStep = [&](const char* name) { return 0.1 * std::round(dice.Between(name, -5, 5, 0)); };
+  const QORMathVector move(getStep("x"), getStep("y"), getStep("z"));
+  const double size = dice.Chance("small", 3) ? 0.25 : 0.5,
+               spin = dice.Chance("spun", 3) ? dice.Between("spin", -3, 3, 0) : 0, c = size * std::cos(spin),
+               s = size * std::sin(spin);
+  return QOR4x4Matrix(u * c + v * s, v * c - u * s, along * size, move);
 }
 
 // How a bag places its content. What goes far, or is made much larger, comes back below.
@@ -82,6 +96,10 @@ Calls MakeCalls(uint64_t number) {
   Calls calls;
   for (const std::string& kind : kinds)
     calls.push_back({static_cast<int>(calls.size()) + 1, kind, below(1u << 24), {}});
+  // Ordinary work has standard views, and parts that stand on a grid.
+  if ((below(4) == 0 || std::getenv("HALVORN_SOAK_SQUARE")) &&
+      std::ranges::count(ListKinds(States::GetAll()), "square") != 0)
+    calls.insert(calls.begin(), {static_cast<int>(calls.size()) + 1, "square", below(1u << 24), {}});
   return calls;
 }
 
@@ -157,7 +175,8 @@ void Scene::Play(const Call& call) {
   Dice dice(call.number, call.plain);
   if (const auto makePart = Find<Parts>(call.kind)) {
     QOR3DRep* const part = makePart(dice);
-    QOR3DBagRep* const holder = MakeBag(ChoosePlace(dice), part);
+    const bool isSquare = std::ranges::count(_states, "square", &Call::kind) != 0;
+    QOR3DBagRep* const holder = MakeBag(isSquare ? ChooseSquarePlace(dice) : ChoosePlace(dice), part);
     ChooseBag(dice).AddChild(*holder);
     _nodes[call.place] = {part, nullptr, holder};
   } else if (const auto makeBag = Find<Bags>(call.kind)) {

@@ -2,7 +2,8 @@
 # Ask random scenes what must hold for any.   soak.sh [--preset NAME] [SECONDS] [FIRST[-LAST]] [QUESTION]
 #   soak.sh --scene CALLS [QUESTION]   one scene again, as a report names it
 # HALVORN_JOBS sets how many processes work at once, and HALVORN_SOAK_KINDS='bag body material' makes scenes of
-# these kinds only. CONTRIBUTING.md tells how to add to it.
+# these kinds only. HALVORN_SOAK_SQUARE=1 shows all scenes in a standard view, with their parts on a grid, and
+# not only one in four. CONTRIBUTING.md tells how to add to it.
 set -euo pipefail
 cd "$(dirname "$0")/.."
 preset=dev

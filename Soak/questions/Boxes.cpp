@@ -5,6 +5,7 @@
 #include "Math/QORMathTransformation.h"
 #include "Question.h"
 #include "bounds/QOR3DBoundingBoxRender.h"
+#include "geometry/QOR4x4Matrix.h"
 
 namespace {
 
@@ -13,7 +14,7 @@ struct Range {
   int low = 1000, high = -1;
 };
 
-// Takes away what is no larger than rounding may leave of a part: specks, and lines along its rim.
+// Takes away what is no larger than rounding may leave of a part: specks, and lines where it touches the cut.
 void RemoveSpecks(Picture& shown) {
   Picture unseen = shown;
   for (int start = 0; start < std::ssize(shown); ++start) {
@@ -28,11 +29,10 @@ void RemoveSpecks(Picture& shown) {
     for (size_t i = 0; i < speck.size(); ++i)
       for (int side = 0; side < 9; ++side)
         add(speck[i] % Stage::Width + side % 3 - 1, speck[i] / Stage::Width + side / 3 - 1);
-    const auto liesIn = [&](auto getRow) {
-      return std::ranges::all_of(speck, [&](int place) { return getRow(place) == getRow(start); });
-    };
-    const bool isThin = liesIn([](int place) { return place / Stage::Width; }) ||
-                        liesIn([](int place) { return place % Stage::Width; });
+    const auto isLit = [&](int place) { return place < std::ssize(shown) && shown[place] != Nothing; };
+    const bool isThin = std::ranges::none_of(speck, [&](int place) {
+      return isLit(place + 1) && isLit(place + Stage::Width) && isLit(place + Stage::Width + 1);
+    });
     if (speck.size() > StrangeAtMost && !isThin) continue;
     for (const int place : speck) shown[place] = Nothing;
   }
@@ -61,8 +61,11 @@ const Question boxes("boxes", [](const Calls& calls) {
   for (int i = 0; i < Stage::Height * Stage::Width; ++i)
     if (shown[i] != Nothing) x.Add(i % Stage::Width), y.Add(i / Stage::Width);
   QORMathPoint min, max;
-  // As the camera sees it: some things keep their size on the screen.
-  QOR3DBoundingBoxRender render(support, QORMathTransformation(), QOR3DBoundingBoxRender::BoxOnly, false);
+  // As the camera sees it, and along its axes: some things keep their size on the screen.
+  const QOR4x4Matrix& camera = scene.stage.GetViewpoint().GetMatrix();
+  const QORMathTransformation frame(camera * QORMathVector(1, 0, 0), camera * QORMathVector(0, 1, 0),
+                                    camera * QORMathVector(0, 0, 1), {});
+  QOR3DBoundingBoxRender render(support, frame, QOR3DBoundingBoxRender::BoxOnly, false);
   render.SetFiltersApply(1);
   render.SetEnable2DReps(1);
   render.Draw(support.GetListOfViewpoint(), 0, 0);
@@ -72,8 +75,8 @@ const Question boxes("boxes", [](const Calls& calls) {
   // In pixels. What lies beside the window may reach farther than the rest.
   double left = 1e9, right = -1e9, top = 1e9, bottom = -1e9;
   for (int corner = 0; corner < 8; ++corner) {
-    const QORMathPoint point(corner & 1 ? max.x : min.x, corner & 2 ? max.y : min.y,
-                             corner & 4 ? max.z : min.z);
+    const QORMathPoint point = frame * QORMathPoint(corner & 1 ? max.x : min.x, corner & 2 ? max.y : min.y,
+                                                    corner & 4 ? max.z : min.z);
     QORMathPoint2D pixel;
     scene.stage.GetViewpoint().ComputePixelFromModel(point, pixel, Stage::Width, Stage::Height,
                                                      support.GetMMInSupportUnit(), support.GetRatioWH());

@@ -65,7 +65,8 @@ const Question broken("broken", [](const Calls& calls) {
       scene->stage.Draw();
     }
     // Which of two lines or edge-on faces wins depends on how far the scene reaches, here and for a click.
-    const Answer answer = Compare({"without", sound.stage.GetPixels()}, {"with", odd.stage.GetPixels()},
+    const NamedPicture without("without", sound.stage.GetPixels());
+    const Answer answer = Compare(without, SettleContacts(sound, without, {"with", odd.stage.GetPixels()}),
                                   std::string(" by ") + roadNames[road], 2);
     if (!answer.difference.empty()) return answer;
     if (CountOthers(Click(sound), Click(odd)) > 1) return Answer{"clicks find something else", {}};

@@ -73,7 +73,8 @@ const Question elsewhere("elsewhere", [](const Calls& calls) {
     Take(scene->stage, ChooseRoad(calls));
     scene->stage.Draw();
   }
-  return CompareButTies({"here", here.stage.GetPixels()}, {"there", there.stage.GetPixels()});
+  const NamedPicture expected = {"here", here.stage.GetPixels()};
+  return CompareButTies(expected, SettleContacts(here, expected, {"there", there.stage.GetPixels()}));
 });
 
 // Frames remember nothing of where the camera stood before.

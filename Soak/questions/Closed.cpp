@@ -62,7 +62,7 @@ const Question closed("closed", [](const Calls& calls) {
   Calls used;
   for (const Call& call : calls)
     if (&call == &*solid || call.kind == "elementlook" || call.kind == "editmode" ||
-        call.kind == "perspective")
+        call.kind == "perspective" || call.kind == "square")
       used.push_back(call);
   // Large, and whole.
   std::ranges::find(used, solid->place, &Call::place)->plain.insert({"x", "y", "z", "size"});

@@ -68,10 +68,11 @@ const Question drawn("drawn", [](const Calls& calls) {
       }
       const uint32_t line = lines[at];
       // Where nobody gave lines a colour, they have none of a part. Less than a pixel of what is hidden may
-      // show beside what hides it.
+      // show beside what hides it, or where both touch.
       const auto isOther = [&](uint32_t color) { return color != faces[at]; };
       if (scene.FindPart(line) && !IsNear(faces, x, y, 1, isOther) &&
-          !IsNear(shaded, x, y, 3, [=](uint32_t color) { return color == line; }))
+          !IsNear(shaded, x, y, 3, [=](uint32_t color) { return color == line; }) &&
+          ListAt(scene.stage, at).size() < 2)
         ++extra, part = scene.FindPart(line);
     }
   if (missing <= StrangeAtMost && extra <= StrangeAtMost) return Answer();

@@ -140,7 +140,7 @@ class Work {
   }
   size_t CountBegun() const { return _begun.size(); }
 
-  const Scene& GetScene() const { return _scenes[0]; }
+  Scene& GetScene() { return _scenes[0]; }
   const Picture& GetPicture(Road road) const { return _scenes[road == Engine].stage.GetPixels(); }
   // The first difference between them.
   const Answer& GetAnswer() const { return _answer; }
@@ -150,7 +150,8 @@ class Work {
   void Draw() {
     if (!_answer.difference.empty()) return;
     for (Scene& scene : _scenes) scene.stage.Draw();
-    _answer = Compare({"lists", GetPicture(DisplayLists)}, {"engine", GetPicture(Engine)}, _story);
+    _answer = CompareButContacts(_scenes[0], {"lists", GetPicture(DisplayLists)},
+                                 {"engine", GetPicture(Engine)}, _story);
   }
 
   struct Begun {
@@ -195,9 +196,9 @@ const Question followed("followed", [](const Calls& all) {
   while (work.CountBegun() > 0) work.End(0);
   if (!work.GetAnswer().difference.empty()) return work.GetAnswer();
   for (const Road road : {DisplayLists, Engine}) {
-    const Answer answer =
-        Compare({"before", before[road == Engine]}, {"after", work.GetPicture(road)},
-                std::string(" by ") + roadNames[road] + " when all is taken back" + work.GetStory());
+    const Answer answer = CompareButContacts(
+        work.GetScene(), {"before", before[road == Engine]}, {"after", work.GetPicture(road)},
+        std::string(" by ") + roadNames[road] + " when all is taken back" + work.GetStory());
     if (!answer.difference.empty()) return answer;
   }
   return Answer();

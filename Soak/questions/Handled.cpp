@@ -54,7 +54,8 @@ void Move(QORRep& rep, float distance) {
   QOR3DBagRep* const holder = FindHolder(rep);
   if (!holder) return rep.SetShowMode(distance > 0, 0);
   const QOR4x4Matrix own = holder->GetMatrix() ? *holder->GetMatrix() : QOR4x4Matrix();
-  holder->SetMatrix(own * QOR4x4Matrix(QORMathVectorf(distance, 0, 0)));
+  // Along no line of sight of a standard view: there it would stay in the picture.
+  holder->SetMatrix(own * QOR4x4Matrix(QORMathVectorf(distance, 2 * distance, 0)));
 }
 
 // The question's own colours come from the holders, and outweigh what is below them.
@@ -115,17 +116,6 @@ std::map<uint32_t, QORRep*> ClickEach(const Scene& scene, Stage& stage) {
   return clicked;
 }
 
-// What lies there: what is seen, and whatever shares its place.
-std::set<QORRep*> ListAt(Stage& stage, size_t pixel) {
-  const Pick pick(stage.GetSupport(), static_cast<float>(pixel % Stage::Width) + 0.5f,
-                  static_cast<float>(pixel / Stage::Width) + 0.5f, 1);
-  std::set<QORRep*> reps;
-  for (QORPickPath* const hit : pick.All())
-    if (hit->GetGlobalIntersectionPoint().DistanceTo(pick.All()[0]->GetGlobalIntersectionPoint()) < 0.05)
-      reps.insert(GetLeaf(*hit));
-  return reps;
-}
-
 bool IsShared(const QORRep& rep) {
   return rep.GetNbParents() > 1 || (rep.GetNbParents() == 1 && IsShared(*rep.GetRepParents(0)));
 }
@@ -161,15 +151,18 @@ Answer HandleEach(const Calls& calls, const Scene& scene, Stage& stage, const ch
             !ShowsNear(parts, static_cast<int>(i) % Stage::Width, static_cast<int>(i) / Stage::Width, color))
           others.push_back(i);
       }
-      // A mark also covers what lies at the same place.
-      if (others.size() > Few)
-        std::erase_if(others, [&](size_t i) { return ListAt(stage, i).contains(rep); });
       // What has other looks in other places comes as a part for each.
       if (left.size() > most && isPackage && IsShared(*scene.GetNodes().at(part).rep))
         std::erase_if(left, [&](size_t i) {
           return std::ranges::any_of(ListAt(stage, i), [&](QORRep* other) { return other != rep; });
         });
       deed.end(*rep);
+      // Marks cover what lies at the same place, and where others share one, either may show.
+      if (others.size() > Few)
+        std::erase_if(others, [&](size_t i) {
+          const std::set<QORRep*> reps = ListAt(stage, i);
+          return reps.size() > 1 || reps.contains(rep);
+        });
       if (left.size() > most || others.size() > Few)
         return Answer{std::string("in the ") + where + ' ' + std::to_string(left.size()) +
                           " pixels of part " + std::to_string(part) + " stay when it is " + deed.name +

@@ -26,13 +26,14 @@ int CountChanges(const Picture& a, const Picture& b) {
 }
 
 // How much a part shows itself. Without it others may also be seen behind it, and change their places by a
-// rounding.
-int CountSeen(const Picture& with, const Picture& without) {
+// rounding. With a stage, pixels where parts touch don't count: there another one may show, too.
+int CountSeen(const Picture& with, const Picture& without, Stage* stage = nullptr) {
   int count = 0;
   for (int y = 0; y < Stage::Height; ++y)
     for (int x = 0; x < Stage::Width; ++x) {
       const uint32_t color = with[y * Stage::Width + x];
-      count += color != Paper && !ShowsNear(without, x, y, color);
+      count += color != Paper && !ShowsNear(without, x, y, color) &&
+               !(stage && ListAt(*stage, y * Stage::Width + x).size() > 1);
     }
   return count;
 }
@@ -98,7 +99,10 @@ const Question marked("marked", [](const Calls& calls) {
         if (IsLeftOut("marked", scene, words)) continue;
         way.draw(scene, part);
         const int changed = CountChanges(before, stage.GetPixels());
-        if (changed < (way.isOfEdges ? 1 : seen / 20))
+        const auto isMissing = [&](int count) {
+          return count >= Few && changed < (way.isOfEdges ? 1 : count / 20);
+        };
+        if (isMissing(seen) && isMissing(CountSeen(before, without, &stage)))
           return Answer{std::string("a ") + way.name + " changes " + std::to_string(changed) + " of " +
                             std::to_string(seen) + " pixels of part " + std::to_string(place) +
                             " in the view mode \"" + view + '"',

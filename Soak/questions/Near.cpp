@@ -1,7 +1,7 @@
 // What is seen at a pixel, or a little beside it, is found by a cursor that snaps to what is near.
 
 #include <algorithm>
-#include <set>
+#include <map>
 
 #include "Question.h"
 #include "picking/PickSupport.h"
@@ -9,14 +9,15 @@
 
 namespace {
 
-// The parts that are seen within five pixels.
-std::set<uint32_t> LookAround(const Scene& scene, int x, int y) {
+// The parts that are seen within five pixels, by their colours, each with a pixel.
+std::map<uint32_t, size_t> LookAround(const Scene& scene, int x, int y) {
   constexpr int Near = 5, Reach = 3;  // such a cursor looks every five pixels, and steep faces begin one late
-  std::set<uint32_t> colors;
+  std::map<uint32_t, size_t> colors;
   for (int j = -Near; j <= Near; ++j)
     for (int i = -Near; i <= Near; ++i)
-      if (i * i + j * j <= Near * Near) colors.insert(GetPlainColor(scene.stage, x + i, y + j, Reach));
-  std::erase_if(colors, [&](uint32_t color) { return scene.FindPart(color) == 0; });
+      if (i * i + j * j <= Near * Near)
+        colors.emplace(GetPlainColor(scene.stage, x + i, y + j, Reach), (y + j) * Stage::Width + x + i);
+  std::erase_if(colors, [&](const auto& seen) { return scene.FindPart(seen.first) == 0; });
   return colors;
 }
 
@@ -43,6 +44,8 @@ const Question near("near", [](const Calls& calls) {
   if (isFar) TakeFarAway(scene, 2600000.1);
   QORSupport& support = scene.stage.GetSupport();
   scene.stage.Draw();
+  // Of parts that lie in one plane, either may hide the other.
+  const auto isContact = [&](size_t pixel) { return ListAt(scene.stage, pixel).size() > 1; };
   for (int y = 4; y < Stage::Height - 4; y += 9)
     for (int x = 4; x < Stage::Width - 4; x += 9) {
       const uint32_t shown = GetPlainColor(scene.stage, x, y);
@@ -68,7 +71,7 @@ const Question near("near", [](const Calls& calls) {
                           ", " + std::to_string(y) + ", where part " + std::to_string(scene.FindPart(shown)) +
                           " is seen",
                       {{"picture", scene.stage.GetPixels()}}};
-      if (std::ranges::any_of(found, isShown)) continue;
+      if (std::ranges::any_of(found, isShown) || isContact(y * Stage::Width + x)) continue;
       return Answer{"part " + std::to_string(scene.FindPart(shown)) + " is seen at " + std::to_string(x) +
                         ", " + std::to_string(y) + ", but not found near there",
                     {{"picture", scene.stage.GetPixels()}}};
@@ -85,12 +88,13 @@ const Question near("near", [](const Calls& calls) {
         return Answer{"a point near " + std::to_string(x) + ", " + std::to_string(y) +
                           " is told as hidden, but not by a point",
                       {{"picture", scene.stage.GetPixels()}}};
-      std::set<uint32_t> colors = LookAround(scene, x, y);
+      std::map<uint32_t, size_t> colors = LookAround(scene, x, y);
       if (colors.empty()) continue;
       for (const QORPickPath* const hit : hits.GetPickPathList())
         colors.erase(Scene::GetColorOf(scene.FindPart(*hit)));
+      std::erase_if(colors, [&](const auto& seen) { return isContact(seen.second); });
       if (colors.empty()) continue;
-      return Answer{"part " + std::to_string(scene.FindPart(*colors.begin())) + " is seen near " +
+      return Answer{"part " + std::to_string(scene.FindPart(colors.begin()->first)) + " is seen near " +
                         std::to_string(x) + ", " + std::to_string(y) + ", but not found",
                     {{"picture", scene.stage.GetPixels()}}};
     }

@@ -29,7 +29,7 @@ const Question roads("roads", [](const Calls& calls) {
     scene.stage.Draw();
     Picture other = scene.stage.GetPixels();
     const std::string where = std::string(" by ") + roadNames[road];
-    const Answer answer = Compare({"lists", expected}, {"other", other}, where);
+    const Answer answer = CompareButContacts(scene, {"lists", expected}, {"other", other}, where);
     if (answer.difference.empty()) continue;
     if (road != Engine) return answer;
     // Of what is smaller than the culling precision it shows more, but not all.
@@ -38,7 +38,7 @@ const Question roads("roads", [](const Calls& calls) {
     other = scene.stage.GetPixels();
     Take(scene.stage, DisplayLists);
     scene.stage.Draw();
-    return Compare({"lists", scene.stage.GetPixels()}, {"other", other}, where);
+    return CompareButContacts(scene, {"lists", scene.stage.GetPixels()}, {"other", other}, where);
   }
   return Answer();
 });
