@@ -271,6 +271,22 @@ bool LayTitleOver() {
   return window.Count(Blue) > before;
 }
 
+// On a page of 300 dots an inch.
+bool DrawToScale() {
+  Model model;
+  Window page(model.Root());
+  QOR3DViewpoint& viewpoint = *page.viewpoint;
+  viewpoint.SetProjectionType(QORProjectionParallel);
+  viewpoint.Set(viewpoint.GetTarget(), {0, 0, -1}, {0, 1, 0});
+  viewpoint.SetFocus(25.4f / 300 /
+                     viewpoint.GetScaleFactor(page.width, page.height, page.support->GetMMInSupportUnit(),
+                                              page.support->GetRatioWH()));
+  viewpoint.SetEyePosition(QORMathPoint(100, 0, 50) -
+                           QORMathVector(viewpoint.GetSightDirection()) * viewpoint.GetFocusDistance());
+  const float dots = page.ToPixel({125, 0, 50}).x - page.ToPixel({75, 0, 50}).x;
+  return std::abs(dots * 25.4f / 300 - 50) < 0.01f;
+}
+
 // Each tile shows its part of the page, to the pixel.
 bool PrintInTiles() {
   Model model;
@@ -712,6 +728,7 @@ int main() {
       {"look from above", LookFromAbove},
       {"follow the window", FollowWindow},
       {"smooth edges", SmoothEdges},
+      {"draw true to scale", DrawToScale},
       {"print in tiles", PrintInTiles},
       {"print a note", PrintNote},
       {"lay a title over the view", LayTitleOver},

@@ -9,8 +9,9 @@
 
 namespace VKL {
 
-// Knows which texels in memory came from which file. Textures and images of equal files share them, each
-// until it changes; so whoever keeps something for texels keeps it once for all who show the picture.
+// Knows which texels in memory came from which file, or picture in a scene file. Textures of equal files
+// share them, and images of equal pictures, each until it changes; so whoever keeps something for texels
+// keeps it once for all who show the picture.
 class QOR_EXPORT vReadTexels {
  public:
   struct Texels {

@@ -2,6 +2,7 @@
 
 #include <unordered_map>
 
+#include "Math/QORMathPoint.h"
 #include "graph/QORBagNesting.h"
 #include "graph/QORRep.h"
 
