@@ -387,14 +387,18 @@ std::span<const SoftPlane> SoftCuts::Enter(SoftCaps::Place place) {
 void SoftCuts::DrawRims() {
   if (_left.empty()) return;
   _geometry.SetPlanes(nullptr, 0);  // which have clipped the rims already
+  _raster.BeginOutlines();
+  SoftRaster::LineStyle style = _geometry.GetLook().lineStyle;
   std::vector<float> points;
   _caps.ForEachRim([this](SoftCaps::Place place) { return Enter(place); },
-                   [&](std::span<const SoftCaps::Segment> rim, uint32_t color) {
+                   [&](std::span<const SoftCaps::Segment> rim, uint32_t color, bool isFromBehind) {
                      const QORMathPoint& start = rim[0].from;  // near it floats are exact
                      SoftMatrix model;
                      std::copy_n(&start.x, 3, model.m[3]);
                      _geometry.SetModel(model);
                      _geometry.SetLineColor(color);
+                     style.isOutline = isFromBehind;
+                     _geometry.SetLineStyle(style);
                      points.clear();
                      for (const auto& [from, to] : rim)
                        for (const QORMathVector& place : {from - start, to - start})

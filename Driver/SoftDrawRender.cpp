@@ -247,8 +247,13 @@ void SoftDrawRender::EndDrawCurveClipping() {
 
 // Solids that are painted over everything get no caps. In a picture of identifiers a cap is nobody.
 void SoftDrawRender::PrepareCaps() {
-  if (_cappingDisabled || _geometry.IsOutlined()) return _caps.SetLook(nullptr);
   SoftCaps::Look cap;
+  cap.isMark = _look.leavesRims;
+  if (_cappingDisabled || (_geometry.IsOutlined() && !cap.isMark)) return _caps.SetLook(nullptr);
+  if (cap.isMark) {
+    cap.rimColor = _geometry.GetLook().lineColor;
+    return _caps.SetLook(&cap);
+  }
   if (_isExact) {
     std::ranges::fill(cap.surface.ambient, 1);
     return _caps.SetLook(&cap);
@@ -265,10 +270,8 @@ void SoftDrawRender::PrepareCaps() {
   if (isChanged) _state.SetLook(look);
   cap.surface = _geometry.GetFlatSurface();
   cap.isClear = _elementType == QORVizTransparentElements && !_isLineDrawing;
-  if (_isLineDrawing) {
-    cap.surface.alpha = 255;
-    cap.rimColor = SoftColor::FromRGB(GetOutlineColor().data(), 255);
-  }
+  if (_isLineDrawing) cap.surface.alpha = 255;
+  if (HasRims()) cap.rimColor = SoftColor::FromRGB(GetOutlineColor().data(), 255);
   if (_shading.HasShaders()) {
     cap.shader = _shading.GetInnerShader();
     cap.model = _models.back();
@@ -317,15 +320,21 @@ void SoftDrawRender::CloseSolids() {
   _state.EndElements();
 }
 
-// That drawings give the sides of a part, and its caps.
+// Of the sides of a part in drawings, and of its caps.
 std::array<float, 3> SoftDrawRender::GetOutlineColor() const {
+  if (_look.isHighlighted) return {_look.color[0], _look.color[1], _look.color[2]};
   const bool isLowlighted = _toldAttribute.Has(QORGraphicAttributeSet::Lowlighted);
   std::array<float, 3> color{};
   ReadColor(isLowlighted ? QORColorLowlight : QORColorContrast, color.data());
   return color;
 }
 
-// Nothing else tells the caps of a drawing from each other, or from the paper.
+// Nothing else tells the caps of a drawing from each other, or from the paper. Where edges are shown, those
+// behind the border of a cap would come and go as it moves.
+bool SoftDrawRender::HasRims() const {
+  return _isLineDrawing || (GetSupport()->ViewMode(QORViewEdges) && !_isExact);
+}
+
 void SoftDrawRender::DrawRims() {
   _geometry.SetLineStyle({.width = GetWidthInPixels(1)});
   _cuts.DrawRims();
@@ -343,7 +352,8 @@ void SoftDrawRender::BeginDrawDL(QORVizElementType type) {
   _lookChanged = true;
   _environment.SetLocalSky(nullptr);
   _state.BeginElements(type);
-  if (type == QORVizVolumes) _cuts.ForgetCaps();
+  if (type == QORVizEdges && HasRims() && !_isLineDrawing) DrawRims();  // as all edges, over what is clear
+  if (type == QORVizVolumes || HasMarks(type)) _cuts.ForgetCaps();
   if (type == QORVizTransparentElements && !_completesSolids) _cuts.DrawCaps(true);
 }
 
@@ -472,6 +482,7 @@ int SoftDrawRender::FxUpdatePass(bool, int& index, int*& opcodes, void**& values
 
 void SoftDrawRender::EndDrawDL(QORVizElementType type) {
   _cuts.EndElements();
+  if (HasMarks(type)) DrawRims();
   if (!_completesSolids) _state.EndElements();
   _rims.Draw(GetWholeArea(*_frameViewpoint));
   if (type == QORVizVolumes) CloseSolids();
@@ -492,8 +503,12 @@ void SoftDrawRender::SetShownOnPath(QORShownOnPath how) {
 void SoftDrawRender::SetMarkStep(QORMarkStep step) {
   _watchesMark = step == QORMarkByEdges;
   if (_watchesMark) _markSight = {}, _rims.BeginPart();
-  _geometrySuppressed = step == QORMarkIfUnseen && _markSight.ShowsMark();
+  // Where the edges are in sight, only the caps are left to mark.
+  const bool isMarked = step == QORMarkIfUnseen && _markSight.ShowsMark(),
+             hasCaps = isMarked && _caps.HasWalls();
+  _geometrySuppressed = isMarked && !hasCaps;
   _lacksMark = step == QORMarkIfUnseen && !_geometrySuppressed;
+  if (std::exchange(_marksOnlyCaps, hasCaps) != hasCaps) _cuts.Hide(hasCaps);
   _lookChanged = true;
 }
 

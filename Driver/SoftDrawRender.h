@@ -189,6 +189,11 @@ class SoftDrawRender : public QORDrawRender {
   void SetSolid(const QORDLSolid* solid);
   void CloseSolids();
   std::array<float, 3> GetOutlineColor() const;
+  bool HasRims() const;
+  // Of what is selected, whose caps may be all that one sees of it.
+  static bool HasMarks(QORVizElementType type) {
+    return type == QORVizEdges || type == QORVizHighlightedEdges;
+  }
   void DrawRims();
   SoftStreams::Measure GetMeasure();
   void DrawRange(const vIndexBufferRange& range);
@@ -303,6 +308,7 @@ class SoftDrawRender : public QORDrawRender {
   Sight _markSight;
   bool _watchesMark = false;
   bool _lacksMark = false;  // so that what comes leaves its rim
+  bool _marksOnlyCaps = false;
   SoftRims _rims{_raster};
 
   QORViewpoint* _frameViewpoint = nullptr;

@@ -191,8 +191,6 @@ const std::vector<KnownDifference> knownDifferences = {
     {"marked", "by=lowlight part=helper.kind=ground", "its face has the colour of a lowlight by itself"},
     {"marked", "by=selection actor|share", "it marks one of its places, and another one may be seen"},
     {"marked", "by=selection inset|ontop", "it may cover the edges, by which bodies are marked"},
-    {"marked", "by=selection square|view=drawing sections",
-     "marks have no rims where sections cut, and only their caps may be seen"},
     {"marked", "by=selection zoomed letters", "near the eye letters have wide soft rims, which hide marks"},
     {"marked", "environment", "its ground follows the scene"},
     {"marked", "fixedsize", "its size depends on all that is in it"},

@@ -164,6 +164,10 @@ void SoftCaps::ReadFaces() {
   }
 
   for (size_t i = 0; i < _faces.size(); ++i) {
+    if (_looks[_faces[i].look].isMark) {
+      AddMark(_faces[i].look, cuts[i]);
+      continue;
+    }
     if (_faces[i].solid.key != _openSolid.key) LeaveSolid();
     _openSolid = _faces[i].solid;
     if (_shares.empty() || _shares.back().look != _faces[i].look) _shares.push_back({_faces[i].look, 0});
@@ -177,6 +181,18 @@ void SoftCaps::ReadFaces() {
     _hasOutlines |= !cuts[i].empty();
   }
   DropFaces();
+}
+
+// Its cap is there, but for the rim.
+void SoftCaps::AddMark(uint32_t look, std::span<const Cut> cuts) {
+  for (const auto& [wall, piece] : cuts) {
+    if (!piece || !piece->isExact) continue;
+    const Place place{_cutsNumber, wall};
+    if (_caps.empty() || _caps.back().place != place || _caps.back().look != look)
+      _caps.push_back({place, _walls[wall], {}, look, 0, 0});
+    _caps.back().outline.segments.push_back(piece->segment);
+    _needsCuts = true;
+  }
 }
 
 // Of a scattered one that isn't cut here, other faces may yet be.
@@ -323,10 +339,9 @@ void SoftCaps::Draw(bool areClear, const Enter& enter) {
   }
 }
 
-void SoftCaps::ForEachRim(const Enter& enter,
-                          const std::function<void(std::span<const Segment>, uint32_t color)>& draw) {
+void SoftCaps::ForEachRim(const Enter& enter, const DrawRim& draw) {
+  constexpr double EdgeOn = 1e-3;
   for (const Cap& cap : _caps) {
-    if (_looks[cap.look].isClear) continue;
     const SoftPlane& own = cap.wall.plane;
     const std::span<const SoftPlane> planes = enter(cap.place);
     std::vector<Segment> rim;
@@ -340,7 +355,9 @@ void SoftCaps::ForEachRim(const Enter& enter,
     for (const SoftPlane& plane : planes)
       for (const Segment& edge : QORPlaneCut::FindEdges(cap.outline, own.equation, plane.equation))
         add(edge, &plane);
-    if (!rim.empty()) draw(rim, _looks[cap.look].rimColor);
+    if (rim.empty()) continue;
+    const QORMathVector normal(own.Before(_fromEye).equation);
+    draw(rim, _looks[cap.look].rimColor, normal.z > EdgeOn * normal.Norm());
   }
 }
 

@@ -40,8 +40,9 @@ class SoftCaps {
     const void* material = nullptr;            // that is more than this surface
     std::shared_ptr<const SoftShader> shader;  // then, or in more than plain light
     SoftMatrix model;                          // in which that one stands
-    uint32_t rimColor = 0;                     // in a drawing
+    uint32_t rimColor = 0;                     // around it
     bool isClear = false;                      // one sees through them
+    bool isMark = false;                       // which only leaves rims, also of what is no solid
   };
 
   explicit SoftCaps(SoftRaster& raster) : _raster(raster) {}
@@ -64,7 +65,7 @@ class SoftCaps {
   void SetSolid(Solid solid) { _solid = solid; }
   // What the next faces look like; null keeps them out.
   void SetLook(const Look* look);
-  bool IsGathering() const { return _solid.key && _hasLook && HasWalls(); }
+  bool IsGathering() const { return _hasLook && (_solid.key || _look.isMark) && HasWalls(); }
   void SetModel(const SoftMatrix& model) {
     _model = model;
     _isModelListed = false;
@@ -91,6 +92,8 @@ class SoftCaps {
 
   // Where caps are drawn.
   struct Place {
+    bool operator==(const Place&) const = default;
+
     unsigned cuts;
     int wall;
   };
@@ -98,9 +101,9 @@ class SoftCaps {
   // the planes that limit them.
   using Enter = std::function<std::span<const SoftPlane>(Place)>;
   void Draw(bool areClear, const Enter& enter);
-  // What bounds those that one doesn't see through.
-  void ForEachRim(const Enter& enter,
-                  const std::function<void(std::span<const Segment>, uint32_t color)>& draw);
+  // What bounds them. From behind it is the outline of the solid.
+  using DrawRim = std::function<void(std::span<const Segment>, uint32_t color, bool isFromBehind)>;
+  void ForEachRim(const Enter& enter, const DrawRim& draw);
   void Forget();
 
  private:
@@ -160,6 +163,7 @@ class SoftCaps {
   std::vector<bool> FindWeighed(std::span<const std::vector<Cut>> cuts) const;
   static double GetArea(const Face& face);
   void AddShare(uint32_t look, double area);
+  void AddMark(uint32_t look, std::span<const Cut> cuts);
   void LeaveSolid();
   uint32_t GetColor(const SoftPlane& plane, const SoftSurface& surface) const;
   uint32_t FindMainLook(const Body& body) const;

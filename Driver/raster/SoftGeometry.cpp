@@ -409,8 +409,6 @@ inline void SoftGeometry::DrawTriangle(size_t a, size_t b, size_t c) {
   if (cornerA.codes & cornerB.codes & cornerC.codes & SoftProjection::Sides) return;
   const uint32_t codes = cornerA.codes | cornerB.codes | cornerC.codes;
   if (codes & SoftProjection::Touches && IsDropped(a, b, c)) return;
-  // Of what is marked, only a cap may be seen.
-  if (_look.leavesRims && codes & SoftProjection::NeedsCut) DrawRim(a, b, c, codes);
   if (_look.isOutlined && !(_look.leavesRims && CoversPicture(a, b, c))) {
     DrawSide(a, b);
     DrawSide(b, c);
@@ -603,23 +601,5 @@ void SoftGeometry::DrawCutTriangle(size_t a, size_t b, size_t c, uint32_t codes)
     const SoftRaster::Vertex next = Finish(corners[i]);
     EmitTriangle(first, previous, next);
     previous = next;
-  }
-}
-
-void SoftGeometry::DrawRim(size_t a, size_t b, size_t c, uint32_t codes) {
-  constexpr double Rounding = 1e-9;
-  CutVertex corners[MaxCutVertices] = {GetCutVertex(a), GetCutVertex(b), GetCutVertex(c)};
-  double most[MaxPlanes] = {};
-  for (int i = 0; i < 3; ++i)
-    for (int plane = 0; plane < _projection.planeCount; ++plane)
-      most[plane] = std::max(most[plane], std::abs(corners[i].values[5 + plane]));
-  const int count = Cut(corners, 3, codes);
-  for (int i = 0; i < count; ++i) {
-    const CutVertex &from = corners[i], &to = corners[(i + 1) % count];
-    for (int plane = 0; plane < _projection.planeCount; ++plane)
-      if (codes & SoftProjection::FirstPlane << plane &&
-          std::max(std::abs(from.values[5 + plane]), std::abs(to.values[5 + plane])) <=
-              Rounding * most[plane])
-        EmitLine(Finish(from), Finish(to));
   }
 }

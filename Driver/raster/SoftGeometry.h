@@ -34,7 +34,7 @@ class SoftGeometry {
     bool hidesBackFaces = false;
     bool isOfSolid = false;
     bool isOutlined = false;
-    bool leavesRims = false;  // along planes that cut triangles, and by the shader where these have no sides
+    bool leavesRims = false;  // by the shader, where triangles have no sides
     bool isOnSheet = false;   // in the plane of the first two axes, as much else is there
     uint32_t lineColor = 0xFF000000;
     SoftRaster::LineStyle lineStyle;
@@ -274,8 +274,6 @@ class SoftGeometry {
   SoftRaster::Turn GetTurn(size_t a, size_t b, size_t c) const;
   bool CoversPicture(size_t a, size_t b, size_t c) const;
   void DrawCutTriangle(size_t a, size_t b, size_t c, uint32_t codes);
-  // Where planes cut it.
-  void DrawRim(size_t a, size_t b, size_t c, uint32_t codes);
   void EmitTriangle(const SoftRaster::Vertex& a, const SoftRaster::Vertex& b, const SoftRaster::Vertex& c);
   template <class Index>
   void DrawIndexedLine(int count, int kind, Index index) {

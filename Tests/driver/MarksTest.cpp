@@ -8,6 +8,8 @@
 #include "Math/QORMathPlane.h"
 #include "composites/QORSGCompositeRingOVL.h"
 #include "drawinfo/vImplDrawableUtils.h"
+#include "filters/QORVisClippingFilter.h"
+#include "filters/QORVisClippingSectionsFilter.h"
 #include "filters/QORVisClippingSphereFilter.h"
 #include "filters/VisClipPlaneDesc.h"
 #include "graph/QORRepPath.h"
@@ -23,6 +25,7 @@
 #include "reps/QOR3DSemanticBagRep.h"
 #include "reps/QORVizBasePathElementRep.h"
 #include "reps/VisPrimitiveGroupRep.h"
+#include "sections/QORVisClippingProfile.h"
 #include "shapes/QOR3DCanonicalShapes.h"
 #include "shapes/QOR3DCuboidRep.h"
 #include "shapes/QOR3DCylinderRep.h"
@@ -323,6 +326,34 @@ TEST(Marks, ShowTheRimOfACapWhereNoEdgeIsInSight) {
     const Mark mark(stage, {bag, body});
     EXPECT_GE(CountDifferences(before, stage.GetPixels()), Stage::Height) << viewMode;
   }
+}
+
+// Which hide the edges of the part in straight views.
+TEST(Marks, CoverTheBordersOfCaps) {
+  const float line[] = {-9, 0, 1, 9, 0, 1}, point[] = {0, 0, 1}, normal[] = {0, 0, -1};
+  const Held<QORVisClippingProfile> profile(QORVisClippingProfile::Create({}, {0, 1, 0}, -1));
+  profile->SetPolygon(2, line);
+  const Held<QORVisClippingSectionsFilter> sections(QORVisClippingSectionsFilter::Create());
+  sections->AddClippingGeom(profile.get());
+  const Held<QORVisFilter> plane(
+      QORVisClippingFilter::Create(1, point, normal, nullptr, nullptr, VisClipPlaneDesc::Capped));
+  for (QORVisFilter* const filter : {plane.get(), static_cast<QORVisFilter*>(sections.get())})
+    for (const bool hasEdge : {false, true}) {
+      Stage stage;
+      stage.GetViewpoint().SetEyePosition(stage.GetViewpoint().GetEyePosition() + QORMathVector(0.5, 1, 0));
+      QOR3DRep* const body =
+          hasEdge ? MakeBox(false)
+                  : MakeRep(BoxBodies::MakeFaceGP(BoxBodies::MakeBoxFace<uint16_t>(false)), FaceLook(Blue));
+      QOR3DFilterBagRep* const bag = QOR3DFilterBagRep::CreateRep();
+      bag->AddFilter(filter);
+      bag->AddChild(*body);
+      stage.Add(bag);
+      ShowAs(stage, QORViewFaces | QORViewEdges);
+      EXPECT_NEAR(Count(stage, White), 300, 6);
+      const Mark mark(stage, {bag, body});
+      EXPECT_EQ(Count(stage, White), 0);
+      EXPECT_GE(Count(stage, 0xFF7600FF), 294);
+    }
 }
 
 // So thin that its back lies hardly behind its front, beside how far one sees.

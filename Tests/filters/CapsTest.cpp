@@ -226,12 +226,37 @@ TEST(Caps, OfFineProfilesAreTheSameInPerspective) {
   }
   const auto draw = [&](QORProjectionType projection) {
     Stage stage(projection);
+    stage.GetSupport().SetViewMode(QORViewEdges, 0);
     stage.Add(MakeProfileCut(points));
     stage.Draw();
     EXPECT_LT(std::ranges::count(stage.GetPixels(), Black), Stage::Width * Stage::Height);
     return stage.GetPixels();
   };
   EXPECT_LE(CountDifferences(draw(QORProjectionParallel), draw(QORProjectionPerspective)), 4);
+}
+
+// Edges behind the border would come and go as the view moves, and so would the border, seen from behind.
+TEST(Caps, HaveABorderWhereEdgesAreShown) {
+  for (const auto& [isClear, side] : {std::pair(false, 1), {true, 1}, {false, -1}}) {
+    SCOPED_TRACE(testing::Message() << isClear << ' ' << side);
+    Looks looks = Alike(Red);
+    for (auto& look : looks) look.SetTransparentMode(isClear);
+    Stage stage;
+    stage.GetSupport().SetViewMode(QORViewEdges, 1);
+    QOR3DCustomRep* const box = MakeBox<QOR3DCustomRep>({1, 0.5f, 1}, looks);
+    stage.Add(
+        MakeBag(QOR4x4Matrix({1. * side, 0, 0}, {0, 1, 0}, {0, 0, 1. * side}, QORMathVector()), Cut(box)));
+    const QORMathPoint eye = stage.GetViewpoint().GetEyePosition();
+    for (int tenth = 0; tenth < 10; ++tenth) {
+      const double way = tenth / 10. / Stage::PixelsPerUnit;
+      stage.GetViewpoint().SetEyePosition(eye + QORMathVector(way, way, 0));
+      stage.Draw();
+      EXPECT_NEAR(std::ranges::count(stage.GetPixels(), 0xFFFFFFFF), 300, 5) << tenth;
+    }
+    box->SetHighlightMode(1, 0);
+    stage.Draw();
+    EXPECT_EQ(std::ranges::count(stage.GetPixels(), 0xFFFFFFFF), 0);
+  }
 }
 
 }  // namespace

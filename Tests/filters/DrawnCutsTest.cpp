@@ -381,6 +381,8 @@ TEST(DrawnCuts, ManySmallFacesAreCutAsOneLargeOne) {
     for (const QOR4x4Matrix& placement : {QOR4x4Matrix(), Turned}) {
       Stage small(placement.IsIdentity() ? QORProjectionParallel : QORProjectionPerspective),
           large(small.GetViewpoint().GetProjectionType());
+      // Where a cut runs between tiles, it has a border only in the large face.
+      for (Stage* stage : {&small, &large}) stage->GetSupport().SetViewMode(QORViewEdges, 0);
       QOR3DBagRep* const tiles = QOR3DBagRep::CreateRep();
       for (int i = 0; i < 256; ++i)
         tiles->AddChild(*MakeSquare(i % 16 / 4.f - 1.875f, i / 16 / 4.f - 1.875f, 0, 0.125f, Red));

@@ -131,6 +131,7 @@ TEST_F(PickedCuts, CapsAreWholeWhereSingleTrianglesAreNot) {
            for (QORMathPointf& corner : triangles[i]) corner.y += 1e-3f * static_cast<float>(i % 3);
        }}};
   float point[] = {0, 0, 0}, normal[] = {0, 0, -1};
+  stage.GetSupport().SetViewMode(QORViewEdges, 0);
   stage.GetSupport().AddClippingPlane(1, point, normal, VisClipPlaneDesc::Capped);
   std::vector<uint32_t> whole;
   for (const auto& [fault, make] : faults) {
