@@ -276,15 +276,18 @@ void SoftRaster::PutAround(const Middle& middle, int x, int y, Ints covered, uin
   Floats z = SoftSlope::Meet(own, placeX, placeY, depths, there, _horizon, slopes);
   Ints passes = covered & (z <= depths);
   if (Ints hidden = covered & ~passes; TestsDepth() && IsAny(hidden)) {
-    if (middle.isSeen) {
-      // It takes the place of the surface, for what repeats it, but not that of a line before it. Marks do.
-      const Ints takes =
-          middle.pull > 0 ? hidden : hidden & ((there & static_cast<int32_t>(SoftSlope::OfLine)) == 0);
+    const bool isMark = middle.pull > 0;
+    if (middle.isSeen && !isMark) {
+      // It takes the place of the surface, for what repeats it, but not that of a line before it.
+      const Ints takes = hidden & ((there & static_cast<int32_t>(SoftSlope::OfLine)) == 0);
       z = takes ? (_isPlain ? own : depths) : z;
       passes |= takes, hidden &= ~takes;
     }
     if (IsAny(hidden)) {
-      const Ints isSeen = FindBeyondBend(x, y, hidden, placeX, placeY, own);
+      // Marks cover both and leave their depths, or each line of a mark would reach farther over what hides
+      // it.
+      const Ints isSeen =
+          middle.isSeen && isMark ? hidden : FindBeyondBend(x, y, hidden, placeX, placeY, own);
       z = isSeen ? depths : z, slopes = isSeen ? there : slopes;
       passes |= isSeen;
     }

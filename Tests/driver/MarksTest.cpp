@@ -235,6 +235,24 @@ TEST(Marks, LeaveTheLinesOnAFace) {
     }
 }
 
+// Each of many wide lines lies beside the one before, and leads on behind the square.
+TEST(Marks, StayBehindWhatHidesTheirPart) {
+  std::vector<float> corners = {-1, -1, 0};
+  for (int i = 0; i <= 200; ++i) corners.insert(corners.end(), {1, static_cast<float>(i) / 100 - 1, 0});
+  const float normal[] = {0, 0, 1};
+  QORGraphicAttributeSet look = FaceLook(Blue);
+  look.SetThickness(3);
+  QOR3DRep* const part = MakeRep(MakeFlatFace(corners, normal), look);
+  Stage stage;
+  stage.Add(part);
+  stage.Add(MakeSquare(0.4f, 0, 0.5f, 0.4f, Green));
+  ShowAs(stage, QORViewFaces | QORViewEdges);
+  const int seen = Count(stage, Green);
+  const Mark mark(stage, {part});
+  EXPECT_EQ(Count(stage, Blue), 0);
+  EXPECT_GT(Count(stage, Green), seen * 8 / 10);
+}
+
 // Rims only stand in where no edge is in sight.
 TEST(Marks, AreTheSameEdgesInAllViews) {
   for (const bool isPacked : {false, true}) {
