@@ -379,7 +379,7 @@ TEST_F(PickedCuts, AFaceInWhichThePlaneStandsIsFoundEverywhere) {
     EXPECT_EQ(found, 100) << type;
     for (int x = 0; x < 10; ++x)
       EXPECT_NE(stage.At(Stage::Width / 2 + x, Stage::Height / 2 - 5), stage.At(0, 0)) << type;
-    stage.GetViewpoint().RemoveRep(turned);
+    turned->Destroy();
   }
 }
 
