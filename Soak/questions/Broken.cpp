@@ -46,9 +46,11 @@ void AddFirst(QOR3DBagRep& bag, QOR3DRep& rep) {
   for (const auto& child : others) bag.AddChild(*child);
 }
 
+// Of two lines within a pixel a click may tell either, on both sides of a symmetrical part.
 size_t CountOthers(const std::vector<QORMathPoint>& hits, const std::vector<QORMathPoint>& others) {
+  constexpr double Pixel = 1. / Stage::PixelsPerUnit;
   size_t count = 0;
-  for (size_t i = 0; i < hits.size(); ++i) count += !AreClose(hits[i], others[i]);
+  for (size_t i = 0; i < hits.size(); ++i) count += !(hits[i].DistanceTo(others[i]) <= Pixel);
   return count;
 }
 
