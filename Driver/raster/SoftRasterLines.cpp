@@ -141,10 +141,9 @@ struct SoftRaster::Abreast {
     }
     if (!IsAny(passes)) continue;
     seen |= passes;
-    for (int lane = 0; lane < Lanes; ++lane) {
-      if (!passes[lane]) continue;
-      Write(at.places[lane], at.there[lane], pen.color, at.ownSlopes[lane], at.there[lane] - steps.z[lane]);
-    }
+    for (int lane = 0; lane < Lanes; ++lane)
+      if (passes[lane])
+        Write(at.places[lane], at.there[lane], pen.color, at.ownSlopes[lane], at.there[lane] - steps.z[lane]);
   }
   const Ints turns = seen & turning;
   if (!IsAny(turns)) return;
@@ -204,8 +203,7 @@ void SoftRaster::BeginOutlines() {
 
 Ints SoftRaster::FindBeyondBend(int x, int y, Ints hidden, Floats toX, Floats toY, Floats z) const {
   const auto clamp = [](Ints value, int low, int high) {
-    value = value < low ? Ints{} + low : value;
-    return value > high ? Ints{} + high : value;
+    return SoftSlope::Min(SoftSlope::Max(value, Ints{} + low), Ints{} + high);
   };
   const int band = y / _bandHeight * _bandHeight;  // other threads draw in others
   const Ints here = Lane + x, stepX = clamp(here + GetStepBeyond(toX), _clip.left, _clip.right - 1) - here,

@@ -34,31 +34,24 @@ void QORPickedCaps::FindPlanes() {
   _isHere = false;
   _planes.clear();
   _limits.clear();
-  const auto getEquations = [](const QOR3DViewport& planes) {
-    constexpr int Most = QOR3DViewport::MaxPlanes;
-    double a[Most], b[Most], c[Most], d[Most];
-    int count = Most;
-    planes.GetPlanesEquation(a, b, c, d, count);
-    std::vector<Equation> equations;
-    for (int i = 0; i < count; ++i) equations.push_back({{-a[i], -b[i], -c[i], -d[i]}});
-    return equations;
+  const auto add = [this](const QORPlaneCut& cut, QORVisClippingFilter* filter, bool isCapped,
+                          bool showsContour) {
+    const double* const terms = cut.GetEquation();
+    const Equation& equation = _limits.emplace_back(Equation{{terms[0], terms[1], terms[2], terms[3]}});
+    if (isCapped || showsContour) _planes.push_back({equation, filter, isCapped, showsContour});
   };
   for (const QORPickingRender::PlaneSet& set : _render._planeSets) {
     if (_render._isUncut && set.flags[0] & VisClipPlaneDesc::SparesUncut) continue;
-    const std::vector<Equation> equations = getEquations(set.planes);
-    for (size_t i = 0; i < equations.size(); ++i) {
-      _limits.push_back(equations[i]);
-      const bool isCapped = set.flags[i] & VisClipPlaneDesc::Capped && set.filter &&
-                            set.filter->IsCappingPickingActivated(),
-                 showsContour = set.filter && set.filter->IsContourPickingActivated();
-      if (isCapped || showsContour) _planes.push_back({equations[i], set.filter, isCapped, showsContour});
-    }
+    const bool mayCap = set.filter && set.filter->IsCappingPickingActivated(),
+               showsContour = set.filter && set.filter->IsContourPickingActivated();
+    size_t number = 0;
+    QORCuts(set.planes).ForEachPlane([&](const QORPlaneCut& cut) {
+      const bool isCapped = set.flags[number++] & VisClipPlaneDesc::Capped;
+      add(cut, set.filter, mayCap && isCapped, showsContour);
+    });
   }
-  _render._supportClipping.ForEachPlane([&](const QORPlaneCut& plane) {
-    const double* const terms = plane.GetEquation();
-    const Equation& equation = _limits.emplace_back(Equation{{terms[0], terms[1], terms[2], terms[3]}});
-    if (_render._isSupportCapped) _planes.push_back({equation, nullptr, true, false});
-  });
+  _render._supportClipping.ForEachPlane(
+      [&](const QORPlaneCut& cut) { add(cut, nullptr, _render._isSupportCapped, false); });
   if (_planes.empty() || !_render.GetOuterViewpoint()) return _planes.clear();
   const auto [x, dx, y, dy] = _render._pickWindow;
   const QORMathVector toRight =
