@@ -103,8 +103,10 @@ Part* Part::Create(const float center[3], float radius, Memory& memory, QORIOMan
   const std::vector<float> mesh = MakeMesh(center, radius);
   const QORIOManager::BufferPtr buffer = storage.GetIOBuffer();
   buffer->Append(mesh.data(), static_cast<unsigned>(mesh.size() * sizeof(float)));
+  const QORUnicodeString uri = storage.Save(buffer, "mappedFile://");
+  if (uri == "error://") return nullptr;
   PartRep* const rep = PartRep::Create(center, radius);
-  Part* const part = new Part(rep, storage.Save(buffer, "mappedFile://"), memory, storage);
+  Part* const part = new Part(rep, uri, memory, storage);
   const QORSGCompositeRing::Ptr ring =
       new QORSGCompositeRingDefaultImpl(QORSGContext::Get(QORSGContext::Default));
   ring->AddComposite(part, QORRingSilent);

@@ -39,7 +39,8 @@ class Part : public QORSGCompositeHost1<QORCompOutOfCore, QORSGComposite> {
   // Of the mesh in memory, without what is the same for all.
   static int64_t GetSize();
 
-  // Saves the mesh and makes an empty rep, which has the only reference on the part.
+  // Saves the mesh and makes an empty rep, which has the only reference on the part. Null when the disk
+  // doesn't take it.
   static Part* Create(const float center[3], float radius, Memory& memory, QORIOManager& storage);
 
   PartRep* GetRep() const { return _rep; }

@@ -54,6 +54,7 @@ double GetPeakMegabytesOfProcess() {
   return static_cast<double>(usage.ru_maxrss) / 1024;
 }
 
+// None when the disk doesn't take them all.
 std::vector<Part*> MakeParts(Memory& memory, QORIOManager& storage) {
   std::vector<Part*> parts;
   for (int i = 0; i < SideX * SideY * SideZ; ++i) {
@@ -61,6 +62,7 @@ std::vector<Part*> MakeParts(Memory& memory, QORIOManager& storage) {
                             Spacing * static_cast<float>(i / SideX % SideY),
                             Spacing * static_cast<float>(i / (SideX * SideY))};
     parts.push_back(Part::Create(center, 0.5f + 0.05f * static_cast<float>(i % 7), memory, storage));
+    if (!parts.back()) return {};
   }
   return parts;
 }
@@ -139,6 +141,11 @@ int main(int argc, char** argv) {
   Memory memory(MemoryLimit);
   const auto start = Clock::now();
   const std::vector<Part*> parts = MakeParts(memory, storage);
+  if (parts.empty()) {
+    std::fprintf(stderr, "streaming: cannot put the parts on disk; QORTemp may name another folder\n");
+    QORSGContext::TerminateAllContexts();  // deletes what was saved
+    return 1;
+  }
   std::printf("%zu parts of %lld bytes put on disk in %.1f s\n", parts.size(),
               static_cast<long long>(Part::GetSize()), GetMilliseconds(start, Clock::now()) / 1000);
 

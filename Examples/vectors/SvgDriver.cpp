@@ -5,6 +5,7 @@
 #include <cstdio>
 
 #include "System/QORGetEntryPoint.h"
+#include "System/QORNumericLocale.h"
 #include "bounds/QORMeasuredSurface.h"
 #include "drawing/QORDrawRender.h"
 #include "geometry/QOR4x4Matrix.h"
@@ -176,6 +177,7 @@ void SvgSupport::_PerformDraw(QORViewpoint* viewpoint, short flag, short forceSp
 bool SvgSupport::Write(const std::string& path) const {
   std::FILE* const file = std::fopen(path.c_str(), "w");
   if (!file) return false;
+  const QORNumericLocaleC numeric;
   float width, height;
   GetWidthAndHeight(width, height);
   std::fprintf(file, "<svg xmlns='http://www.w3.org/2000/svg' width='%g' height='%g'>\n", width, height);

@@ -7,6 +7,7 @@
 #include <new>
 #include <string_view>
 
+#include "System/QORNumericLocale.h"
 #include "System/QORReportSink.h"
 
 namespace {
@@ -24,6 +25,7 @@ bool IsSwitchedOn(const char* name) {
 
 void Send(QORReportKind kind, const char* name, const char* sourceFile, int32_t line, const char* format,
           va_list arguments) {
+  const QORNumericLocaleC numeric;
   char text[1024];
   std::vsnprintf(text, sizeof text, format, arguments);
   // The sink ends the line itself.

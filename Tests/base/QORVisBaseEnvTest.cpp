@@ -2,6 +2,7 @@
 #include <gtest/gtest.h>
 
 #include "base/QORVisBaseEnv.h"
+#include "support/CommaLocale.h"
 
 namespace {
 
@@ -51,6 +52,8 @@ TEST_F(QORVisBaseEnvTest, Values) {
   EXPECT_WITH(Env::Is_HCSSE_Enabled() && !Env::Is_HCSSE_Activation_Forced() &&
                   Env::HCSSE_Forced_Threshold_Value() == 0.02,
               {{"HCSSE_ENABLED", "1"}, {"HCSSE_FORCE_ACTIVATE_THRESHOLD", "abc"}});
+  EXPECT_WITH((CommaLocale(), Env::HCSSE_Forced_Threshold_Value()) == 0.5,
+              {{"HCSSE_ENABLED", "1"}, {"HCSSE_FORCE_ACTIVATE_THRESHOLD", "0.5"}});
   EXPECT_WITH(Env::GetVisMaterialDebugMode("Traces") && Env::GetVisMaterialDebugMode("RenderOriginalMat") &&
                   !Env::GetVisMaterialDebugMode("Trace") && !Env::GetVisMaterialDebugMode("ConvertZRW"),
               {{"VisMaterialDebug", "Traces,RenderOriginalMat"}});

@@ -29,6 +29,9 @@ for name in $(grep -o '`[^`]*`' HOWTO.md | grep -oE '\b[A-Z][A-Za-z0-9]{3,}\b' |
   grep -rqw "$name" Examples || { echo "HOWTO.md: no example has $name"; exit 1; }
 done
 
+! grep -rnE --include='*.h' '^[^/]*\b(emit|foreach|forever|signals|slots)\b' Platform Halvorn ||
+  { echo "Qt has macros of these names"; exit 1; }
+
 lost=$(find Platform Halvorn -name '*.h' | xargs awk -f Tests/house/lost-names.awk)
 [ -z "$lost" ] || { echo "$lost"; exit 1; }
 

@@ -8,6 +8,7 @@
 
 #include "Engine/VKLKernel.h"
 #include "System/QORGetEnv.h"
+#include "System/QORNumericLocale.h"
 #include "System/QORRecord.h"
 #include "settings/QORVisualizationSettings.h"
 
@@ -95,6 +96,7 @@ struct Environment {
   Environment() {
     const char* const threshold = _HCSSE_Enabled ? QORGetEnv("HCSSE_FORCE_ACTIVATE_THRESHOLD") : nullptr;
     if (!threshold) return;
+    const QORNumericLocaleC numeric;
     char* end;
     const double value = std::strtod(threshold, &end);
     if (end == threshold) return;

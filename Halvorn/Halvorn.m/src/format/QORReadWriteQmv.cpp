@@ -14,6 +14,7 @@
 #include "System/QORFiles.h"
 #include "System/QORGetEnv.h"
 #include "System/QORILockBytes2.h"
+#include "System/QORNumericLocale.h"
 #include "System/QORRunOnThreads.h"
 #include "base/QORVisBaseEnv.h"
 #include "base/QORVisLoadingAuthoringVisuSection.h"
@@ -306,6 +307,7 @@ qmvFileStatus ReadAndTrace(const Source& source, int threadCount) {
   const qmvFileStatus read = Read(source, threadCount);
   if (traces) {
     const std::chrono::duration<double> taken = Clock::now() - start;
+    const QORNumericLocaleC numeric;
     std::fprintf(stderr, "%s: status %d after %.3f s on %d threads\n", source.GetName(), read.status,
                  taken.count(), threadCount);
   }

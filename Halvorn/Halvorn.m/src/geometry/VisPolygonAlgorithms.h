@@ -143,10 +143,10 @@ class EarFinder {
   int _u, _v;
 };
 
-// Calls emit(a, b, c) for the triangles of a polygon, which it uses up. What has no ear, because its edges
+// Calls take(a, b, c) for the triangles of a polygon, which it uses up. What has no ear, because its edges
 // cross, is left out.
-template <class Point, class Emit>
-void ClipEars(std::vector<Point>& points, Emit emit) {
+template <class Point, class Take>
+void ClipEars(std::vector<Point>& points, Take take) {
   if (points.size() > 3) RemoveUselessPoints(points);
   if (points.size() > 3) {
     const EarFinder<Point> finder(points);
@@ -157,7 +157,7 @@ void ClipEars(std::vector<Point>& points, Emit emit) {
         i = tip, ++tries;
         continue;
       }
-      if (corner == finder.Ear) emit(points[i], points[tip], points[(tip + 1) % points.size()]);
+      if (corner == finder.Ear) take(points[i], points[tip], points[(tip + 1) % points.size()]);
       points.erase(points.begin() + tip);
       RemoveUselessPoints(points);
       if (i >= points.size()) i = 0;
@@ -165,16 +165,16 @@ void ClipEars(std::vector<Point>& points, Emit emit) {
     }
     if (points.size() == 3 && finder.Judge(0) != finder.Ear) return;
   }
-  if (points.size() == 3) emit(points[0], points[1], points[2]);
+  if (points.size() == 3) take(points[0], points[1], points[2]);
 }
 
-// Calls emit(a, b, c) for the triangles around the first point of a convex polygon that hasArea(a, b, c)
+// Calls take(a, b, c) for the triangles around the first point of a convex polygon that hasArea(a, b, c)
 // accepts. A single triangle is taken as it is.
-template <class Point, class HasArea, class Emit>
-void Fan(const std::vector<Point>& points, HasArea hasArea, Emit emit) {
+template <class Point, class HasArea, class Take>
+void Fan(const std::vector<Point>& points, HasArea hasArea, Take take) {
   for (size_t k = 2; k < points.size(); ++k) {
     if (points.size() == 3 || hasArea(points[0], points[k - 1], points[k]))
-      emit(points[0], points[k - 1], points[k]);
+      take(points[0], points[k - 1], points[k]);
   }
 }
 

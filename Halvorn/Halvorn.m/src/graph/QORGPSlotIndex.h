@@ -17,10 +17,10 @@ class QORGPSlotIndex {
   static constexpr int Large = 1024;  // smaller lists have none
 
   // Arrays double: their room is the next power of two of the count. After removals there may be more.
-  static size_t GetRoomFor(int slots) { return std::bit_ceil(static_cast<size_t>(slots)); }
+  static size_t GetRoomFor(int count) { return std::bit_ceil(static_cast<size_t>(count)); }
 
   // Nothing where only a look at all slots can tell.
-  static std::optional<int> Locate(const QORGPSlotStorage& list, std::span<const QORGPSlot> slots,
+  static std::optional<int> Locate(const QORGPSlotStorage& list, std::span<const QORGPSlot>,
                                    const QORGraphicPrimitive* gp);
   // Null where the list has none yet.
   static QORGPSlotIndex* Find(const QORGPSlotStorage& list, int count);
@@ -33,7 +33,7 @@ class QORGPSlotIndex {
   size_t GetGap() const { return _gap; }
   void WidenGap() { ++_first, ++_gap; }
   // Answers where the slots lie now.
-  QORGPSlot* CloseGap(QORGPSlot* slots, int count);
+  QORGPSlot* CloseGap(QORGPSlot*, int count);
   bool HasRoom(int count) const { return _gap + static_cast<size_t>(count) <= _room; }
   void SetRoom(size_t room) { _room = room; }
 
@@ -44,8 +44,8 @@ class QORGPSlotIndex {
     int64_t number = 0;
   };
 
-  void Number(std::span<const QORGPSlot> slots);
-  int FindNear(int64_t guess, std::span<const QORGPSlot> slots, const QORGraphicPrimitive* gp);
+  void Number(std::span<const QORGPSlot>);
+  int FindNear(int64_t guess, std::span<const QORGPSlot>, const QORGraphicPrimitive* gp);
 
   static std::unordered_map<const QORGPSlotStorage*, QORGPSlotIndex>& GetAll();
   static std::mutex _mutex;

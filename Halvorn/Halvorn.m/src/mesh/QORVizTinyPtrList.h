@@ -15,9 +15,9 @@ class QORVizTinyPtrList {
 
   void Reserve(unsigned capacity) {
     if (capacity <= _capacity) return;
-    auto slots = std::make_unique<T*[]>(capacity);
-    std::copy(begin(), end(), slots.get());
-    _slots = std::move(slots);
+    auto grown = std::make_unique<T*[]>(capacity);
+    std::copy(begin(), end(), grown.get());
+    _slots = std::move(grown);
     _capacity = capacity;
   }
   void Append(T* item) {

@@ -18,9 +18,9 @@ class QORVizVertexBuffer;
 class QORPrimitiveStream {
  public:
   // All primitives of a rep, each with its attributes.
-  static void Write(QORStreamer& streamer, std::span<const QORGPSlot> slots);
+  static void Write(QORStreamer& streamer, std::span<const QORGPSlot>);
   // Adds them to the slots.
-  static void Read(QORStreamer& streamer, QORGPSlots slots);
+  static void Read(QORStreamer& streamer, QORGPSlots);
 
   // One primitive by itself. One that holds nothing, or is of an unknown class, comes back as an empty face;
   // the writer reports the latter.

@@ -63,8 +63,8 @@ void Read(QORStreamer& streamer, QORUnicodeString& v) {
 
 template <class Self, class F>
 void QORSGData::ForEachList(Self& self, F f) {
-  f(self._Bool), f(self._Char), f(self._UChar), f(self._Int);
-  f(self._UInt), f(self._Float), f(self._Double), f(self._String);
+  f(self._Bools), f(self._Chars), f(self._UChars), f(self._Ints);
+  f(self._UInts), f(self._Floats), f(self._Doubles), f(self._Strings);
 }
 
 bool QORSGData::IsEmpty() const {

@@ -20,21 +20,21 @@ class QOR_EXPORT QORSGData {
 // Get and Set fail for an index that doesn't exist.
 #define QORSGDataValues(Type, Name)                      \
   HRESULT Add##Name(Type value, unsigned* index) {       \
-    return Add(_##Name, value, index);                   \
+    return Add(_##Name##s, value, index);                \
   }                                                      \
   HRESULT Get##Name(unsigned index, Type& value) const { \
-    return Get(_##Name, index, value);                   \
+    return Get(_##Name##s, index, value);                \
   }                                                      \
   HRESULT Set##Name(unsigned index, Type value) {        \
-    return Set(_##Name, index, value);                   \
+    return Set(_##Name##s, index, value);                \
   }                                                      \
   HRESULT GetNb##Name(unsigned& count) const {           \
-    count = Count(_##Name);                              \
+    count = Count(_##Name##s);                           \
     return S_OK;                                         \
   }                                                      \
                                                          \
  private:                                                \
-  Values<Type> _##Name;                                  \
+  Values<Type> _##Name##s;                               \
                                                          \
  public:                                                 \
   static_assert(true)

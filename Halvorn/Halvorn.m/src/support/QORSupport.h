@@ -239,8 +239,8 @@ class QOR_EXPORT QORSupport : public QORCallbackManager {
   float GetLargeScreenRatio() const;
   const void* GetDisplay() const { return _settings.device; }
 
-  // At most six planes, as three floats a point and a normal, which points to what is kept. Those without a
-  // direction are left out. Mode 1 closes the solids that they cut.
+  // Replaces all planes by at most six, as three floats a point and a normal, which points to what is kept.
+  // Those without a direction are left out. Mode 1 closes the solids that they cut.
   void AddClippingPlane(int count, float* points, float* normals, int mode);
   void RemoveClippingPlane();
   int GetClippingPlaneInfo(QORMathPointf** points, QORMathDirectionf** normals) const;

@@ -28,11 +28,11 @@ bool Volumes::SetupCollection(uint32_t index, const void* volumeKey,
 void Volumes::Attach(uint32_t index, const void* volumeKey) {
   auto found = std::ranges::find(_collections, volumeKey, &Collection::volumeKey);
   if (found == _collections.end())
-    found = std::ranges::find_if(_collections, [](const Collection& other) { return other.slots.empty(); });
+    found = std::ranges::find_if(_collections, [](const Collection& other) { return other.indices.empty(); });
   if (found == _collections.end()) found = _collections.emplace(found);
   if (index >= _slots.size()) _slots.resize(index + 1);
   _slots[index] = {static_cast<int>(found - _collections.begin()), {}};
-  found->slots.insert(index);
+  found->indices.insert(index);
   found->volumeKey = volumeKey;
   _released.erase(volumeKey);
 }
@@ -40,8 +40,8 @@ void Volumes::Attach(uint32_t index, const void* volumeKey) {
 void Volumes::Detach(uint32_t index) {
   if (!HasVolume(index)) return;
   Collection& collection = _collections[std::exchange(_slots[index].collection, -1)];
-  collection.slots.erase(index);
-  if (collection.slots.empty()) _released.insert(std::exchange(collection, {}).volumeKey);
+  collection.indices.erase(index);
+  if (collection.indices.empty()) _released.insert(std::exchange(collection, {}).volumeKey);
 }
 
 bool Volumes::TransformCollection(uint32_t index, const QOR4x4Matrix& matrix) {

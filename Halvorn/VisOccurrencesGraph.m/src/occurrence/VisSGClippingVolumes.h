@@ -15,7 +15,7 @@ class QOR_EXPORT VisSGClippingVolumes : public VisSGClippingStore {
   static constexpr unsigned DefaultMode = 3;
 
   struct Collection {
-    std::set<uint32_t> slots;  // none: it is free
+    std::set<uint32_t> indices;  // none: it is free
     const void* volumeKey = nullptr;
     QORHandler<const QORVisClippingVolumesDataComputer> computer;
     unsigned mode = DefaultMode;  // a QORVisClippingVolumesFilter::EClipDirMode

@@ -43,7 +43,7 @@ vBodyBuild::vBodyBuild(QORRep& rep, Factory& factory)
                        ? UnitVectorSetup::Octahedral16
                        : UnitVectorSetup::Floats),
       _maps(eNumSemantic),
-      _build(_pools, _draws, _maps, _body.slots.count) {
+      _build(_pools, _draws, _maps, _body.layout.count) {
   for (unsigned i = 0; i < eNumSemantic; ++i)
     _maps[i].m_GPId = SurfacicSemanticToDrawSemantic(static_cast<vBodySemantic>(i));
   Manager::GetFaceStrategy(_restart)._AnalyseFaces(_body, _build, _faces);
@@ -144,16 +144,16 @@ bool vBodyBuild::CreateFaceBuffers() {
   if (faceCount != 0 &&
       !Declare(vBodyView::Slots::faces, main, AddIndices(kTriangle, faceCount, 0, 0, "newStream"), option))
     return false;
-  for (unsigned level = 0; level < _body.slots.lodCount; ++level) {
+  for (unsigned level = 0; level < _body.layout.lodCount; ++level) {
     const uint32_t count = _faces.level[level].TotalIndexCount();
-    const size_t levels = level + 1 < _body.slots.lodCount ? 1 : _body.lods.size() - level;
+    const size_t levels = level + 1 < _body.layout.lodCount ? 1 : _body.lods.size() - level;
     if (count != 0 && !Declare(_body.GetLODSlot(level), lodsShare ? main : own,
                                AddIndices(kTriangle, count, level, levels, "newStream"), option))
       return false;
   }
   Manager::GetFaceStrategy(_restart)._AssignRange(_body, _faces, _build);
   if (edgeCount == 0) return true;
-  if (!Declare(_body.slots.edges, {main.vertices, {}}, AddIndices(kEdge, edgeCount, 0, 0, "newStream"),
+  if (!Declare(_body.layout.edges, {main.vertices, {}}, AddIndices(kEdge, edgeCount, 0, 0, "newStream"),
                vShader_Unlit))
     return false;
   Manager::GetEdgeStrategy(_restart)._AssignRange(_body, _wireGroups, _build);
@@ -167,13 +167,13 @@ bool vBodyBuild::CreateLineAndPointBuffers() {
     return vertices &&
            Declare(slot, {vertices, {}}, AddIndices(kLine, indexCount, 0, isLOD, "lineIB"), vShader_Unlit);
   };
-  if (!declareLines(_body.slots.lines, _lineVertexCount, _lines.TotalIndexCount(), false)) return false;
+  if (!declareLines(_body.layout.lines, _lineVertexCount, _lines.TotalIndexCount(), false)) return false;
   for (const vIndexBufferRange& range : _maps[eSemanticEdge].m_LODIdxMap) {
-    if (!declareLines(_body.slots.lastLine, _body.lastLine.points.count, range.count, true)) return false;
+    if (!declareLines(_body.layout.lastLine, _body.lastLine.points.count, range.count, true)) return false;
   }
   Manager::GetLineStrategy(_restart)._AssignRange(_body, _lineGroups, _build, _lines);
   if (_pointCount == 0) return true;
-  if (!Declare(_body.slots.points, {AddPositions(kPoint, _pointCount, false, "pointVB"), {}}, nullptr, {}))
+  if (!Declare(_body.layout.points, {AddPositions(kPoint, _pointCount, false, "pointVB"), {}}, nullptr, {}))
     return false;
   Manager::GetMarkerStrategy(_restart)._AssignRange(_body, _pointGroups, _build);
   return true;

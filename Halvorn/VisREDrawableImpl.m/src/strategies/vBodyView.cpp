@@ -156,7 +156,7 @@ void vBodyView::ShareLODVertices(const QORVizVertexBuffer* shared) {
 
 void vBodyView::Read(QORSurfacicRep& rep) {
   repClass = Surfacic;
-  slots = {.lodCount = MaxLODSlots, .edges = 7, .lines = 6, .lastLine = 0, .points = 8, .count = 9};
+  layout = {.lodCount = MaxLODSlots, .edges = 7, .lines = 6, .lastLine = 0, .points = 8, .count = 9};
   sag = rep.GeomSag();
   hasMaterials = rep.HasGeomFaceMaterials();
   const QORVizVertexBuffer* const shared = rep.GetVertexBuffer();
@@ -212,7 +212,7 @@ void vBodyView::ReadMaterials(Face& face, const list<QORMaterialApplication>& ap
 
 void vBodyView::Read(QORVizVertexBufferRep& rep) {
   repClass = Packed;
-  slots = {.lodCount = 1, .edges = 2, .lines = 3, .lastLine = 0, .points = 4, .count = 5};
+  layout = {.lodCount = 1, .edges = 2, .lines = 3, .lastLine = 0, .points = 4, .count = 5};
   sag = rep.GetSag();
   const QORVizVertexBuffer* const shared = rep.GetVertexBuffer();
   Enter(_vertices, shared);
@@ -254,7 +254,7 @@ void vBodyView::Read(QORVizVertexBufferRep& rep) {
 
 void vBodyView::Read(QOR3DTubeRep& rep) {
   repClass = Tube;
-  slots = {.lodCount = 1, .edges = 0, .lines = 2, .lastLine = 3, .points = 0, .count = 4};
+  layout = {.lodCount = 1, .edges = 0, .lines = 2, .lastLine = 3, .points = 0, .count = 4};
   const auto read = [&](VertexTable& table, int level) {
     Face face;
     face.attributes = QORBodyLook::WithoutHighlights(rep.GetRepGAS());

@@ -81,12 +81,12 @@ class QOR_EXPORT vBodyView {
   // Otherwise the levels of detail lie in the vertices of the faces.
   bool HasLODVertices() const { return !_lodVertices.buffers.empty(); }
   unsigned GetLODSlot(size_t level) const {
-    return Slots::firstLOD + static_cast<unsigned>(std::min<size_t>(level, slots.lodCount - 1));
+    return Slots::firstLOD + static_cast<unsigned>(std::min<size_t>(level, layout.lodCount - 1));
   }
   VKL::vBoxVolume GetBoxOfFaces() const;
 
   Class repClass = None;
-  Slots slots{};
+  Slots layout{};
   std::vector<Face> faces, lods;
   // By semantic, and in the rep's order. The edges of a tube are its end circles, two
   // for each level but the last one.

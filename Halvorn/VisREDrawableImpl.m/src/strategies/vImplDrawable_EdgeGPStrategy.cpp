@@ -60,7 +60,7 @@ void vImplDrawable_EdgeGPStrategy::_AnalyseEdges(const vBodyView& body, Temporar
 
 void vImplDrawable_EdgeGPStrategy::_AssignRange(const vBodyView& body, const UniqueGASMap& wireGroups,
                                                 TemporaryDrawInfo& build) const {
-  const uint32_t assembly = build.assemblyIndices[body.slots.edges];
+  const uint32_t assembly = build.assemblyIndices[body.layout.edges];
   uint32_t end = 0;
   for (const vBodySemantic semantic : std::span(ListOrder).first(ListOrder.size() - 1)) {
     ForEachEdge(body, semantic, build.primitivesMap[semantic].m_IdxMap,

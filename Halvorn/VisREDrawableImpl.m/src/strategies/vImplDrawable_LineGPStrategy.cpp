@@ -73,14 +73,14 @@ void Strategy::_AssignRange(const vBodyView& body, const Groups& groups, Tempora
   std::vector<IdxOffsets> starts[std::tuple_size_v<Groups>];
   ForEachLine(body, [&](const Element& line, vBodySemantic semantic, size_t i) {
     vIndexBufferRange& range = build.primitivesMap[semantic].m_IdxMap[i];
-    range.assembly = build.assemblyIndices[body.slots.lines];
+    range.assembly = build.assemblyIndices[body.layout.lines];
     if (!IsGrouped(semantic)) return cursor.Place(range);
     const unsigned kind = semantic - eSemanticWireEdge;
     if (starts[kind].empty()) starts[kind] = LayOutGroups(groups[kind], cursor);
     starts[kind][GetOrdinal(groups[kind], {line.attributes})].Place(range);
   });
   for (vIndexBufferRange& range : build.primitivesMap[eSemanticEdge].m_LODIdxMap)
-    range.assembly = build.assemblyIndices[body.slots.lastLine];
+    range.assembly = build.assemblyIndices[body.layout.lastLine];
 }
 
 HRESULT Strategy::_CopyVertex(const vBodyView& body, bool lastLod, const vVertexWriter& out) const {

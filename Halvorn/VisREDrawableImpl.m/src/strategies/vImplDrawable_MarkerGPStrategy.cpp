@@ -41,7 +41,7 @@ void Strategy::_AssignRange(const vBodyView& body, const Groups& groups, Tempora
       const Element& marker = body.elements[semantic][i++];
       if (range.count == 0) continue;
       starts[GetOrdinal(own, GetKey(marker))].Place(range);
-      range.assembly = build.assemblyIndices[body.slots.points];
+      range.assembly = build.assemblyIndices[body.layout.points];
     }
   }
 }
