@@ -21,7 +21,6 @@
 #include "filters/QORVisClippingFilter.h"
 #include "filters/QORVisPolygonOffsetFilter.h"
 #include "filters/VisClipPlaneDesc.h"
-#include "format/QORReadWriteQmv.h"
 #include "geometry/CreateBoundingSphere.h"
 #include "graph/QORRepPath.h"
 #include "materials/QORGraphicMaterial.h"
@@ -693,15 +692,21 @@ bool CopyPart() {
   return window.Count(Red) > before + 100;
 }
 
-// The file is read beside the frames, and its scene is added between two of them.
+// The file is read beside the frames, and joins the model between two of them, with its names.
 bool LoadBesideFrames(const QORUnicodeString& path) {
   Model model;
   Window window(model.Root());
-  auto loading = std::async(std::launch::async,
-                            [&] { return QORReadQmv(path.CastToCharPtr(), {}, QORQMVCompoundStorage); });
+  QORSceneGraph loaded;
+  auto loading = std::async(std::launch::async, [&] { return loaded.LoadFromQMV(path); });
   while (loading.wait_for(std::chrono::seconds(0)) != std::future_status::ready) window.support->Draw();
-  QORRep* const loaded = loading.get();
-  return loaded && SUCCEEDED(model.Root().AddChild(loaded));
+  if (FAILED(loading.get())) return false;
+  model.places[1]->Destroy();  // a name that is taken would stay where it is
+  QORSGReadWriteTransaction* edit = nullptr;
+  model.graph.CreateReadWriteTransaction(edit);
+  edit->AppendChildScene(loaded);
+  const bool isAppended = SUCCEEDED(edit->Commit());
+  model.graph.CloseTransaction(edit);
+  return isAppended && model.graph.GetIndex()->GetRep("part 1");
 }
 
 bool DrawFaster() {
