@@ -97,6 +97,19 @@ TEST(QORPlaneCut, CrackedMeshesAreCutThroughARowOfTheirCorners) {
   }
 }
 
+// Else the cap would hide its border, and cursors would find none: far from the origin corners only touch.
+TEST(QORPlaneCut, TheOutlineLiesInThePlaneThatItsCornersTouch) {
+  const double up[] = {0, 0, 1, 0};
+  const float a[] = {5000, 0, -3e-4f}, b[] = {5000, 1, 2e-4f}, below[] = {5000, 0, -1};
+  int count = 0;
+  QORPlaneCut(up).Cut(a, b, below, [&](const QORPlaneCut::Piece& piece) {
+    ++count;
+    EXPECT_EQ(piece.segment.from.z, 0);
+    EXPECT_EQ(piece.segment.to.z, 0);
+  });
+  EXPECT_EQ(count, 1);
+}
+
 // Where each loose end has neighbours as near as its own, few of them may be joined at once.
 TEST(QORPlaneCut, ThousandsOfSheetsSideBySideTakeNoTime) {
   Outline outline;

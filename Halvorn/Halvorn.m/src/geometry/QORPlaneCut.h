@@ -143,7 +143,7 @@ class QORPlaneCut {
 
  private:
   template <class Number>
-  static bool FindSegment(const Number* const* corners, const double* heights, Segment& segment) {
+  bool FindSegment(const Number* const* corners, const double* heights, Segment& segment) const {
     const int keptCount = (heights[0] >= 0) + (heights[1] >= 0) + (heights[2] >= 0);
     if (keptCount == 0 || keptCount == 3) return false;
     for (int from = 2, to = 0; to < 3; from = to++) {
@@ -153,10 +153,15 @@ class QORPlaneCut {
       const int inside = leaves ? from : to, outside = leaves ? to : from;
       const QORMathPoint start(corners[inside]);
       (leaves ? segment.from : segment.to) =
-          start +
-          (QORMathPoint(corners[outside]) - start) * (heights[inside] / (heights[inside] - heights[outside]));
+          heights[inside] == 0 ? PutInPlane(start)
+                               : start + (QORMathPoint(corners[outside]) - start) *
+                                             (heights[inside] / (heights[inside] - heights[outside]));
     }
     return true;
+  }
+  // Else the cap would hide its own border.
+  QORMathPoint PutInPlane(const QORMathPoint& corner) const {
+    return corner - GetNormal() * (GetExactHeight(&corner.x) / GetNormal().SquareNorm());
   }
 
   template <class Number>
