@@ -65,6 +65,7 @@ void SoftEnvironment::BeginView(const SoftView& view, QORViewpoint& viewpoint, b
   const QORVisInfiniteEnvironmentExtendedData& data = *_shown->GetExtendedData();
   _lighting.tone = SoftTone(data.ColorProcessing());
   _lighting.sky = _sky = FindSky();
+  _lighting.isUnderSky = static_cast<bool>(_sky);
   float ambient[4] = {};
   _support.GetGlobalAmbientLight(&ambient[0], &ambient[1], &ambient[2]);
   _lighting.SetAmbient(Load<Floats>(ambient));

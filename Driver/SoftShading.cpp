@@ -359,10 +359,9 @@ void SoftShading::Coat::LightSurface(const SoftTriangle& triangle, int x, int y,
   const bool isFlat =
       std::equal(a.normal, a.normal + 3, b.normal) && std::equal(a.normal, a.normal + 3, c.normal);
   if (_lighting.IsPlain()) {
-    if (isFlat) return void(std::fill_n(colors, count, _surface->GetColor(std::abs(_sight.GetNormal(a)[2]))));
+    if (isFlat) return void(std::fill_n(colors, count, _surface->GetColor(_sight.GetNormal(a))));
     const SoftTriangle::Run normals = _sight.GetNormals(triangle, x, y);
-    for (int i = 0; i < count; ++i)
-      colors[i] = _surface->GetColor(std::abs(Normalize(normals.At(i).value)[2]));
+    for (int i = 0; i < count; ++i) colors[i] = _surface->GetColor(Normalize(normals.At(i).value));
     return;
   }
   if (isFlat && _lighting.IsEvenOn(*_surface)) {

@@ -233,8 +233,9 @@ bool SoftCaps::LeaveCuts() {
 // Caps.
 
 uint32_t SoftCaps::GetColor(const SoftPlane& plane, const SoftSurface& surface) const {
-  const QORMathVector normal(plane.Before(_fromEye).equation);
-  return surface.GetColor(static_cast<float>(std::abs(normal.z) / normal.Norm()));
+  const QORMathVector normal(plane.Before(_fromEye).equation), unit = normal * (1 / normal.Norm());
+  return surface.GetColor(SoftLanes::Floats{static_cast<float>(unit.x), static_cast<float>(unit.y),
+                                            static_cast<float>(unit.z), 0});
 }
 
 // That of the largest area. Of two that cover as much it is the same one, in whatever order they came.

@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "SoftBox.h"
+#include "SoftHeadlight.h"
 #include "SoftMesh.h"
 #include "SoftShader.h"
 #include "SoftTriangleRun.h"
@@ -61,7 +62,10 @@ void SoftGeometry::PlaceModel() const {
                  std::abs(dot(0, 2)) <= tolerance && std::abs(dot(1, 2)) <= tolerance;
   if (_keepsAngles) {
     const double scale = 1 / std::sqrt(square);
-    for (int row = 0; row < 3; ++row) _sight[row] = m[row][2] * scale;
+    for (int row = 0; row < 3; ++row) {
+      _toEye[row] = m[row][2] * scale;
+      _lean[row] = SoftHeadlight::GetLean(m[row][0], m[row][1]) * scale;
+    }
   } else {
     _modelToEye.GetCofactors(_normalToEye);
   }
@@ -130,28 +134,35 @@ void SoftGeometry::UseMesh(const SoftMesh& mesh) {
   UseArrays(mesh.points, mesh.pointCount, mesh.normals, mesh.normalCount);
 }
 
-float SoftGeometry::GetCosine(const float* normal) const {
+float SoftGeometry::GetBrightness(const float* normal) const {
   const double x = normal[0], y = normal[1], z = normal[2];
-  double along, square;
+  double toEye, lean, square;
   if (_keepsAngles) {
-    along = x * _sight[0] + y * _sight[1] + z * _sight[2];
+    toEye = x * _toEye[0] + y * _toEye[1] + z * _toEye[2];
+    lean = x * _lean[0] + y * _lean[1] + z * _lean[2];
     square = x * x + y * y + z * z;
   } else {
     double eye[3];
     for (int i = 0; i < 3; ++i)
       eye[i] = x * _normalToEye[0][i] + y * _normalToEye[1][i] + z * _normalToEye[2][i];
-    along = eye[2];
+    toEye = eye[2];
+    lean = SoftHeadlight::GetLean(eye[0], eye[1]);
     square = eye[0] * eye[0] + eye[1] * eye[1] + eye[2] * eye[2];
   }
+  const auto get = [&](double length) {
+    return SoftHeadlight::GetBrightness(static_cast<float>(toEye / length),
+                                        static_cast<float>(lean / length));
+  };
+  if (std::abs(square - 1) <= 1e-5) return get(1);
   if (!(square > 0)) return 1;
-  if (std::abs(square - 1) > 1e-5) along /= std::sqrt(square);
-  return std::isnan(along) ? 0 : static_cast<float>(std::min(std::abs(along), 1.0));
+  const float brightness = get(std::sqrt(square));
+  return std::isnan(brightness) ? 0 : brightness;
 }
 
 void SoftGeometry::ProjectVertex(size_t index, Vertex& vertex) const {
   vertex.stamp = _stamp;
   vertex.codes = _projection.Project(_points + 3 * index, vertex.raster);
-  vertex.raster.light = index < _normalCount ? SoftShades::GetPlace(GetCosine(_normals + 3 * index)) : 1;
+  vertex.raster.light = index < _normalCount ? SoftShades::GetPlace(GetBrightness(_normals + 3 * index)) : 1;
 }
 
 auto SoftGeometry::GetExtent(const SoftBox& box) const -> Extent {

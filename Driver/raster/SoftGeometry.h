@@ -261,14 +261,14 @@ class SoftGeometry {
     return vertex;
   }
   void ProjectVertex(size_t index, Vertex& vertex) const;
-  float GetCosine(const float* normal) const;
+  float GetBrightness(const float* normal) const;
 
   void DrawTriangles(const QORViz3DFaceView& face, const SoftShader* shader);
   void DrawTriangles(const QORViz3DFaceView& face, ShadedFace& shaded);
   const float* FindPaint(const float* ownNormal, bool isSmooth);
   std::span<const float> GetNormals() const { return {_normals, 3 * _normalCount}; }
   void GetNormal(size_t a, size_t b, size_t c, float* normal) const;
-  uint32_t GetFlatColor(const float* normal) const { return _look.surface.GetColor(GetCosine(normal)); }
+  uint32_t GetFlatColor(const float* normal) const { return _look.surface.GetColor(GetBrightness(normal)); }
   bool IsDropped(size_t a, size_t b, size_t c) const;
   void DrawTriangle(size_t a, size_t b, size_t c);
   SoftRaster::Turn GetTurn(size_t a, size_t b, size_t c) const;
@@ -362,9 +362,9 @@ class SoftGeometry {
   mutable bool _isPlaced = false;
   mutable SoftMatrix _modelToEye;
   mutable SoftProjection _projection;
-  // The component of a normal along the sight, for a model that keeps angles.
+  // For a model that keeps angles: what SoftHeadlight wants to know of a normal.
   mutable bool _keepsAngles = true;
-  mutable double _sight[3] = {0, 0, 1};
+  mutable double _toEye[3] = {0, 0, 1}, _lean[3] = {};
   mutable double _normalToEye[3][3] = {};
   mutable std::optional<SoftRaster::Plane> _sheet;
   mutable uint64_t _sheetModel = 0;  // the number of that model

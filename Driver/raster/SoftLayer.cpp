@@ -49,7 +49,7 @@ void SoftDecal::Shade(const SoftTriangle& triangle, int x, int y, int count, con
   if (layer->NeedsLitColors()) {
     const SoftTriangle::Run normals = sight.GetNormals(triangle, x, y);
     for (int i = 0; i < count; ++i)
-      own[i] = surface.GetColor(isLit ? std::abs(Normalize(normals.At(i).value)[2]) : 1);
+      own[i] = surface.GetColor(isLit ? Normalize(normals.At(i).value) : Floats{0, 0, 1, 0});
   }
   layer->Shade(triangle, x, y, count, lightMap, own);
   for (int i = 0; i < count; ++i) {

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "SoftHeadlight.h"
 #include "SoftShades.h"
 
 using namespace SoftLanes;
@@ -32,7 +33,8 @@ bool IsBeside(const SoftLighting::Light& light, Floats center, float radius) {
 
 float SoftLighting::Light::Reach(Floats point, Floats normal, Floats& toLight) const {
   toLight = direction;
-  if (!place) return Dot(normal, direction) > 0;
+  if (!place && !(Dot(normal, direction) > 0)) return 0;
+  if (!place) return isHeadlight ? SoftHeadlight::GetGain(normal) : 1;
   const Floats way = place->position - point;
   if (!(Dot(normal, way) > 0)) return 0;
   const float distance = std::sqrt(Dot(way, way));
@@ -99,7 +101,7 @@ auto SoftLighting::FindLights(Floats first, Floats last, float gloss, const Floa
 
 void SoftLighting::SetAmbient(Floats light) {
   ambient = light;
-  if (hasHeadlight) lights.assign(1, {Floats{0, 0, 1, 0}, 1 - ambient, 1 - ambient});
+  if (hasHeadlight) lights.assign(1, {Floats{0, 0, 1, 0}, 1 - ambient, 1 - ambient, {}, !isUnderSky});
 }
 
 bool SoftLighting::HasLamps() const {

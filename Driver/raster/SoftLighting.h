@@ -48,11 +48,12 @@ struct SoftLighting {
     SoftLanes::Floats direction;  // against that in which it shines, of length 1
     SoftLanes::Floats color, specular;
     std::optional<Place> place{};
+    bool isHeadlight = false;  // whose share is that of SoftHeadlight
   };
 
-  // The headlight comes along the sight, and brings what the ambient light lacks of white.
+  // The headlight brings what the ambient light lacks of white.
   void SetAmbient(SoftLanes::Floats light);
-  // Whether the colour of a legacy surface depends on nothing but its angle to the sight.
+  // Whether the colour of a legacy surface depends on nothing but its normal.
   bool IsPlain() const { return hasHeadlight && !sky && tone.IsNeutral(); }
   // What far lamps give a matt and flat face along a way: it changes so evenly that both ends and the middle
   // tell all.
@@ -89,6 +90,7 @@ struct SoftLighting {
   SoftSkyLight sky;  // takes its place
   std::vector<Light> lights;
   bool hasHeadlight = true;  // as the only one
+  bool isUnderSky = false;   // of an environment, where it comes along the sight
   SoftTone tone;
   bool isOn = true;  // else surfaces show their own colours
 };

@@ -5,11 +5,17 @@
 #include <cmath>
 
 #include "SoftColor.h"
+#include "SoftHeadlight.h"
 
-uint32_t SoftSurface::GetColor(float cosine) const {
-  const float gloss = shininess > 0 ? std::pow(cosine, shininess) : 0;
+// The gloss stays where the surface faces the eye, or it would be no round spot on a ball.
+uint32_t SoftSurface::GetColor(SoftLanes::Floats normal) const {
+  return GetColor(SoftHeadlight::GetBrightness(normal),
+                  shininess > 0 ? std::pow(std::abs(normal[2]), shininess) : 0);
+}
+
+uint32_t SoftSurface::GetColor(float brightness, float gloss) const {
   float color[3];
-  for (int i = 0; i < 3; ++i) color[i] = ambient[i] + diffuse[i] * cosine + specular[i] * gloss;
+  for (int i = 0; i < 3; ++i) color[i] = ambient[i] + diffuse[i] * brightness + specular[i] * gloss;
   return SoftColor::FromRGB(color, alpha);
 }
 

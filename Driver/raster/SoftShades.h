@@ -8,8 +8,7 @@
 
 #include "SoftLanes.h"
 
-// How a surface answers one light that comes along the sight: its colour depends on nothing but the cosine of
-// the angle between the normal and the sight.
+// How a surface answers the headlight.
 struct SoftSurface {
   float ambient[3] = {};
   float diffuse[3] = {};
@@ -23,10 +22,13 @@ struct SoftSurface {
     using Words = std::array<uint32_t, sizeof(SoftSurface) / sizeof(uint32_t)>;
     return std::bit_cast<Words>(*this) <=> std::bit_cast<Words>(other);
   }
-  uint32_t GetColor(float cosine) const;
+  // By the normal that the eye sees, of length 1.
+  uint32_t GetColor(SoftLanes::Floats normal) const;
+  // By how brightly it is lit, from 0 to 1.
+  uint32_t GetColor(float brightness, float gloss = 0) const;
 };
 
-// The colours of a surface without gloss over all angles, which are computed when somebody wants many of
+// The colours of a surface without gloss from dark to bright, which are computed when somebody wants many of
 // them.
 class SoftShadeTable {
  public:
@@ -55,10 +57,10 @@ class SoftShadeTable {
   SoftLanes::Ints GetLoose(SoftLanes::Ints places) const {
     using namespace SoftLanes;
     const Ints steps = places > 1 ? places - 1 : Ints{};
-    const Floats cosines = __builtin_convertvector(steps, Floats) / LastStep;
+    const Floats brightness = __builtin_convertvector(steps, Floats) / LastStep;
     Ints colors = Ints{} + static_cast<int32_t>(_surface.alpha << 24);
     for (int i = 0; i < 3; ++i) {
-      const Floats channel = Saturate(_surface.ambient[i] + _surface.diffuse[i] * cosines);
+      const Floats channel = Saturate(_surface.ambient[i] + _surface.diffuse[i] * brightness);
       colors |= __builtin_convertvector(channel * 255 + 0.5f, Ints) << 8 * i;
     }
     return colors;
@@ -78,8 +80,8 @@ class SoftShadeTable {
 // The tables of the last surfaces.
 class SoftShades {
  public:
-  // Where in the table a cosine from 0 to 1 stands. The nearest step counts.
-  static float GetPlace(float cosine) { return 1.5f + 254 * cosine; }
+  // Where in the table a brightness from 0 to 1 stands. The nearest step counts.
+  static float GetPlace(float brightness) { return 1.5f + 254 * brightness; }
 
   // Valid until the next call.
   SoftShadeTable* Get(const SoftSurface& surface);

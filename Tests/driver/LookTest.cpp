@@ -624,8 +624,7 @@ TEST(Look, Markers) {
   EXPECT_EQ(stage.At(CenterX, CenterY), Red);
 }
 
-// The light comes along the sight: a face seen from the front has its full colour, a slanting one less, and
-// none is black.
+// A face seen from the front has its full colour, a slanting one less, and none is black.
 TEST(Look, Light) {
   Stage stage;
   stage.Add(MakeBall(0, 0, 0, 1, Blue));
@@ -634,6 +633,29 @@ TEST(Look, Light) {
   EXPECT_NEAR(static_cast<int>(middle >> 8 & 0xFF), 0xC0, 2);
   EXPECT_LT(rim >> 8 & 0xFF, 0x90u);
   EXPECT_GT(rim >> 8 & 0xFF, 0x5Fu);
+}
+
+TEST(Look, TheSidesOfABoxDifferInIsometricViews) {
+  QOR3DRep* const box = CreateVis3DCuboid({-0.5, -0.5, -0.5}, {1, 0, 0}, {0, 1, 0}, {0, 0, 1});
+  box->SetColorRGBA(255, 255, 255, 255);
+  box->SetInheritanceMode(QORInheritColor);
+  Stage stage;
+  stage.Add(box);
+  stage.Draw();
+  EXPECT_EQ(stage.At(CenterX, CenterY), 0xFFFFFFFF) << "face-on";
+  for (int corner = 0; corner < 8; ++corner) {
+    const QORMathVector eye(corner & 1 ? 5 : -5, corner & 2 ? 5 : -5, corner & 4 ? 5 : -5);
+    stage.GetViewpoint().Set(QORMathPoint() + eye, QORMathDirectionf(QORMathVectorf(eye * -1.)), {0, 0, 1});
+    stage.Draw();
+    const int down = eye.z > 0 ? 10 : -10;
+    std::array light{stage.At(CenterX, CenterY - 2 * down) >> 24,
+                     stage.At(CenterX - 17, CenterY + down) >> 24,
+                     stage.At(CenterX + 17, CenterY + down) >> 24};
+    std::ranges::sort(light);
+    EXPECT_GT(light[0], 0x80u) << corner;
+    EXPECT_GT(light[1], light[0] + 20) << corner;
+    EXPECT_GT(light[2], light[1] + 20) << corner;
+  }
 }
 
 TEST(Look, TransparentAndHighlighted) {
@@ -675,7 +697,7 @@ TEST(Look, Materials) {
 }
 
 // However far the vertices around it are.
-TEST(Look, GlossLiesWhereTheSurfaceFacesTheLight) {
+TEST(Look, GlossLiesWhereTheSurfaceFacesTheEye) {
   const QORHolder<QORGraphicMaterial> material(new QORGraphicMaterial);
   material->SetMaterialPropertiesActivation(1);
   for (const QORColorType type : {QORAmbientColor, QORDiffuseColor}) material->SetColor(type, 0, 0, 0.5f);
@@ -698,6 +720,7 @@ TEST(Look, GlossLiesWhereTheSurfaceFacesTheLight) {
   const auto getGreen = [&](int fromCenter) { return stage.At(CenterX + fromCenter, CenterY) >> 16 & 0xFF; };
   EXPECT_GT(getGreen(0), 250u);
   EXPECT_LT(getGreen(45), 100u);
+  EXPECT_NEAR(getGreen(-31), getGreen(30), 5) << "round, wherever the light stands";
   for (int i = 0; i < 45; ++i) EXPECT_LT(getGreen(i) - getGreen(i + 1), 10u) << i;
 }
 
@@ -985,7 +1008,7 @@ TEST(Look, CylindersAreClosed) {
   stage.Add(MakeSquare(1, 0, -0.5f, 0.2f, Yellow));
   stage.Draw();
   EXPECT_NEAR(static_cast<int>(stage.At(CenterX - 25, CenterY) >> 24), Red >> 24, 2);
-  EXPECT_LT(stage.At(CenterX - 25, CenterY - 22) >> 24, 0xA0u) << "round";
+  EXPECT_LT(stage.At(CenterX - 25, CenterY + 22) >> 24, 0xA0u) << "round";
   EXPECT_EQ(stage.At(CenterX - 25, CenterY - 27), Black);
   EXPECT_EQ(stage.At(CenterX + 50, CenterY), Blue) << "the cap hides what is inside";
 }

@@ -22,6 +22,7 @@
 #include "materials/VisMaterialPrivateFactory.h"
 #include "materials/VisMaterialPropertiesHelper.h"
 #include "primitives/QOR3DFaceGP.h"
+#include "raster/SoftHeadlight.h"
 #include "reps/QOR3DFilterBagRep.h"
 #include "support/Held.h"
 #include "support/OwnProcess.h"
@@ -112,13 +113,15 @@ float GetRed(uint32_t color) {
 }
 
 // Half of the light is ambient.
-float GetLambert(float lean) {
-  return 255 * linear_to_gamma_sRGB(0.5f + 0.5f * std::cos(lean));
+float GetMatt(float lean) {
+  const float brightness =
+      SoftHeadlight::GetBrightness(SoftLanes::Floats{std::sin(lean), 0, std::cos(lean), 0});
+  return 255 * linear_to_gamma_sRGB(0.5f + 0.5f * brightness);
 }
 
-TEST(PhysicalShading, MattFollowsTheCosineLawAndEmissionNeedsNoLight) {
+TEST(PhysicalShading, MattIsAsBrightAsPlainFacesAndEmissionNeedsNoLight) {
   for (const float lean : {0.0f, 0.5f, 1.0f, 1.4f})
-    EXPECT_NEAR(GetRed(Tile({Apply(MakeMatt())}, lean).DrawCenter()), GetLambert(lean), 0.6f) << lean;
+    EXPECT_NEAR(GetRed(Tile({Apply(MakeMatt())}, lean).DrawCenter()), GetMatt(lean), 0.6f) << lean;
 
   const Material lamp = MakeMatt();
   Set(lamp, "emissionColor", {0.2f, 0.4f, 0.8f});
@@ -134,9 +137,9 @@ TEST(PhysicalShading, NormalMapsTurnTheSurface) {
   // Leaning 45 degrees to the right and to the left, on a face that leans as much to the right.
   SetTexture(material, "normal", MakeTexture({0xDA80DAFF, 0x2580DAFF, 0x8080FFFF, 0x8080FFFF}));
   const Colors colors = Tile({Apply(material)}, M_PI / 4).DrawQuarters();
-  EXPECT_NEAR(GetRed(colors[0]), GetLambert(M_PI / 2), 2);
-  EXPECT_NEAR(GetRed(colors[1]), GetLambert(0), 2);
-  EXPECT_NEAR(GetRed(colors[2]), GetLambert(M_PI / 4), 2);
+  EXPECT_NEAR(GetRed(colors[0]), GetMatt(M_PI / 2), 2);
+  EXPECT_NEAR(GetRed(colors[1]), GetMatt(0), 2);
+  EXPECT_NEAR(GetRed(colors[2]), GetMatt(M_PI / 4), 2);
 }
 
 TEST(PhysicalShading, ChangesShowInTheNextFrameAndInTheRightList) {

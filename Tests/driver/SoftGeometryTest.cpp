@@ -4,6 +4,7 @@
 
 #include "primitives/QORGPTypes.h"
 #include "raster/SoftGeometry.h"
+#include "raster/SoftHeadlight.h"
 
 namespace {
 
@@ -87,8 +88,8 @@ TEST_F(Geometry, LightsUnderAnyMatrix) {
   // In the model the face is turned by 45 degrees, in the view by much more.
   const float a[] = {-4, -2, 4}, b[] = {4, -2, -4}, c[] = {0, 4, 0};
   geometry.DrawTriangle(a, b, c);
-  const double cosine = 1 / std::hypot(1, 4);
-  EXPECT_NEAR(At(50, 50) & 0xFF, 255 * cosine, 2);
+  EXPECT_NEAR(At(50, 50) & 0xFF,
+              255 * SoftHeadlight::GetBrightness(SoftLanes::Normalize(SoftLanes::Floats{4, 0, 1, 0})), 2);
 }
 
 TEST_F(Geometry, WhatIsNoNumberIsBlack) {

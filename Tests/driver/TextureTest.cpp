@@ -18,6 +18,7 @@
 #include "raster/SoftSampler.h"
 #include "raster/SoftTexture.h"
 #include "reps/QOR3DBagRep.h"
+#include "reps/QOR3DLightSourceRep.h"
 #include "reps/QOR3DLodRep.h"
 #include "shapes/QOR3DCurvedPipeGP.h"
 #include "shapes/QOR3DCylinderGP.h"
@@ -93,6 +94,7 @@ constexpr float SlantedNormal[] = {0, 0.6f, 0.8f};
 constexpr float SlantedCoordinates[] = {-0.6f, -0.7f, 1.7f, -0.5f, 1.8f, 1.6f, -0.5f, 1.4f};
 constexpr float Ambient[] = {0.9f, 0.7f, 0.5f, 1}, Diffuse[] = {0.6f, 0.8f, 1, 1},
                 Specular[] = {0.2f, 0.3f, 0.1f, 1};
+constexpr float HalfLight[] = {0.5f, 0.5f, 0.5f, 1};
 constexpr float Tint[] = {0.1f, 0.9f, 0.4f, 1}, Shininess = 1.0f / 32;
 
 struct Sampling {
@@ -131,6 +133,11 @@ Colors DrawOurs(const Image& image, const Sampling& sampling) {
   MaterialStage stage(QORProjectionPerspective);
   stage.GetSupport().SetBackgroundColor(0, 0, 1);
   stage.Add(Wear(MakeQuad(Slanted, SlantedNormal, SlantedCoordinates), material));
+  QOR3DLightSourceRep* const light =
+      QOR3DLightSourceRep::CreateRep(QORDirectionalLight, {}, {}, {0, 0, -1}, 180);
+  constexpr float Gloss[] = {1, 1, 1, 1};
+  light->SetColorParameters(nullptr, HalfLight, Gloss);
+  stage.Add(light);
   stage.Draw();
   return stage.GetPixels();
 }
@@ -144,8 +151,8 @@ class OpenGL {
     glFrustum(-0.2, 0.2, -0.15, 0.15, 1, 100);
     glMatrixMode(GL_MODELVIEW);
     glTranslated(0, 0, -10);
-    constexpr float HalfLight[] = {0.5f, 0.5f, 0.5f, 1};
     glLightModelfv(GL_LIGHT_MODEL_AMBIENT, HalfLight);
+    glLightModeli(GL_LIGHT_MODEL_LOCAL_VIEWER, 1);
     glLightfv(GL_LIGHT0, GL_DIFFUSE, HalfLight);
     glMaterialfv(GL_FRONT, GL_AMBIENT, Ambient);
     glMaterialfv(GL_FRONT, GL_DIFFUSE, Diffuse);

@@ -24,6 +24,7 @@
 #include "picking/QORPickPathList.h"
 #include "picking/QORPickingRender.h"
 #include "primitives/QORFreeTypeTextGP.h"
+#include "raster/SoftHeadlight.h"
 #include "reps/QOR3DFilterBagRep.h"
 #include "sections/QORVisClippingProfile.h"
 #include "shapes/QOR3DCanonicalShapes.h"
@@ -342,9 +343,12 @@ TEST(DrawnCuts, ShowAndPickWhatRaysFind) {
           const Seen& seen = expected[y * Width + x];
           if (!isClear(x, y, 1)) continue;
           shown += seen.part >= 0;
-          const Vector normal(u * seen.normal, v * seen.normal, w * seen.normal);
+          const SoftLanes::Floats normal{static_cast<float>(u * seen.normal),
+                                         static_cast<float>(v * seen.normal),
+                                         static_cast<float>(w * seen.normal), 0};
           const uint32_t color = seen.part < 0 ? Black : Parts[seen.part].color;
-          const double light = seen.part < 0 ? 0 : 0.5 + 0.5 * std::abs(normal.z) / normal.Norm();
+          const double light =
+              seen.part < 0 ? 0 : 0.5 + 0.5 * SoftHeadlight::GetBrightness(SoftLanes::Normalize(normal));
           const bool isWrong = std::ranges::any_of(std::array{8, 16, 24}, [&](int shift) {
             return std::abs((stage.At(x, y) >> shift & 255) - (color >> shift & 255) * light) > 2;
           });
