@@ -352,7 +352,7 @@ class SoftRaster {
   SoftLanes::Ints LookBeyond(const SoftLineCoverage& line, const Abreast& at, SoftLanes::Ints hidden,
                              bool isOutline) const;
   Abreast Meet(const SoftLineCoverage& line, const SoftLineSteps& steps, int beside, float pull,
-               bool isOutline) const;
+               bool isOutline, bool isOfWide) const;
   void PutSteps(const SoftLineCoverage& line, const SoftLineSteps& steps, const Pen& pen);
   void PutAround(const Middle& middle, int x, int y, SoftLanes::Ints covered, uint32_t color);
   void RunAround(const Middle& middle, int y, int left, int right, uint32_t color);

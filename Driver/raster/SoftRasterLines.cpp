@@ -2,6 +2,7 @@
 #include <algorithm>
 #include <cmath>
 #include <utility>
+#include <vector>
 
 #include "SoftCoverage.h"
 #include "SoftCutter.h"
@@ -88,7 +89,8 @@ struct SoftRaster::Abreast {
 // How the pixels that lie so far beside the first ones of the steps meet the line.
 [[gnu::always_inline]] inline SoftRaster::Abreast SoftRaster::Meet(const SoftLineCoverage& line,
                                                                    const SoftLineSteps& steps, int beside,
-                                                                   float pull, bool isOutline) const {
+                                                                   float pull, bool isOutline,
+                                                                   bool isOfWide) const {
   Abreast at;
   at.side = steps.sides + beside;
   at.covered = steps.isOn & line.IsInside(at.side);
@@ -106,8 +108,8 @@ struct SoftRaster::Abreast {
   at.there = SoftSlope::Meet(at.z, line.GetX(at.toMain, at.toSide), line.GetY(at.toMain, at.toSide),
                              at.depths, at.slopes, _horizon, at.ownSlopes);
   if (Ints hidden = at.covered & (at.there > at.depths); TestsDepth() && IsAny(hidden)) {
-    // Of two outlines the nearer one shows.
-    if (isOutline) hidden &= (at.slopes & static_cast<int32_t>(SoftSlope::OfLine)) == 0;
+    // Of two thin outlines the nearer one shows. A wide one covers the middle of the next segment, too.
+    if (isOutline && !isOfWide) hidden &= (at.slopes & static_cast<int32_t>(SoftSlope::OfLine)) == 0;
     const Ints isSeen = LookBeyond(line, at, hidden, isOutline);
     at.there = isSeen ? at.depths : at.there;
     at.ownSlopes = isSeen ? at.slopes : at.ownSlopes;
@@ -130,7 +132,7 @@ struct SoftRaster::Abreast {
   Ints seen{}, turning{};
   ptrdiff_t turningPlaces[Lanes];
   for (int i = 0; i < line.width; ++i) {
-    const Abreast at = Meet(line, steps, i, pen.pull, pen.isOutline);
+    const Abreast at = Meet(line, steps, i, pen.pull, pen.isOutline, false);
     if (!IsAny(at.covered)) continue;
     const Ints passes = pen.skipsHidden ? at.covered & (at.there <= at.depths) : at.covered;
     if (const Ints hidden = at.covered & ~passes; line.width > 1 && IsAny(hidden)) {
@@ -172,24 +174,29 @@ void SoftRaster::ForEachPiece(const Vertex& a, const Vertex& b, const LineStyle&
   const float pull = GetPull(a, b, style);
   const double from = line.isSteep ? line.tail.y : line.tail.x,
                length = (line.isSteep ? line.head.y : line.head.x) - from;
-  Vertex start = line.tail;
+  std::vector<Vertex> ends{line.tail};
   bool wasSeen = false;
   line.ForEachSteps(thin, [&](const SoftLineSteps& steps) {
-    const Abreast at = Meet(line, steps, 0, pull, style.isOutline);
-    const Ints isSeen = at.covered & (at.there <= at.depths);
+    const Abreast at = Meet(line, steps, 0, pull, style.isOutline, true);
+    Ints isSeen = at.covered & (at.there <= at.depths);
+    // A mark may repeat an outline, which the round side that it ends doesn't hide either.
+    if (pull > 0)
+      isSeen |= at.covered & -(at.slopes & 1) & (Meet(line, steps, 0, pull, true, true).there <= at.depths);
     for (int lane = 0; lane < Lanes; ++lane) {
       if (!steps.isOn[lane] || (isSeen[lane] != 0) == wasSeen) continue;
       // Other lines, which are wide as well, may cover a pixel beyond it where they meet.
       const double way = (steps.first + lane + (wasSeen ? 1.0 : -1.0)) * Subpixels - from,
                    part = way > 0 ? std::min(way / length, 1.0) : 0;
       const auto lerp = [part](double tail, double head) { return std::lerp(tail, head, part); };
-      const Vertex end{static_cast<int32_t>(std::lround(lerp(line.tail.x, line.head.x))),
-                       static_cast<int32_t>(std::lround(lerp(line.tail.y, line.head.y))),
-                       static_cast<float>(lerp(line.tail.z, line.head.z)), 1};
-      visit(std::exchange(start, end), end, std::exchange(wasSeen, !wasSeen));
+      ends.push_back({static_cast<int32_t>(std::lround(lerp(line.tail.x, line.head.x))),
+                      static_cast<int32_t>(std::lround(lerp(line.tail.y, line.head.y))),
+                      static_cast<float>(lerp(line.tail.z, line.head.z)), 1});
+      wasSeen = !wasSeen;
     }
   });
-  visit(start, line.head, wasSeen);
+  ends.push_back(line.head);
+  // Only now, as they may be drawn, and with their round ends hide what comes next.
+  for (size_t i = 1; i < ends.size(); ++i) visit(ends[i - 1], ends[i], i % 2 == 0);
 }
 
 void SoftRaster::BeginOutlines() {
@@ -273,22 +280,16 @@ void SoftRaster::PutAround(const Middle& middle, int x, int y, Ints covered, uin
   const Floats placeX = along * middle.alongX - toX, placeY = along * middle.alongY - toY;
   Floats z = SoftSlope::Meet(own, placeX, placeY, depths, there, _horizon, slopes);
   Ints passes = covered & (z <= depths);
-  if (Ints hidden = covered & ~passes; TestsDepth() && IsAny(hidden)) {
-    const bool isMark = middle.pull > 0;
-    if (middle.isSeen && !isMark) {
-      // It takes the place of the surface, for what repeats it, but not that of a line before it.
-      const Ints takes = hidden & ((there & static_cast<int32_t>(SoftSlope::OfLine)) == 0);
-      z = takes ? (_isPlain ? own : depths) : z;
-      passes |= takes, hidden &= ~takes;
-    }
-    if (IsAny(hidden)) {
-      // Marks cover both and leave their depths, or each line of a mark would reach farther over what hides
-      // it.
-      const Ints isSeen =
-          middle.isSeen && isMark ? hidden : FindBeyondBend(x, y, hidden, placeX, placeY, own);
-      z = isSeen ? depths : z, slopes = isSeen ? there : slopes;
-      passes |= isSeen;
-    }
+  if (const Ints hidden = covered & ~passes; TestsDepth() && IsAny(hidden)) {
+    // A line that is seen in its middle covers the surface beside it, and a mark also the lines there. Both
+    // leave its depth, or what comes later would show before what hides it.
+    Ints isSeen{};
+    if (middle.isSeen)
+      isSeen = middle.pull > 0 ? hidden : hidden & ((there & static_cast<int32_t>(SoftSlope::OfLine)) == 0);
+    if (const Ints others = hidden & ~isSeen; IsAny(others))
+      isSeen |= FindBeyondBend(x, y, others, placeX, placeY, own);
+    z = isSeen ? depths : z, slopes = isSeen ? there : slopes;
+    passes |= isSeen;
   }
   slopes |= static_cast<int32_t>(SoftSlope::OfLine);
   if (!_isPlain) {

@@ -163,6 +163,35 @@ TEST(SoftRaster, ShowsTheOutlineOfWhatIsNarrow) {
   }
 }
 
+// The last side of a round part recedes along its outline, and begins behind a square. A mark doesn't tell
+// that it repeats one.
+TEST(SoftRaster, AWideOutlineIsSeenInOnePiece) {
+  constexpr int Size = 64;
+  constexpr double End = 32.4;
+  const auto on = [&](double x, double y, double behind = 0) {
+    return At(x, y, static_cast<float>(0.5 + 0.01 * (x - End) + 0.0035 * y + behind));
+  };
+  SoftRaster raster(Size, Size);
+  const SoftRaster::Paint round{.color = Green, .turn = SoftRaster::Turn::Round};
+  raster.Triangle(on(End - 1.5, 0), on(End, 0), on(End, Size), round);
+  raster.Triangle(on(End - 1.5, 0), on(End, Size), on(End - 1.5, Size), round);
+  DrawSquare(raster, 16, -13, 32, 0.1f, Blue);
+  raster.BeginOutlines();
+  for (const bool isMark : {false, true}) {
+    SoftRaster::LineStyle style{
+        .width = 8, .nearer = isMark ? 2 * SoftSlope::Tolerance : 0, .isOutline = !isMark};
+    int seen = 0;
+    raster.ForEachPiece(on(End - 0.7, 0, 0.025), on(End - 0.7, Size, 0.025), style,
+                        [&](const Vertex& from, const Vertex& to, bool isSeen) {
+                          style.isSeen = isSeen;
+                          seen += isSeen;
+                          raster.Line(from, to, isMark ? Red : Black, style);
+                        });
+    EXPECT_EQ(seen, 1) << isMark;
+    EXPECT_EQ(Get(raster, 31, Size - 8), isMark ? Red : Black);
+  }
+}
+
 // What a mask or a cut keeps away doesn't take the place of the surface that it would cover.
 TEST(SoftRaster, WideOutlinesThatAreMaskedChangeNothing) {
   constexpr int Size = 32;

@@ -558,7 +558,7 @@ TEST(HiddenLines, ATopThatRunsTheOtherWayRoundHasItsOutline) {
   }
 }
 
-// As on paper, where a line has many pixels.
+// As on paper, where a line has many pixels. That of what they hide may be covered by them.
 TEST(HiddenLines, WideOutlinesOfRoundPartsHaveTheirWidth) {
   constexpr int Width = 8, Radius = Stage::PixelsPerUnit;
   uint16_t pixels[55], visible[55] = {};
@@ -571,7 +571,7 @@ TEST(HiddenLines, WideOutlinesOfRoundPartsHaveTheirWidth) {
     stage.GetSupport().SetDisplayContext(context.get());
     stage.GetSupport().SetBackgroundColor(1, 1, 1);
     stage.GetSupport().SetViewMode(mode, 1);
-    stage.Add(MakeBall(0, 0, 0, 1, 0xFF0000FF));
+    for (const float radius : {1.f, 0.94f}) stage.Add(MakeBall(0, 0, 0, radius, 0xFF0000FF));
     stage.Draw();
     const uint32_t line = stage.At(Stage::Width / 2 + Radius + 1, Stage::Height / 2);
     ASSERT_NE(line, 0xFFFFFFFFu);
@@ -581,7 +581,7 @@ TEST(HiddenLines, WideOutlinesOfRoundPartsHaveTheirWidth) {
       for (int r = Radius - Width; r < Radius + Width; ++r)
         width += stage.At(static_cast<int>(Stage::Width / 2 + r * std::cos(angle)),
                           static_cast<int>(Stage::Height / 2 + r * std::sin(angle))) == line;
-      EXPECT_GE(width, Width - 1) << "at " << angle << " in mode " << mode;
+      EXPECT_NEAR(width, Width, 1) << "at " << angle << " in mode " << mode;
     }
   }
 }
