@@ -329,10 +329,13 @@ std::array<float, 3> SoftDrawRender::GetOutlineColor() const {
   return color;
 }
 
-// Nothing else tells the caps of a drawing from each other, or from the paper. Where edges are shown, those
-// behind the border of a cap would come and go as it moves.
+// Nothing else tells the caps of a drawing from each other, or from the paper. Where edges or outlines are
+// shown, those behind the border of a cap would come and go as it moves.
 bool SoftDrawRender::HasRims() const {
-  return _isLineDrawing || (GetSupport()->ViewMode(QORViewEdges) && !_isExact);
+  if (_isLineDrawing || _isExact) return _isLineDrawing;
+  const QORSupport& support = *GetSupport();
+  return support.ViewMode(QORViewEdges) ||
+         (support.ViewMode(QORViewOutlines) && support.GetLetter().IsOutlineAllowed());
 }
 
 void SoftDrawRender::DrawRims() {

@@ -126,12 +126,14 @@ template <class Visit>
   const int ratio = std::max<int>(style.ratio, 1);
   const bool isSolid = style.IsSolid();
   const double stepLength = isSolid ? 1 : GetStepLength();
+  // Dashes count up to where the line leaves a pixel, so that pieces of it have those of the whole.
+  const int start = GetMain(isReversed ? head : tail), leaves = isReversed ? 0 : SoftRaster::Subpixels - 1;
   int64_t across = _across + _acrossStep * (_from - _start);
   for (int i = _from; i < _to; i += Lanes, across += Lanes * _acrossStep) {
     Ints isOn = Lane + i < _to;
     for (int lane = 0; !isSolid && lane < Lanes; ++lane) {
-      const int steps = isReversed ? count - 1 - i - lane : i + lane,
-                dashed = static_cast<int>(style.phase + steps * stepLength);
+      const int way = std::abs((first + i + lane) * SoftRaster::Subpixels + leaves - start),
+                dashed = static_cast<int>(style.phase + way * stepLength / SoftRaster::Subpixels);
       if (!(style.pattern >> (dashed / ratio & 15) & 1)) isOn[lane] = 0;
     }
     // The centres of the first and the last pixel may lie beyond the ends.

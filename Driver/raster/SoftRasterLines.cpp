@@ -29,8 +29,7 @@ Ints GetStepBeyond(Floats to) {
 
 void SoftRaster::LineStyle::Follow(const Vertex& a, const Vertex& b) {
   if (IsSolid() || (a.x == b.x && a.y == b.y && a.z == b.z)) return;
-  const SoftLineCoverage line(a, b);
-  const double length = IsWide() ? GetLength(a, b) : (line.count - 1) * line.GetStepLength();
+  const double length = GetLength(a, b);
   phase = static_cast<float>(std::fmod(phase + length, 16 * std::max<int>(ratio, 1)));
   if (!IsWide() || length == 0) return;
   beforeX = static_cast<float>((static_cast<double>(b.x) - a.x) / length);

@@ -453,6 +453,37 @@ TEST(Look, DashesAreAsLongOnSlantedLines) {
   }
 }
 
+// Each pixel of a dash has one of the same dash beside it after a tenth of a pixel.
+TEST(Look, DashesStayInPlaceOnACurveThatMoves) {
+  constexpr int Sides = 72;
+  std::vector<float> points;
+  for (int i = 0; i <= Sides; ++i) {
+    const float angle = 2 * std::numbers::pi_v<float> * static_cast<float>(i) / Sides;
+    points.insert(points.end(), {1.2f * std::cos(angle), 1.2f * std::sin(angle), 0});
+  }
+  QORGraphicAttributeSet look = LineLook(Yellow);
+  look.SetLineType(2);
+  Stage stage;
+  stage.Add(MakeRep(new QOR3DLineGP(points.data(), Sides + 1, QORCopyPoints, QORLineOpen), look));
+  const QORMathPoint eye = stage.GetViewpoint().GetEyePosition();
+  std::vector<uint32_t> before;
+  int alone = 0;
+  for (int tenth = 0; tenth < 10; ++tenth) {
+    const double way = tenth / 10. / Stage::PixelsPerUnit;
+    stage.GetViewpoint().SetEyePosition(eye + QORMathVector(way, way / 2, 0));
+    stage.Draw();
+    const std::vector<uint32_t>& pixels = stage.GetPixels();
+    for (int i = Stage::Width + 1; !before.empty() && i < Stage::Width * (Stage::Height - 1) - 1; ++i) {
+      bool isNear = pixels[i] != Yellow;
+      for (const int row : {-Stage::Width, 0, Stage::Width})
+        for (const int x : {-1, 0, 1}) isNear |= before[i + row + x] == Yellow;
+      alone += !isNear;
+    }
+    before = pixels;
+  }
+  EXPECT_EQ(alone, 0);
+}
+
 TEST(Look, FogTakesPartsIntoTheBackground) {
   for (const QORProjectionType projection : {QORProjectionParallel, QORProjectionPerspective}) {
     Stage stage;

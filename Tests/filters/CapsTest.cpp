@@ -2,7 +2,9 @@
 
 #include <gtest/gtest.h>
 #include <numbers>
+#include <tuple>
 
+#include "base/HalvornToVisuFConnectTool.h"
 #include "filters/QORVisClippingFilter.h"
 #include "filters/QORVisClippingSectionsFilter.h"
 #include "filters/VisClipPlaneDesc.h"
@@ -10,10 +12,12 @@
 #include "materials/VisMaterial.h"
 #include "materials/VisMaterialFactory.h"
 #include "primitives/QOR3DFaceGP.h"
+#include "quality/VisQualityData.h"
 #include "reps/QOR3DFilterBagRep.h"
 #include "sections/QORVisClippingProfile.h"
 #include "support/Held.h"
 #include "support/Roads.h"
+#include "support/l_QORSupport.h"
 #include "surfacic/QORSurfacicRep.h"
 
 namespace {
@@ -235,14 +239,36 @@ TEST(Caps, OfFineProfilesAreTheSameInPerspective) {
   EXPECT_LE(CountDifferences(draw(QORProjectionParallel), draw(QORProjectionPerspective)), 4);
 }
 
-// Edges behind the border would come and go as the view moves, and so would the border, seen from behind.
-TEST(Caps, HaveABorderWhereEdgesAreShown) {
-  for (const auto& [isClear, side] : {std::pair(false, 1), {true, 1}, {false, -1}}) {
-    SCOPED_TRACE(testing::Message() << isClear << ' ' << side);
+TEST(Caps, HaveNoBorderWhereAMovingViewDoesWithoutOutlines) {
+  struct Host : HalvornToVisuFConnectTool {
+    bool IsDynamicModeImpl(const l_QORSupport*, int& dynamic) override { return dynamic = 1, true; }
+  } host;
+  Stage stage;
+  stage.GetSupport().SetViewMode(QORViewEdges, 0);
+  stage.GetSupport().SetViewMode(QORViewOutlines, 1);
+  stage.Add(Cut(MakeBox<QOR3DCustomRep>({1, 0.5f, 1}, Alike(Red))));
+  l_QORSupport& letter = stage.GetSupport().GetLetter();
+  for (const bool isAllowed : {true, false}) {
+    VisQualityData quality = letter.GetCurrentQuality(false);
+    quality.AllowOutline = isAllowed;
+    letter.ModifyQuality(VisQuality::Dynamic, quality);
+    stage.Draw();
+    EXPECT_EQ(std::ranges::count(stage.GetPixels(), 0xFFFFFFFF) != 0, isAllowed);
+  }
+}
+
+// Lines behind the border would come and go as the view moves, and so would the border, seen from behind.
+TEST(Caps, HaveABorderWhereEdgesOrOutlinesAreShown) {
+  for (const auto& [mode, isClear, side] : {std::tuple(QORViewEdges, false, 1),
+                                            {QORViewEdges, true, 1},
+                                            {QORViewEdges, false, -1},
+                                            {QORViewOutlines, false, 1}}) {
+    SCOPED_TRACE(testing::Message() << mode << ' ' << isClear << ' ' << side);
     Looks looks = Alike(Red);
     for (auto& look : looks) look.SetTransparentMode(isClear);
     Stage stage;
-    stage.GetSupport().SetViewMode(QORViewEdges, 1);
+    stage.GetSupport().SetViewMode(QORViewEdges, 0);
+    stage.GetSupport().SetViewMode(mode, 1);
     QOR3DCustomRep* const box = MakeBox<QOR3DCustomRep>({1, 0.5f, 1}, looks);
     stage.Add(
         MakeBag(QOR4x4Matrix({1. * side, 0, 0}, {0, 1, 0}, {0, 0, 1. * side}, QORMathVector()), Cut(box)));

@@ -8,7 +8,7 @@ struct VisClipPlaneDesc {
   static constexpr int32_t MaxPlanes = 6;
   // Of each plane: it closes the solids that it cuts. A solid is all faces of the type QORTypeVolume that one
   // rep has in one place. Its caps look like most of it; of two that overlap the smaller one shows. Where
-  // edges are shown, and in drawings, all caps have a border.
+  // edges or outlines are shown, and in drawings, all caps have a border.
   static constexpr uint32_t Capped = 1;
   // Of the first flags: the set doesn't cut what an annotation marks as uncut.
   static constexpr uint32_t SparesUncut = 0x40;
