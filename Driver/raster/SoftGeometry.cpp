@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 #include "SoftBox.h"
 #include "SoftHeadlight.h"
@@ -324,6 +325,7 @@ void SoftGeometry::DrawTriangles(const QORViz3DFaceView& face, const SoftShader*
   const bool isSmooth = vertices.HasNormals() && !vertices.GetFaceNormal();
   const float* const normal = FindPaint(face.normal, isSmooth);
   _lineShader = _look.isOutlined && shader && shader->ColorsLines() ? shader : nullptr;
+  ++_face;
   if (shader && (!_look.isOutlined || _look.leavesRims)) {
     ShadedFace shaded(*this, *shader, normal);
     DrawTriangles(face, shaded);
@@ -505,10 +507,23 @@ void SoftGeometry::DrawSegment(const LineEnd& a, const LineEnd& b) {
   if (Cut(ends, 2, codes)) EmitLine(Finish(ends[0]), Finish(ends[1]));
 }
 
+// Most sides belong to two triangles, which mostly come soon one after the other.
+bool SoftGeometry::IsNewSide(const Vertex& from, const Vertex& to) {
+  if ((from.codes | to.codes) & SoftProjection::NeedsCut) return true;  // one end has no place
+  const SoftRaster::Vertex &a = from.raster, &b = to.raster;
+  constexpr int Bits = 12;
+  _sides.resize(size_t{1} << Bits);
+  const uint32_t hash = (a.x * 0x9E3779B1 + a.y) * 0x85EBCA6B + (b.x * 0x9E3779B1 + b.y) * 0xC2B2AE35;
+  const Side side{a.x, a.y, b.x, b.y, a.z, b.z, _face};
+  return std::exchange(_sides[hash >> (32 - Bits)], side) != side;
+}
+
 // Both triangles at a side dash it alike, however they go around.
 void SoftGeometry::DrawSide(size_t a, size_t b) {
   const SoftRaster::Vertex &from = GetVertex(a).raster, &to = GetVertex(b).raster;
   if (std::pair(to.x, to.y) < std::pair(from.x, from.y)) std::swap(a, b);
+  // What is mixed shows how often it comes.
+  if (!_lineShader && _raster.IsPlain() && !IsNewSide(GetVertex(a), GetVertex(b))) return;
   _look.lineStyle.phase = 0;
   DrawSegment(a, b);
 }

@@ -332,6 +332,14 @@ class SoftGeometry {
   };
   void DrawSegment(const LineEnd& a, const LineEnd& b);
   void DrawSide(size_t a, size_t b);
+  // Where a side ends in the picture, and the number of its face.
+  struct Side {
+    int32_t aX, aY, bX, bY;
+    float aZ, bZ;
+    uint32_t face;
+    bool operator==(const Side&) const = default;
+  };
+  bool IsNewSide(const Vertex& from, const Vertex& to);
   bool IsBeside(const SoftRaster::Vertex& a, const SoftRaster::Vertex& b) const;
   void EmitLine(const SoftRaster::Vertex& a, const SoftRaster::Vertex& b);
   CutVertex GetCutVertex(const float* point, float light = 0) const;
@@ -385,4 +393,6 @@ class SoftGeometry {
   SoftRaster::Paint _paint;
   bool _paintsEachTriangle = false;
   bool _isSmooth = false;
+  std::vector<Side> _sides;  // that came lately, each at a place that follows from its ends
+  uint32_t _face = 0;
 };

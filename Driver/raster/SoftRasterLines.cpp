@@ -15,7 +15,8 @@ using namespace SoftLanes;
 namespace {
 
 double GetLength(const SoftRaster::Vertex& a, const SoftRaster::Vertex& b) {
-  return std::hypot(static_cast<double>(b.x) - a.x, static_cast<double>(b.y) - a.y) / SoftRaster::Subpixels;
+  const double x = static_cast<double>(b.x) - a.x, y = static_cast<double>(b.y) - a.y;
+  return std::sqrt(x * x + y * y) / SoftRaster::Subpixels;
 }
 
 // From the centre of a pixel, the way to the first one beyond a place.

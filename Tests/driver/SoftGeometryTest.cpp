@@ -75,6 +75,15 @@ TEST_F(Geometry, CutsAtPlanes) {
   }
 }
 
+TEST_F(Geometry, OutlinesBothSidesFromACornerThatAPlaneKeeps) {
+  const SoftGeometry::Plane plane{{1, 0, 0, 0}};
+  geometry.SetPlanes(&plane, 1);
+  geometry.SetOutlined(true);
+  const float a[] = {1, 0, -2}, b[] = {-1, 1, -2}, c[] = {-1, -1, -2};
+  geometry.DrawTriangle(a, b, c);
+  for (const int y : {43, 56}) EXPECT_EQ(At(62, y), White) << y;
+}
+
 // A scaling that changes angles must not turn the normals like directions.
 TEST_F(Geometry, LightsUnderAnyMatrix) {
   SoftSurface surface;
