@@ -10,6 +10,7 @@
 #include "SoftBackgrounds.h"
 #include "SoftChannel.h"
 #include "SoftGround.h"
+#include "SoftHeadlight.h"
 #include "System/QORHolder.h"
 #include "ambiance/QORVisEnvMapGenConfig.h"
 #include "ambiance/QORVisInfiniteEnvironment.h"
@@ -56,7 +57,7 @@ void SoftEnvironment::BeginView(const SoftView& view, QORViewpoint& viewpoint, b
                : nullptr;
   _rays.emplace(view);
   _lighting = {};
-  _sky = {};
+  _sky = _shown ? FindSky() : SoftSkyLight();
   const bool hasTakenOver = _shown && _shown->GetExtendedData()->GetOverloadLights();
   if (viewpoint.Is3D()) AddSceneLights(static_cast<QOR3DViewpoint&>(viewpoint), !hasTakenOver);
   if (hasTakenOver) AddOwnLights();
@@ -64,7 +65,7 @@ void SoftEnvironment::BeginView(const SoftView& view, QORViewpoint& viewpoint, b
 
   const QORVisInfiniteEnvironmentExtendedData& data = *_shown->GetExtendedData();
   _lighting.tone = SoftTone(data.ColorProcessing());
-  _lighting.sky = _sky = FindSky();
+  _lighting.sky = _sky;
   _lighting.isUnderSky = static_cast<bool>(_sky);
   float ambient[4] = {};
   _support.GetGlobalAmbientLight(&ambient[0], &ambient[1], &ambient[2]);
@@ -96,10 +97,13 @@ void SoftEnvironment::AddOwnLights() {
   for (const auto& source : _shown->GetExtendedData()->Lights()) {
     if (!source->_geometryActivation || !(source->_intensity > 0)) continue;
     const bool followsEye = source->GetType() == QORVisLightEnvData::MinerLamp;
-    const Floats direction = ToLanes(source->_direction);
-    const Floats color = Load<Floats>(QORVisColorf(source->_color).RGBA()) * source->_intensity;
-    _lighting.lights.push_back({Normalize(-(followsEye ? direction : toEye(direction))),
-                                color * source->_kDiff, color * source->_kSpec});
+    // Some flat faces would always mirror a point that does so; the computed studio has softer lamps.
+    const float gloss = followsEye && _sky.map == &SoftSkyMap::GetStudio() ? 0 : source->_kSpec;
+    const Floats direction = ToLanes(source->_direction),
+                 toLight = Normalize(-(followsEye ? direction : toEye(direction))),
+                 color = Load<Floats>(QORVisColorf(source->_color).RGBA()) * source->_intensity;
+    _lighting.lights.push_back(
+        {toLight, color * source->_kDiff, color * gloss, {}, false, SoftHeadlight::GetMirrored(toLight)});
   }
 }
 

@@ -191,9 +191,13 @@ void Painter::DrawShader(const QORVisShaderBackgroundEnvData& shader) const {
   if (sight.dome) sight.toWorld = SoftTurn(rays.toWorld), sight.fromWorld = SoftTurn(SoftMatrix(matrix));
   const float intensity = GetValue(bag, "u_Intensity", 1);
   const bool isOpaque = GetOption(bag, "FORCE_NOALPHA") != 0;
-  if (ShowsSky(name))
-    DrawMap(FindMap(shader, maps), sight, intensity, isOpaque);
-  else if (ShowsPlate(name))
+  if (ShowsSky(name)) {
+    const SoftSkyMap* const map = FindMap(shader, maps);
+    DrawMap(map, sight, intensity, isOpaque);
+    if (!map && environment.GetOverloadBg() == QORVisInfiniteEnvironmentExtendedData::MainColor &&
+        environment.GetOverloadBgColor() == QORVisColor{0, 0, 0, 255})
+      DrawUniform(GetColor(environment.Plane(0)._colorBackgound, 1));
+  } else if (ShowsPlate(name))
     DrawPicture(FindMap(shader, maps), GetOption(bag, "SCALE_MODE"), intensity, isOpaque);
   else if (name.ends_with("Background_Generic"))
     DrawGradient(bag, sight, intensity);

@@ -12,7 +12,8 @@ class SoftSkyMaps;
 class SoftTone;
 
 // Lays the backgrounds of an environment over a view, each by its alpha. One whose picture or shader is not
-// there is left out. The tone applies to pictures; plain colours are shown as they were chosen.
+// there is left out; where nothing but black would stay, a sky has the colour of the horizon. The tone
+// applies to pictures; plain colours are shown as they were chosen.
 void SoftDrawBackgrounds(const QORVisInfiniteEnvironmentExtendedData& environment,
                          QORVisBackgroundEnvData::QORVisBackgroundPosition position, const SoftRays& rays,
                          const SoftTone& tone, SoftSkyMaps& maps, l_QORSupport& letter, SoftRaster& raster);

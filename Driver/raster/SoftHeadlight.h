@@ -1,5 +1,6 @@
 #pragma once
 
+#include <algorithm>
 #include <cmath>
 
 #include "SoftLanes.h"
@@ -25,6 +26,21 @@ struct SoftHeadlight {
   // The same as a multiple of what a light at the eye would give.
   static float GetGain(SoftLanes::Floats normal) {
     return GetGain(std::abs(normal[2]), normal[2] * GetLean(normal[0], normal[1]));
+  }
+
+  // Where glossy surfaces mirror a far light: one at the eye would cover all that is seen face-on, and so
+  // gives way as it comes near.
+  static SoftLanes::Floats GetMirrored(SoftLanes::Floats direction) {
+    constexpr SoftLanes::Floats Beside = {-0.249f, 0.498f, 0.831f, 0};
+    constexpr float Near = 0.9f, AtEye = 0.99f;
+    const float share = std::min((direction[2] - Near) / (AtEye - Near), 1.0f);
+    return share > 0 ? SoftLanes::Normalize(direction + (Beside - direction) * share) : direction;
+  }
+  // Of the angle between a normal, or its opposite, and the one that mirrors it to the eye.
+  static float GetMirrorCosine(SoftLanes::Floats normal) {
+    constexpr SoftLanes::Floats Half = {-0.13f, 0.26f, 0.957f, 0};
+    const float cosine = SoftLanes::Dot(normal, Half);
+    return std::max(normal[2] < 0 ? -cosine : cosine, 0.0f);
   }
 
  private:

@@ -101,7 +101,9 @@ auto SoftLighting::FindLights(Floats first, Floats last, float gloss, const Floa
 
 void SoftLighting::SetAmbient(Floats light) {
   ambient = light;
-  if (hasHeadlight) lights.assign(1, {Floats{0, 0, 1, 0}, 1 - ambient, 1 - ambient, {}, !isUnderSky});
+  const Floats eye{0, 0, 1, 0};
+  if (hasHeadlight)
+    lights.assign(1, {eye, 1 - ambient, 1 - ambient, {}, !isUnderSky, SoftHeadlight::GetMirrored(eye)});
 }
 
 bool SoftLighting::HasLamps() const {
@@ -130,9 +132,10 @@ uint32_t SoftLighting::Shade(const SoftSurface& surface, Floats point, Floats no
     gloss = sky.GetReflection(normal, toEye, std::pow(2 / (surface.shininess + 2), 0.25f)) * Mirroring;
   for (const Light* const light : shining) {
     Floats toLight;
-    const float share = light->Reach(point, normal, toLight);
+    float share = light->Reach(point, normal, toLight);
     if (!(share > 0)) continue;
     diffuse += light->color * (share * Dot(normal, toLight));
+    if (!light->place) share = 1, toLight = light->mirrored;
     if (isGlossy)
       gloss += light->specular *
                (share * std::pow(std::max(Dot(normal, Normalize(toLight + toEye)), 0.f), surface.shininess));

@@ -48,7 +48,8 @@ struct SoftLighting {
     SoftLanes::Floats direction;  // against that in which it shines, of length 1
     SoftLanes::Floats color, specular;
     std::optional<Place> place{};
-    bool isHeadlight = false;  // whose share is that of SoftHeadlight
+    bool isHeadlight = false;                // whose share is that of SoftHeadlight
+    SoftLanes::Floats mirrored = direction;  // where glossy surfaces show it, unless it has a place
   };
 
   // The headlight brings what the ambient light lacks of white.

@@ -7,10 +7,9 @@
 #include "SoftColor.h"
 #include "SoftHeadlight.h"
 
-// The gloss stays where the surface faces the eye, or it would be no round spot on a ball.
 uint32_t SoftSurface::GetColor(SoftLanes::Floats normal) const {
   return GetColor(SoftHeadlight::GetBrightness(normal),
-                  shininess > 0 ? std::pow(std::abs(normal[2]), shininess) : 0);
+                  shininess > 0 ? std::pow(SoftHeadlight::GetMirrorCosine(normal), shininess) : 0);
 }
 
 uint32_t SoftSurface::GetColor(float brightness, float gloss) const {

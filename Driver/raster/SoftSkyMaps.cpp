@@ -14,6 +14,8 @@ using namespace SoftLanes;
 
 namespace {
 
+constexpr int DiffuseHeight = 32;
+
 Floats Sample(const QOREnvironmentMap& map, Floats direction) {
   return std::bit_cast<Floats>(map.Toward({direction[0], direction[1], direction[2]}));
 }
@@ -23,11 +25,13 @@ float Step(float from, float to, float value) {
   return share * share * (3 - 2 * share);
 }
 
-QOREnvironmentMap::Color LightStudio(const QORMathVectorf& direction) {
-  const QORMathVectorf key(0.58f, -0.5f, 0.643f), fill(-0.62f, 0.6f, 0.505f);
-  const float light = 0.2f + 0.22f * Step(-0.15f, 0.05f, direction.z) + 0.3f * Step(0, 1, direction.z) +
-                      4.5f * Step(0.92f, 0.96f, direction * key) + 2 * Step(0.92f, 0.96f, direction * fill);
-  return {light, light, light, 1};
+QOREnvironmentMap MakeStudio(const QORMathVectorf& key, const QORMathVectorf& fill, float brightness) {
+  return QOREnvironmentMap(128, [=](const QORMathVectorf& direction) -> QOREnvironmentMap::Color {
+    const float boxes = Step(0.966f, 0.99f, direction * key) + 0.444f * Step(0.966f, 0.99f, direction * fill);
+    const float light =
+        0.2f + 0.22f * Step(-0.15f, 0.05f, direction.z) + 0.3f * Step(0, 1, direction.z) + brightness * boxes;
+    return {light, light, light, 1};
+  });
 }
 
 QORHolder<QORPixelImage> ToImage(const IVisTexturePtr& texture) {
@@ -78,15 +82,19 @@ SoftTurn::SoftTurn(const SoftMatrix& matrix) {
 
 SoftSkyMap& SoftSkyMap::GetStudio() {
   static SoftSkyMap& studio = *[] {
-    auto* const map = new SoftSkyMap(QOREnvironmentMap(128, LightStudio));
+    // Where the boxes light matt parts best, level faces would mirror them into isometric views. Those that
+    // are mirrored also shine less, or they would burn out metals in more views from above.
+    auto* const map = new SoftSkyMap(MakeStudio({0.41f, -0.356f, 0.84f}, {-0.39f, 0.377f, 0.84f}, 6.75f));
     map->Filter();
+    map->_diffuse =
+        MakeStudio({0.58f, -0.5f, 0.643f}, {-0.62f, 0.6f, 0.505f}, 12).ConvolveLambert(DiffuseHeight);
     return map;
   }();
   return studio;
 }
 
 void SoftSkyMap::Filter() {
-  constexpr int DiffuseHeight = 32, BlurredHeight = 64, SampleCount = 96;
+  constexpr int BlurredHeight = 64, SampleCount = 96;
   std::call_once(_isFiltered, [this] {
     _diffuse = _picture.ConvolveLambert(DiffuseHeight);
     for (size_t i = 0; i < _blurred.size(); ++i)

@@ -728,7 +728,7 @@ TEST(Look, Materials) {
 }
 
 // However far the vertices around it are.
-TEST(Look, GlossLiesWhereTheSurfaceFacesTheEye) {
+TEST(Look, GlossLiesWhereTheSurfaceMirrorsTheLight) {
   const QORHolder<QORGraphicMaterial> material(new QORGraphicMaterial);
   material->SetMaterialPropertiesActivation(1);
   for (const QORColorType type : {QORAmbientColor, QORDiffuseColor}) material->SetColor(type, 0, 0, 0.5f);
@@ -737,7 +737,7 @@ TEST(Look, GlossLiesWhereTheSurfaceFacesTheEye) {
   material->SetCoefficient(QORShininess, 1);
   const float corners[] = {-1, -1, 0, 1, -1, 0, 1, 1, 0, -1, 1, 0};
   float normals[12];  // as on a ball
-  for (int i = 0; i < 12; ++i) normals[i] = i % 3 == 2 ? 0.97f : 0.17f * corners[i];
+  for (int i = 0; i < 12; ++i) normals[i] = i % 3 == 2 ? 0.97f : 0.34f * corners[i];
   const int triangles[] = {0, 3, 6, 0, 6, 9};
   QOR3DCustomRep* const rep = MakeRep(new QOR3DFaceGP(corners, 12, normals, 12, triangles, 2, {}, 0, {}, {},
                                                       0, {}, {}, 0, QORCopyArrays, {}, {}),
@@ -748,11 +748,12 @@ TEST(Look, GlossLiesWhereTheSurfaceFacesTheEye) {
   stage.Add(rep);
   stage.GetSupport().SetViewMode(QORViewMaterials, 1);
   stage.Draw();
-  const auto getGreen = [&](int fromCenter) { return stage.At(CenterX + fromCenter, CenterY) >> 16 & 0xFF; };
+  constexpr int SpotX = CenterX - 39 * Stage::PixelsPerUnit / 100,
+                SpotY = CenterY - 78 * Stage::PixelsPerUnit / 100;
+  const auto getGreen = [&](int fromSpot) { return stage.At(SpotX + fromSpot, SpotY) >> 16 & 0xFF; };
   EXPECT_GT(getGreen(0), 250u);
-  EXPECT_LT(getGreen(45), 100u);
-  EXPECT_NEAR(getGreen(-31), getGreen(30), 5) << "round, wherever the light stands";
-  for (int i = 0; i < 45; ++i) EXPECT_LT(getGreen(i) - getGreen(i + 1), 10u) << i;
+  EXPECT_LT(getGreen(30), 100u);
+  for (int i = 0; i < 30; ++i) EXPECT_LT(getGreen(i) - getGreen(i + 1), 16u) << i;
 }
 
 // Each view lies in its own part of the picture, counted from below, and hides what is there.

@@ -132,6 +132,27 @@ TEST(PhysicalShading, MattIsAsBrightAsPlainFacesAndEmissionNeedsNoLight) {
   EXPECT_EQ(Tile({dark}).DrawCenter(), 0x3366CCFFu);
 }
 
+TEST(PhysicalShading, GlossyFacesShowTheirColorFaceOn) {
+  const Material plastic(factory.CreateMaterial(factory.GetKVPBRModel_Latest()));  // the smoothest
+  Set(plastic, "albedo", {1, 0, 0});
+  EXPECT_LT(Tile({Apply(plastic)}).DrawCenter() >> 16 & 0xFF, 80u);
+}
+
+TEST(PhysicalShading, BrassStaysBrassInTheStudio) {
+  const Material brass = MakeMatt({0.91f, 0.78f, 0.42f});
+  Set(brass, "metallic", {1});
+  Set(brass, "roughness", {0.3f});
+  Tile tile({Apply(brass)});
+  tile.GetSupport().SetInfiniteEnvironment("Studio");
+  QOR3DViewpoint& viewpoint = tile.GetViewpoint();
+  viewpoint.SetMain3DViewpoint(1);
+  for (const auto& [sight, up] :
+       {std::pair<QORMathDirectionf, QORMathDirectionf>{{0, 0, -1}, {0, 1, 0}}, {{-1, 1, -1}, {-1, 1, 2}}}) {
+    viewpoint.Set(QORMathPoint(), sight, up);
+    EXPECT_LT(tile.DrawCenter() >> 8 & 0xFF, 128u);
+  }
+}
+
 TEST(PhysicalShading, NormalMapsTurnTheSurface) {
   const Material material = MakeMatt();
   // Leaning 45 degrees to the right and to the left, on a face that leans as much to the right.

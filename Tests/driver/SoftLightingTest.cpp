@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include "raster/SoftLighting.h"
+#include "raster/SoftShades.h"
 
 using SoftLanes::Floats;
 
@@ -51,5 +52,18 @@ TEST(SoftLighting, GoesEvenlyAlongAWay) {
     for (const auto* const lamp : found) light += lamp->GetDiffuse(point, Up);
     for (const auto& lamp : lighting.lights) all += lamp.GetDiffuse(point, Up);
     EXPECT_NEAR(light[0], all[0], 1. / 1024);
+  }
+}
+
+TEST(SoftLighting, ShadesGlossByPixelAsPlainSurfacesDo) {
+  SoftLighting lighting;
+  lighting.SetAmbient(Floats{});
+  const SoftSurface surface{{}, {0.3f, 0.3f, 0.3f}, {0.5f, 0.5f, 0.5f}, 5};
+  const SoftLighting::Light* const light = &lighting.lights[0];
+  for (const Floats normal :
+       {Floats{0, 0, 1, 0}, Floats{-0.3f, 0.6f, 0.7f, 0}, Floats{0.5f, -0.4f, 0.8f, 0}}) {
+    const Floats unit = SoftLanes::Normalize(normal);
+    const uint32_t byPixel = lighting.Shade(surface, Floats{}, unit, Floats{0, 0, 1, 0}, {&light, 1});
+    EXPECT_NEAR(byPixel & 0xFF, surface.GetColor(unit) & 0xFF, 1);
   }
 }

@@ -431,6 +431,12 @@ TEST_F(PicturesFromFiles, InstalledMapsOfAPresetSurroundAndLightTheScene) {
   EXPECT_TRUE((ball & 0xFFFF) > 0x8080 && ball >> 16 < 0x20) << std::hex << ball;
 }
 
+TEST_F(EnvironmentPicture, APureWhiteStudioIsBrightWithoutItsMaps) {
+  support.SetInfiniteEnvironment("OVL_studio_pure_white");
+  stage.Draw();
+  EXPECT_EQ(stage.At(5, 5), 0xECECEDFFu);
+}
+
 TEST_F(EnvironmentPicture, AGradientMeetsTheGroundAtTheHorizon) {
   LookFromTheSide();
   QORVisAmbiance::Background::GradientWithHorizon gradient;
