@@ -57,21 +57,27 @@ void SoftRaster::Resize(int width, int height, int margin) {
   _margin = margin;
   width = std::max(width, 1) + 2 * margin;
   height = std::max(height, 1) + 2 * margin;
-  const bool isSameSize = _colors && _width == width && _height == height;
   _width = _height = 0;  // until there is memory for it: the next frame tries again
   constexpr int LeastHeight = 8;
   _bandHeight = std::max((height + MostBands - 1) / MostBands, LeastHeight);
   const size_t count = static_cast<size_t>(width) * height;
+  // There is some room to spare, which costs nothing until it is used: windows get and lose their outlines,
+  // and are resized in many small steps.
+  const auto fit = []<class T>(std::vector<T>& values, size_t size) {
+    if (size > values.capacity() || size < values.capacity() / 4) {
+      std::vector<T>().swap(values);
+      values.reserve(size + size / 2);
+    }
+    values.resize(size);
+  };
   // The last pixels are read and written together with those behind them.
-  if (!isSameSize) {
-    _colors.reset(new uint32_t[count + Lanes]());
-    _depths.reset(new float[count + Lanes]());
-    _slopes.reset(new uint32_t[count + Lanes]());
-    constexpr size_t MostRows = 2 * MostBands;
-    _borderDepths.reset(new float[MostRows * width]());
-    _borderSlopes.reset(new uint32_t[MostRows * width]());
-  }
-  _layers.SetPicture(_colors.get(), _depths.get(), count, static_cast<size_t>(width) * _bandHeight);
+  fit(_colors, count + Lanes);
+  fit(_depths, count + Lanes);
+  fit(_slopes, count + Lanes);
+  constexpr size_t MostRows = 2 * MostBands;
+  fit(_borderDepths, MostRows * width);
+  fit(_borderSlopes, MostRows * width);
+  _layers.SetPicture(_colors.data(), _depths.data(), count, static_cast<size_t>(width) * _bandHeight);
   _width = width;
   _height = height;
   _masks = {};
@@ -101,8 +107,8 @@ void SoftRaster::Begin(uint32_t color) {
 void SoftRaster::Clear(uint32_t color) {
   FinishWaiting();
   const size_t count = static_cast<size_t>(_width) * _height;
-  std::fill_n(_colors.get(), count, color);
-  std::fill_n(_depths.get(), count, Nowhere);
+  std::fill_n(_colors.data(), count, color);
+  std::fill_n(_depths.data(), count, Nowhere);
   _layers.ForgetDepths();
 }
 
@@ -118,7 +124,7 @@ void SoftRaster::ClearDepth(const Rectangle& area) {
 }
 
 std::vector<float> SoftRaster::GetNearestDepths() const {
-  std::vector<float> depths(_depths.get(), _depths.get() + static_cast<size_t>(_width) * _height);
+  std::vector<float> depths(_depths.data(), _depths.data() + static_cast<size_t>(_width) * _height);
   _layers.AddDepths(depths);
   return depths;
 }
@@ -332,9 +338,9 @@ template <class Shade>
 class SoftRaster::Brush {
  public:
   Brush(SoftRaster& raster, const Setup& s, const Shade& shade)
-      : _depths(raster._depths.get()),
-        _colors(raster._colors.get()),
-        _slopes(raster._slopes.get()),
+      : _depths(raster._depths.data()),
+        _colors(raster._colors.data()),
+        _slopes(raster._slopes.data()),
         _numbers(raster._numbers.empty() ? nullptr : raster._numbers.data()),
         _cutter(raster._cutter),
         _horizon(raster._horizon),

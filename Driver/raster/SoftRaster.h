@@ -4,7 +4,6 @@
 #include <cstdint>
 #include <functional>
 #include <limits>
-#include <memory>
 #include <utility>
 #include <vector>
 
@@ -152,13 +151,13 @@ class SoftRaster {
 
   int GetWidth() const { return _width; }
   int GetHeight() const { return _height; }
-  const uint32_t* GetColors() const { return _colors.get(); }
+  const uint32_t* GetColors() const { return _colors.data(); }
   uint32_t* GetColorsToChange() {
     FinishWaiting();
-    return _colors.get();
+    return _colors.data();
   }
   // From -1 to 0, but for faces that were pushed beyond that, and for what is empty.
-  const float* GetDepths() const { return _depths.get(); }
+  const float* GetDepths() const { return _depths.data(); }
   // The same where nothing transparent lies nearer.
   std::vector<float> GetNearestDepths() const;
   static constexpr float Nowhere = std::numeric_limits<float>::max();
@@ -369,13 +368,13 @@ class SoftRaster {
   int _height = 0;
   int _margin = 0;
   int _bandHeight = 1;
-  std::unique_ptr<uint32_t[]> _colors;
-  std::unique_ptr<float[]> _depths;
-  std::unique_ptr<uint32_t[]> _slopes;  // of the plane that each pixel shows
+  std::vector<uint32_t> _colors;
+  std::vector<float> _depths;
+  std::vector<uint32_t> _slopes;  // of the plane that each pixel shows
   // The rows beside the borders of bands, as they were before there were outlines: threads that draw on the
   // other side look at them.
-  std::unique_ptr<float[]> _borderDepths;
-  std::unique_ptr<uint32_t[]> _borderSlopes;
+  std::vector<float> _borderDepths;
+  std::vector<uint32_t> _borderSlopes;
   uint32_t _leastAlpha = 0xFF000000;  // in its place
   Rectangle _clip = {};
   Masks _masks;
