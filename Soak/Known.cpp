@@ -57,6 +57,8 @@ const std::vector<KnownDifference> knownDifferences = {
     {"boxes", "uvbody", "frames may show it coarser"},
     {"boxes", "viewcut.capped more|planes|sections", "where cuts meet inside a part, only caps reach"},
     {"broken", "annotate|annotated|context", "it finds its part by order, and another one is first now"},
+    {"broken", "batch cylinder|levels.ofBody",
+     "batches show the finest level of their parts, and one with a broken part isn't merged"},
     {"clicks", "context.alpha|property=alpha", "what lies behind is seen, too"},
     {"clicks", "context.noFaces|ownViewMode", "what can be picked of a part is a mode of its own"},
     {"clicks", "kind=ground", "from below one sees and clicks through it"},
