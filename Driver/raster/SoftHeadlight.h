@@ -10,10 +10,11 @@
 // shows its own colour; what is seen edge-on gets none. A normal and its opposite get as much, so nobody
 // needs to know which side of a face is seen.
 struct SoftHeadlight {
-  // How far a normal leans towards the light, by its components to the right and up.
+  // How far a normal leans towards the light, by its components to the right and up. With more, round parts
+  // would get brighter again towards their dark rim.
   template <class Number>
   static Number GetLean(Number x, Number y) {
-    return x * Number{-0.65} + y * Number{1.3};
+    return x * Number{-0.75} + y * Number{1.5};
   }
   // From 0 to 1, by this and the component towards the eye of a normal of length 1.
   static float GetBrightness(float toEye, float lean) {
@@ -44,6 +45,6 @@ struct SoftHeadlight {
   }
 
  private:
-  // The bias lies between -0.75 and 0.75.
+  // The bias lies between -0.84 and 0.84.
   static float GetGain(float cosine, float bias) { return (1 + bias) / (1 + bias * (2 * cosine - 1)); }
 };
