@@ -12,6 +12,7 @@
 #include "SoftCutSpheres.h"
 #include "SoftTessellation.h"
 #include "SoftView.h"
+#include "bounds/QORExtent.h"
 #include "filters/QORVisClippingVolume.h"
 #include "filters/VisClipPlaneDesc.h"
 #include "filters/l_QORVisClippingSectionsFilter.h"
@@ -195,17 +196,21 @@ void SoftCuts::PopCurves() {
 
 // What can't be computed cuts nothing.
 void SoftCuts::Build(PixelCut& cut, l_QORVisClippingSectionsFilter& letter) const {
-  constexpr double Margin = 1e-3;  // around walls, which are flat
+  constexpr double Margin = 1e-3;   // around walls
+  constexpr double FlatSine = 0.5;  // walls that meet so look like one
+  struct Section {
+    QORMathPlane plane;
+    QORMathVector keptSide;
+    QORExtent extent;  // in the plane
+  };
   const QORVisProfileSectionManager& manager = letter.GetSectionManager();
   const auto* const surfaces = manager.GetEndlessSurfaces();
   if (!surfaces) return;
-  QORMathVector margin;
-  for (int i = 0; i < 9; ++i) margin[i % 3] += Margin * std::abs(cut.model.m[i / 3][i % 3]);
   const SoftMatrix toPicture = cut.model * _toPicture;
   std::vector<SoftCutMesh::Corner> corners;
   std::vector<SoftCutMesh::Triangle> triangles;
   std::map<QORVisSectionId, int> numbers;
-  std::vector<QORMathVector> keptSides;  // of the walls
+  std::vector<Section> sections;  // of the walls
   SoftMatrix fromPicture;
   if (!_toPicture.GetInverse(fromPicture)) return;
   const bool isMirrored = toPicture.IsMirroring();
@@ -223,9 +228,9 @@ void SoftCuts::Build(PixelCut& cut, l_QORVisClippingSectionsFilter& letter) cons
       const QORMathPoint& corner = triangle.GetVertex(i)->GetVertex();
       toPicture.Map(&corner.x, corners.emplace_back().data());
       if (wall == NoWall) continue;
-      double placed[4];
-      cut.model.Map(&corner.x, placed);
-      cut.walls[wall].bounds.Add(QORExtent::Around(QORMathPoint(placed), margin));
+      QORMathPoint inPlane;
+      sections[wall].plane.Project(corner, inPlane.x, inPlane.y);
+      sections[wall].extent.Add(inPlane);
     }
   };
   for (const auto& [onSections, onBox] : *surfaces) {
@@ -233,19 +238,48 @@ void SoftCuts::Build(PixelCut& cut, l_QORVisClippingSectionsFilter& letter) cons
       const QORVisSectionId id = triangle->GetSections().front();
       const auto [number, isNew] = numbers.try_emplace(id, cut.walls.size());
       if (isNew) {
+        auto& [plane, keptSide, extent] = sections.emplace_back();
         QORVisClippingGeom* geom;
-        QORMathPlane plane;
-        QORMathVector cutSide;
         if (SUCCEEDED(letter.GetClippingGeom(id.geom, geom)))
-          geom->GetSectionPlane(id.section, plane, cutSide);
-        keptSides.push_back(-cutSide);
-        cut.walls.push_back({Place(&plane.GetOrigin().x, &keptSides.back().x, cut.model), {}});
+          geom->GetSectionPlane(id.section, plane, keptSide);
+        keptSide = -keptSide;
+        cut.walls.push_back({Place(&plane.GetOrigin().x, &keptSide.x, cut.model), {}});
       }
-      add(*triangle, number->second, cut.walls[number->second].plane, keptSides[number->second]);
+      add(*triangle, number->second, cut.walls[number->second].plane, sections[number->second].keptSide);
     }
     for (const QORVisTriangle3D* const triangle : onBox) {
       const QORMathVector& normal = manager.GetBox().GetNormal(triangle->GetSections().front().section);
       add(*triangle, NoWall, Place(&triangle->GetVertex(0)->GetVertex().x, &normal.x, cut.model), normal);
+    }
+  }
+  for (int i = 0; const auto& [plane, keptSide, extent] : sections) {
+    const QORMathPoint low = plane.EvalPoint(extent.min.x - Margin, extent.min.y - Margin),
+                       high = plane.EvalPoint(extent.max.x + Margin, extent.max.y + Margin);
+    std::vector<SoftPlane>& ends = cut.walls[i++].ends;
+    for (const QORMathVector way : {plane.GetFirstDirection(), plane.GetSecondDirection()}) {
+      const QORMathVector back = -way;
+      ends.push_back(Place(&low.x, &way.x, cut.model));
+      ends.push_back(Place(&high.x, &back.x, cut.model));
+    }
+  }
+  const auto meets = [&](QORVisSectionId id, const Section& section) {
+    const auto number = numbers.find(id);
+    return number != numbers.end() &&
+           (sections[number->second].plane.GetNormal() ^ section.plane.GetNormal()).Norm() >= FlatSine;
+  };
+  const auto place = [&cut](const QORMathPoint& point) {
+    return QORMathPoint(cut.model.Get(&point.x, 0), cut.model.Get(&point.x, 1), cut.model.Get(&point.x, 2));
+  };
+  for (const QORVisZoneSurface& surface : *surfaces) {
+    for (const QORVisTriangle3D* const triangle : surface.onSections) {
+      const int wall = numbers.at(triangle->GetSections().front());
+      for (int i = 0; i < 3; ++i) {
+        const QORVisPolyhedronVertex &from = *triangle->GetVertex(i), &to = *triangle->GetVertex((i + 1) % 3);
+        if (std::ranges::any_of(from.GetSections(), [&](QORVisSectionId id) {
+              return to.IsInsideSection(id) && meets(id, sections[wall]);
+            }))
+          cut.walls[wall].borders.push_back({place(from.GetVertex()), place(to.GetVertex())});
+      }
     }
   }
   std::vector<SoftPlane> planes;
@@ -307,11 +341,12 @@ Ints SoftCuts::Keeps(int x, int y, Ints asked, Floats nearest, Floats farthest) 
     }
   }
   for (const auto& cut : _entered->pixelCuts) {
-    if (_cappedWall >= 0 && _entered->wallOwners[_cappedWall].cut == cut.get())
+    if (!cut->cutter) continue;
+    if (_cappedWall < 0 || _entered->wallOwners[_cappedWall].cut != cut.get())
+      asked = cut->cutter->Keeps(x, y, asked, nearest, farthest);
+    else if (!_isBorder)
       asked &= static_cast<const SoftCutMesh&>(*cut->cutter)
                    .Crosses(x, y, _entered->wallOwners[_cappedWall].number);
-    else if (cut->cutter)
-      asked = cut->cutter->Keeps(x, y, asked, nearest, farthest);
   }
   return asked;
 }
@@ -390,24 +425,25 @@ void SoftCuts::DrawRims() {
   _raster.BeginOutlines();
   SoftRaster::LineStyle style = _geometry.GetLook().lineStyle;
   std::vector<float> points;
-  _caps.ForEachRim([this](SoftCaps::Place place) { return Enter(place); },
-                   [&](std::span<const SoftCaps::Segment> rim, uint32_t color, bool isFromBehind) {
-                     const QORMathPoint& start = rim[0].from;  // near it floats are exact
-                     SoftMatrix model;
-                     std::copy_n(&start.x, 3, model.m[3]);
-                     _geometry.SetModel(model);
-                     _geometry.SetLineColor(color);
-                     style.isOutline = isFromBehind;
-                     _geometry.SetLineStyle(style);
-                     points.clear();
-                     for (const auto& [from, to] : rim)
-                       for (const QORMathVector& place : {from - start, to - start})
-                         for (int axis = 0; axis < 3; ++axis)
-                           points.push_back(static_cast<float>(place[axis]));
-                     _geometry.DrawLine(points.data(), static_cast<int>(points.size() / 3), QORLineSegments);
-                     _raster.FinishWaiting();
-                   });
-  _cappedWall = -1;
+  _caps.ForEachRim(
+      [this](SoftCaps::Place place) { return Enter(place); },
+      [&](std::span<const SoftCaps::Segment> rim, uint32_t color, bool isFromBehind, bool isBorder) {
+        _isBorder = isBorder;
+        const QORMathPoint& start = rim[0].from;  // near it floats are exact
+        SoftMatrix model;
+        std::copy_n(&start.x, 3, model.m[3]);
+        _geometry.SetModel(model);
+        _geometry.SetLineColor(color);
+        style.isOutline = isFromBehind;
+        _geometry.SetLineStyle(style);
+        points.clear();
+        for (const auto& [from, to] : rim)
+          for (const QORMathVector& place : {from - start, to - start})
+            for (int axis = 0; axis < 3; ++axis) points.push_back(static_cast<float>(place[axis]));
+        _geometry.DrawLine(points.data(), static_cast<int>(points.size() / 3), QORLineSegments);
+        _raster.FinishWaiting();
+      });
+  _cappedWall = -1, _isBorder = false;
   Enter(_now);
   _geometry.SetPlanes(_now.planes.data(), static_cast<int>(_now.planes.size()));
 }

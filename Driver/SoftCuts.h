@@ -112,6 +112,7 @@ class SoftCuts : private SoftCutter {
   std::vector<std::shared_ptr<const PixelCut>> _recentCuts;  // each kind of element brings them again
   std::vector<Cuts> _left;                                   // that caps need
   Cuts* _entered = &_now;
-  int _cappedWall = -1;  // while its caps are drawn
+  int _cappedWall = -1;    // while its caps are drawn
+  bool _isBorder = false;  // of that wall
   bool _isHidden = false;
 };

@@ -252,6 +252,7 @@ void SoftDrawRender::PrepareCaps() {
   if (_cappingDisabled || (_geometry.IsOutlined() && !cap.isMark)) return _caps.SetLook(nullptr);
   if (cap.isMark) {
     cap.rimColor = _geometry.GetLook().lineColor;
+    cap.isOpen = GetCurrentAttribute().GetType() != QORTypeVolume;
     return _caps.SetLook(&cap);
   }
   if (_isExact) {

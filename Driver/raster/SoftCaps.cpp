@@ -164,11 +164,7 @@ void SoftCaps::ReadFaces() {
   }
 
   for (size_t i = 0; i < _faces.size(); ++i) {
-    if (_looks[_faces[i].look].isMark) {
-      AddMark(_faces[i].look, cuts[i]);
-      continue;
-    }
-    if (_faces[i].solid.key != _openSolid.key) LeaveSolid();
+    if (_faces[i].solid.key != _openSolid.key || IsOtherMark(_faces[i].look)) LeaveSolid();
     _openSolid = _faces[i].solid;
     if (_shares.empty() || _shares.back().look != _faces[i].look) _shares.push_back({_faces[i].look, 0});
     _shares.back().area += areas[i];
@@ -183,16 +179,9 @@ void SoftCaps::ReadFaces() {
   DropFaces();
 }
 
-// Its cap is there, but for the rim.
-void SoftCaps::AddMark(uint32_t look, std::span<const Cut> cuts) {
-  for (const auto& [wall, piece] : cuts) {
-    if (!piece || !piece->isExact) continue;
-    const Place place{_cutsNumber, wall};
-    if (_caps.empty() || _caps.back().place != place || _caps.back().look != look)
-      _caps.push_back({place, _walls[wall], {}, look, 0, 0});
-    _caps.back().outline.segments.push_back(piece->segment);
-    _needsCuts = true;
-  }
+// Marks have no solids. Equal ones are taken together.
+bool SoftCaps::IsOtherMark(uint32_t look) const {
+  return _looks[look].isMark && !_shares.empty() && !(_looks[look] == _looks[_shares.back().look]);
 }
 
 // Of a scattered one that isn't cut here, other faces may yet be.
@@ -292,17 +281,20 @@ void SoftCaps::AddCap(std::span<const Outline> outlines) {
     for (const Outline& outline : outlines) std::ranges::copy(getPieces(outline), std::back_inserter(all));
     pieces = all;
   }
-  QORPlaneCut::Rings rings = QORPlaneCut::CloseGaps(pieces);
-  if (rings.segments.empty()) return;
-  QORExtent extent;
-  for (const auto& [from, to] : rings.segments) extent.Add(from), extent.Add(to);
-  const double size = (extent.max - extent.min).Norm();
-  extent.Intersect(first.wall.bounds);
-  if (!(extent.min.x <= extent.max.x && extent.min.y <= extent.max.y && extent.min.z <= extent.max.z) ||
-      !std::isfinite(size))
-    return;
-  const uint32_t look = FindMainLook(_bodies[first.body]);
+  QORPlaneCut::Rings rings;
+  if (!_looks[_bodies[first.body].shares.front().look].isOpen) {
+    rings = QORPlaneCut::CloseGaps(pieces);
+  } else {
+    for (const Piece& piece : pieces)
+      if (piece.isExact) rings.segments.push_back(piece.segment);
+  }
+  const auto isBeyond = [&](const SoftPlane& end) {
+    return std::ranges::all_of(rings.segments, [&](Segment segment) { return !Clip(segment, end); });
+  };
+  if (rings.segments.empty() || std::ranges::any_of(first.wall.ends, isBeyond)) return;
   const auto area = static_cast<float>(QORPlaneCut::GetArea(rings.segments));
+  if (!std::isfinite(area)) return;
+  const uint32_t look = FindMainLook(_bodies[first.body]);
   const uint32_t color = GetColor(first.wall.plane, _looks[look].surface);
   _caps.push_back({first.place, first.wall, std::move(rings), look, color, area});
 }
@@ -342,23 +334,40 @@ void SoftCaps::Draw(bool areClear, const Enter& enter) {
 
 void SoftCaps::ForEachRim(const Enter& enter, const DrawRim& draw) {
   constexpr double EdgeOn = 1e-3;
+  CloseSolids();
   for (const Cap& cap : _caps) {
     const SoftPlane& own = cap.wall.plane;
+    const QORMathVector normal(own.Before(_fromEye).equation);
     const std::span<const SoftPlane> planes = enter(cap.place);
+    const Look& look = _looks[cap.look];
     std::vector<Segment> rim;
     const auto add = [&](Segment segment, const SoftPlane* limit) {
       const auto isKept = [&](const SoftPlane& plane) {
         return plane == own || &plane == limit || Clip(segment, plane);
       };
-      if (std::ranges::all_of(planes, isKept)) rim.push_back(segment);
+      if (std::ranges::all_of(planes, isKept) && std::ranges::all_of(cap.wall.ends, isKept))
+        rim.push_back(segment);
+    };
+    const auto drawAll = [&](bool areBorders) {
+      if (!rim.empty()) draw(rim, look.rimColor, normal.z > EdgeOn * normal.Norm(), areBorders);
+      rim.clear();
     };
     for (const Segment& segment : cap.outline.segments) add(segment, nullptr);
-    for (const SoftPlane& plane : planes)
-      for (const Segment& edge : QORPlaneCut::FindEdges(cap.outline, own.equation, plane.equation))
-        add(edge, &plane);
-    if (rim.empty()) continue;
-    const QORMathVector normal(own.Before(_fromEye).equation);
-    draw(rim, _looks[cap.look].rimColor, normal.z > EdgeOn * normal.Norm());
+    if (!look.isOpen) {
+      for (const SoftPlane& plane : planes)
+        for (const Segment& edge : QORPlaneCut::FindEdges(cap.outline, own.equation, plane.equation))
+          add(edge, &plane);
+    }
+    drawAll(false);
+    if (look.isOpen) continue;
+    for (const auto& [from, to] : cap.wall.borders) {
+      const QORMathVector along = to - from;
+      for (const auto& [start, end] :
+           QORPlaneCut::FindHeld({from, along, along ^ QORMathVector(own.equation)}, cap.outline))
+        if (start < 1 && end > 0)
+          add({from + along * std::max(start, 0.), from + along * std::min(end, 1.)}, nullptr);
+    }
+    drawAll(true);
   }
 }
 

@@ -11,7 +11,6 @@
 #include "SoftRaster.h"
 #include "SoftShader.h"
 #include "SoftShades.h"
-#include "bounds/QORExtent.h"
 #include "geometry/QORPlaneCut.h"
 #include "mesh/QORViz3DFace.h"
 
@@ -22,18 +21,18 @@
 class SoftCaps {
  public:
   using Segment = QORPlaneCut::Segment;
-  // Below the view. The whole plane gives outlines; caps beyond the bounds are dropped.
+  // Below the view. The whole plane gives outlines, and its ends limit the caps, like other planes that cut.
   struct Wall {
     SoftPlane plane;
-    QORExtent bounds{{-QORExtent::Infinite, -QORExtent::Infinite, -QORExtent::Infinite},
-                     {QORExtent::Infinite, QORExtent::Infinite, QORExtent::Infinite}};
+    std::vector<SoftPlane> ends{};
+    std::vector<Segment> borders{};  // where others meet it at an angle
   };
 
   // What faces look like, and the cap of a solid that has most of them.
   struct Look {
     bool operator==(const Look& other) const {
       return surface == other.surface && material == other.material && rimColor == other.rimColor &&
-             isClear == other.isClear;
+             isClear == other.isClear && isOpen == other.isOpen;
     }
 
     SoftSurface surface;
@@ -42,7 +41,8 @@ class SoftCaps {
     SoftMatrix model;                          // in which that one stands
     uint32_t rimColor = 0;                     // around it
     bool isClear = false;                      // one sees through them
-    bool isMark = false;                       // which only leaves rims, also of what is no solid
+    bool isMark = false;                       // which only leaves rims
+    bool isOpen = false;                       // what is no solid, and only marked
   };
 
   explicit SoftCaps(SoftRaster& raster) : _raster(raster) {}
@@ -101,8 +101,9 @@ class SoftCaps {
   // the planes that limit them.
   using Enter = std::function<std::span<const SoftPlane>(Place)>;
   void Draw(bool areClear, const Enter& enter);
-  // What bounds them. From behind it is the outline of the solid.
-  using DrawRim = std::function<void(std::span<const Segment>, uint32_t color, bool isFromBehind)>;
+  // What bounds them, first without the borders of their walls. From behind it is the outline of the solid.
+  using DrawRim =
+      std::function<void(std::span<const Segment>, uint32_t color, bool isFromBehind, bool isBorder)>;
   void ForEachRim(const Enter& enter, const DrawRim& draw);
   void Forget();
 
@@ -163,7 +164,7 @@ class SoftCaps {
   std::vector<bool> FindWeighed(std::span<const std::vector<Cut>> cuts) const;
   static double GetArea(const Face& face);
   void AddShare(uint32_t look, double area);
-  void AddMark(uint32_t look, std::span<const Cut> cuts);
+  bool IsOtherMark(uint32_t look) const;
   void LeaveSolid();
   uint32_t GetColor(const SoftPlane& plane, const SoftSurface& surface) const;
   uint32_t FindMainLook(const Body& body) const;

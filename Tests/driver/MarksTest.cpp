@@ -90,6 +90,18 @@ QOR3DRep* MakeBox(bool isPacked, const QORGraphicAttributeSet* lookOfEdge = null
   return rep;
 }
 
+// The same box in six faces, without the edge.
+QOR3DRep* MakeSides() {
+  constexpr uint8_t sides[][6] = {{0, 2, 3, 0, 3, 1}, {4, 5, 7, 4, 7, 6}, {0, 1, 5, 0, 5, 4},
+                                  {2, 6, 7, 2, 7, 3}, {0, 4, 6, 0, 6, 2}, {1, 3, 7, 1, 7, 5}};
+  QOR3DCustomRep* const rep = QOR3DCustomRep::CreateRep();
+  for (const auto& side : sides)
+    rep->AddGP(BoxBodies::MakeFaceGP(new QORViz3DFace(side, 2, nullptr, 0, nullptr, nullptr, 0, nullptr, 0,
+                                                      nullptr, 1, 0, nullptr)),
+               FaceLook(Blue));
+  return rep;
+}
+
 QOR3DRep* MakeSheet() {
   const float area[] = {-0.5f, -0.5f, 0.5f, -0.5f, 0, 0.5f};
   QOR2DCustomRep* const drawing =
@@ -346,31 +358,30 @@ TEST(Marks, ShowTheRimOfACapWhereNoEdgeIsInSight) {
   }
 }
 
-// Which hide the edges of the part in straight views.
+// Which hide the edges of the part in straight views, and also lie where two caps meet.
 TEST(Marks, CoverTheBordersOfCaps) {
-  const float line[] = {-9, 0, 1, 9, 0, 1}, point[] = {0, 0, 1}, normal[] = {0, 0, -1};
+  const float line[] = {-9, 0, 1, 0.5f, 0, 1, 0.5f, 0, 0.5f, 9, 0, 0.5f};
+  const float points[] = {0, 0, 1, 0.5f, 0, 1}, normals[] = {0, 0, -1, -1, 0, -1};
   const Held<QORVisClippingProfile> profile(QORVisClippingProfile::Create({}, {0, 1, 0}, -1));
-  profile->SetPolygon(2, line);
+  profile->SetPolygon(4, line);
   const Held<QORVisClippingSectionsFilter> sections(QORVisClippingSectionsFilter::Create());
   sections->AddClippingGeom(profile.get());
-  const Held<QORVisFilter> plane(
-      QORVisClippingFilter::Create(1, point, normal, nullptr, nullptr, VisClipPlaneDesc::Capped));
-  for (QORVisFilter* const filter : {plane.get(), static_cast<QORVisFilter*>(sections.get())})
+  const Held<QORVisFilter> planes(
+      QORVisClippingFilter::Create(2, points, normals, nullptr, nullptr, VisClipPlaneDesc::Capped));
+  for (QORVisFilter* const filter : {planes.get(), static_cast<QORVisFilter*>(sections.get())})
     for (const bool hasEdge : {false, true}) {
       Stage stage;
       stage.GetViewpoint().SetEyePosition(stage.GetViewpoint().GetEyePosition() + QORMathVector(0.5, 1, 0));
-      QOR3DRep* const body =
-          hasEdge ? MakeBox(false)
-                  : MakeRep(BoxBodies::MakeFaceGP(BoxBodies::MakeBoxFace<uint16_t>(false)), FaceLook(Blue));
+      QOR3DRep* const body = hasEdge ? MakeBox(false) : MakeSides();
       QOR3DFilterBagRep* const bag = QOR3DFilterBagRep::CreateRep();
       bag->AddFilter(filter);
       bag->AddChild(*body);
       stage.Add(bag);
       ShowAs(stage, QORViewFaces | QORViewEdges);
-      EXPECT_NEAR(Count(stage, White), 300, 6);
+      EXPECT_NEAR(Count(stage, White), 400, 8);
       const Mark mark(stage, {bag, body});
       EXPECT_EQ(Count(stage, White), 0);
-      EXPECT_GE(Count(stage, 0xFF7600FF), 294);
+      EXPECT_GE(Count(stage, 0xFF7600FF), 392);
     }
 }
 

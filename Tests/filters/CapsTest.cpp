@@ -285,4 +285,34 @@ TEST(Caps, HaveABorderWhereEdgesOrOutlinesAreShown) {
   }
 }
 
+// The outline of the part goes on where the section has cut it away, also by another profile.
+TEST(Caps, BordersEndWithWallsThatAreSeenEdgeOn) {
+  const float steps[] = {-9, 0, 0.5f, 0, 0, 0.5f, 0, 0, -0.5f, 9, 0, -0.5f}, front[] = {0, 0, 9, 0, 0, -9};
+  const Held<QORVisClippingProfile> profile(QORVisClippingProfile::Create({}, {0, 1, 0}, -1)),
+      across(QORVisClippingProfile::Create({}, {1, 0, 0}, -1));
+  profile->SetPolygon(4, steps);
+  across->SetPolygon(2, front);
+  const Held<QORVisClippingSectionsFilter> filter(QORVisClippingSectionsFilter::Create());
+  filter->AddClippingGeom(profile.get());
+  QOR3DFilterBagRep* const bag = QOR3DFilterBagRep::CreateRep();
+  bag->AddFilter(filter.get());
+  bag->AddChild(*MakeBox<QOR3DCustomRep>({1, 0.5f, 1}, Alike(Red)));
+  Stage stage;
+  stage.Add(bag);
+  const QORMathVector sight(0.022, -0.6, -1);
+  stage.GetViewpoint().Set(QORMathPoint() - sight * 5., QORMathDirectionf(QORMathVectorf(sight)), {0, 1, 0});
+  const auto countRows = [&](int hasEdges) {
+    stage.GetSupport().SetViewMode(QORViewEdges, hasEdges);
+    stage.Draw();
+    const std::vector<uint32_t>& pixels = stage.GetPixels();
+    const auto isShown = [](uint32_t color) { return color != Black; };
+    return (std::find_if(pixels.rbegin(), pixels.rend(), isShown).base() -
+            std::ranges::find_if(pixels, isShown)) /
+           Stage::Width;
+  };
+  EXPECT_LE(countRows(1), countRows(0) + 2);
+  filter->AddClippingGeom(across.get());
+  EXPECT_LE(countRows(1), countRows(0) + 2);
+}
+
 }  // namespace

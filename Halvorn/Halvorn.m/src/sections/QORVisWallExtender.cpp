@@ -18,7 +18,11 @@ std::vector<QORVisZoneSurface> QORVisWallExtender::Extend(
   std::unordered_map<const Vertex*, QORHolder<const Vertex>> extended;
   const auto extend = [&](const Vertex* vertex) {
     QORHolder<const Vertex>& image = extended[vertex];
-    if (!image) image.reset(new Vertex(Extend(*vertex)));
+    if (!image) {
+      auto* const moved = new Vertex(Extend(*vertex));
+      moved->AddGeomAndSectionNum(vertex);
+      image.reset(moved);
+    }
     return image.get();
   };
   const auto extendAll = [&](const QORVisHeldList<QORVisTriangle3D>& triangles) {
