@@ -6,6 +6,7 @@
 
 #include "SoftDrawQueue.h"
 #include "SoftEdgeIndices.h"
+#include "SoftMesh.h"
 #include "SoftStreams.h"
 #include "culling/QORDisplayListRecord.h"
 #include "drawinfo/vIndexBufferRange.h"
@@ -118,6 +119,7 @@ class SoftBlockParts::Reader {
     const size_t first = std::min<size_t>(range.first, _streams.indices.size()),
                  count = std::min<size_t>(range.count, _streams.indices.size() - first);
     if (count == 0) return true;
+    if (isFaces && count > SoftMesh::PieceSize) return false;  // all processors draw it together
     const Shape shape = range.primitive == vTopology_Lines       ? Shape::Segments
                         : isLines                                ? Shape::LineStrips
                         : range.primitive == vTopology_Triangles ? Shape::Triangles

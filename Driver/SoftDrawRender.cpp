@@ -40,7 +40,8 @@ SoftDrawRender::SoftDrawRender(SoftSupport& support)
       _geometry(support.GetGeometry()),
       _queue(support.GetQueue()),
       _environment(support.GetEnvironment()),
-      _lineDrawing(support.GetLineDrawing()) {
+      _lineDrawing(support.GetLineDrawing()),
+      _records(_queue, support.GetLargeFaces()) {
   SetCloneViewpointAtBeginDraw(false);  // frames draw with clones
   _movesViews = true;
 }

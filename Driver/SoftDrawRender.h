@@ -268,7 +268,7 @@ class SoftDrawRender : public QORDrawRender {
   const vIVertexAssembly* _assembly = nullptr;  // null unless it is that of a reference plane
   bool _isAssemblyListed = false;               // the one that was set stays as long as the display list
 
-  SoftRecords _records{_queue};
+  SoftRecords _records;
   bool _takesRecords = false;  // of the lists under replay
   const SoftEngine::Presentation* _presentation = nullptr;
   SoftBlockParts* _blockParts = nullptr;  // of the list under replay, if it is the engine's

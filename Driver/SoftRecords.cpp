@@ -6,6 +6,7 @@
 
 #include "SoftDrawQueue.h"
 #include "SoftEdgeIndices.h"
+#include "SoftMesh.h"
 #include "SoftState.h"
 #include "culling/QORDisplayListRecord.h"
 #include "drawing/QORDrawRender.h"
@@ -21,6 +22,7 @@ namespace {
 constexpr int LeastParts = 8;    // that are worth a run
 constexpr int PartsPerRun = 16;  // few enough for the caches, and for an order from near to far
 constexpr int LinesPerRun = 128;
+constexpr size_t MostLargeFaces = 1 << 12;  // that are remembered
 constexpr uint32_t None = 0xFFFFFFFF;
 
 void Fetch(const void* value, int size) {
@@ -134,6 +136,7 @@ int SoftRecords::Measure(const int* opcodes, void* const* values, int count, con
       case QORDLOpcode::VizEdge3D:
       case QORDLOpcode::Line3D:
         if (look.HasLines() != IsLine(opcodes[i])) break;
+        if (!_largeFaces.empty() && _largeFaces.contains(values[i])) break;
         if (!isBelowMatrix && depth == 0 && opcodes[i] == QORDLOpcode::Face3D) end = i;
         ++partCount;
         continue;
@@ -251,6 +254,8 @@ void SoftRecords::Forget() {
   _roots.clear();
   _looks.clear();
   _open.clear();
+  // Most of so many are gone, or there are enough for each processor to draw its own.
+  if (_largeFaces.size() > MostLargeFaces) _largeFaces.clear();
 }
 
 float SoftRecords::GetDistance(uint32_t number, const SoftGeometry& geometry) const {
@@ -286,6 +291,14 @@ void SoftRecords::FetchRun(const Run& run) {
   }
   forEachBuffer([](const QORVizVertexBuffer& buffer) { Fetch(&buffer, ObjectSize); });
   forEachBuffer([](const QORVizVertexBuffer& buffer) { Fetch(buffer.GetVerticesReadOnly(), FirstVertices); });
+}
+
+void SoftRecords::DrawFace(const void* record, const QORViz3DFace& face, const QORVizVertexBuffer& buffer,
+                           SoftGeometry& geometry) const {
+  QORViz3DFaceView view;
+  if (!face.GetView(view)) return;
+  if (view.GetIndexCount() > SoftMesh::PieceSize) _largeFaces.insert(record);
+  geometry.DrawFace(buffer, view);
 }
 
 void SoftRecords::Draw(uint32_t number, SoftGeometry& geometry) const {
@@ -334,8 +347,7 @@ void SoftRecords::Draw(uint32_t number, SoftGeometry& geometry) const {
       case QORDLOpcode::VizFace3D: {
         const QORViz3DFace& face = ToVizFace(value);
         const QORVizVertexBuffer* const buffer = GetVertices(face, last);
-        QORViz3DFaceView view;
-        if (buffer && setUp(buffer) && face.GetView(view)) geometry.DrawFace(*buffer, view);
+        if (buffer && setUp(buffer)) DrawFace(value, face, *buffer, geometry);
         break;
       }
       case QORDLOpcode::VizEdge3D: {
@@ -352,7 +364,7 @@ void SoftRecords::Draw(uint32_t number, SoftGeometry& geometry) const {
         if (!buffer || !setUp(buffer)) break;
         int owned = 0;
         QORViz3DFace* const face = gp.GetVizPrimitive(owned);
-        if (QORViz3DFaceView view; face && face->GetView(view)) geometry.DrawFace(*buffer, view);
+        if (face) DrawFace(value, *face, *buffer, geometry);
         if (owned) face->Release();
         break;
       }

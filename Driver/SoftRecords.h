@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <tbb/concurrent_unordered_set.h>
 #include <vector>
 
 #include "SoftGeometry.h"
@@ -10,6 +11,7 @@
 #include "graph/QORVizElementType.h"
 
 class QORDrawRender;
+class QORViz3DFace;
 class QORVizVertexBuffer;
 class SoftDrawQueue;
 
@@ -32,7 +34,11 @@ struct SoftPartLook {
 // in place of the faces. They need no render: all processors read them, each a run of some parts at a time.
 class SoftRecords final : public SoftParts {
  public:
-  explicit SoftRecords(SoftDrawQueue& queue) : _queue(queue) {}
+  // Records of large faces, as far as runs have met any. These get no run again, as one processor draws it.
+  // They outlast the frame; one that is no longer true costs little.
+  using LargeFaces = tbb::concurrent_unordered_set<const void*>;
+
+  SoftRecords(SoftDrawQueue& queue, LargeFaces& largeFaces) : _queue(queue), _largeFaces(largeFaces) {}
 
   // Hands the plain parts that begin here to the queue, and answers how many records they take. Where the
   // first one pushes a matrix, the last one pops it or one beside it; where it is a face, another one beside
@@ -82,8 +88,11 @@ class SoftRecords final : public SoftParts {
   int Measure(const int* opcodes, void* const* values, int count, const SoftPartLook& look);
   uint32_t GetModel();
   static void FetchRun(const Run& run);
+  void DrawFace(const void* record, const QORViz3DFace& face, const QORVizVertexBuffer& buffer,
+                SoftGeometry& geometry) const;
 
   SoftDrawQueue& _queue;
+  LargeFaces& _largeFaces;
   std::vector<Run> _runs;
   std::vector<Model> _models;
   std::vector<SoftMatrix> _roots;

@@ -9,6 +9,7 @@
 #include "SoftGeometry.h"
 #include "SoftLineDrawing.h"
 #include "SoftRaster.h"
+#include "SoftRecords.h"
 #include "SoftTracedPictures.h"
 #include "drawinfo/QORVisGPUStorageManager.h"
 #include "support/QORSupport.h"
@@ -26,6 +27,7 @@ class SoftSupport : public QORSupport {
   SoftRaster& GetRaster() { return _raster; }
   SoftGeometry& GetGeometry() { return _geometry; }
   SoftDrawQueue& GetQueue() { return _queue; }
+  SoftRecords::LargeFaces& GetLargeFaces() { return _largeFaces; }
   SoftEnvironment& GetEnvironment() { return _environment; }
   SoftLineDrawing& GetLineDrawing() { return _lineDrawing; }
   // Null while the library draws everything by display lists.
@@ -70,6 +72,7 @@ class SoftSupport : public QORSupport {
   SoftRaster _raster;
   SoftGeometry _geometry;  // here so that its storage lasts from frame to frame
   SoftDrawQueue _queue{_raster, _geometry};
+  SoftRecords::LargeFaces _largeFaces;
   SoftEnvironment _environment{*this, _raster};
   SoftLineDrawing _lineDrawing{_raster};  // as well
   SoftTracedPictures _traced{*this, _raster};

@@ -99,13 +99,33 @@ SoftDrawQueue::~SoftDrawQueue() {
 
 void SoftDrawQueue::AddFace(const QORVizVertexBuffer& buffer, const QORViz3DFace& face,
                             const Shader& shader) {
-  Add(&buffer, &face, shader, face.GetNVert() / 3 + 1);
+  const unsigned size = face.GetNVert();
+  QORViz3DFaceView view;
+  if (size <= SoftMesh::PieceSize || !face.GetView(view)) return Add(&buffer, &face, shader, size / 3 + 1);
+  AddFace(std::make_shared<SoftMesh>(SoftMesh{buffer.GetVerticesReadOnly(), buffer.GetNumberOfVertices(),
+                                              buffer.GetNormalsReadOnly(), buffer.GetNumberOfNormals(), view,
+                                              true}),
+          shader);
 }
 
+// Scans are often one face of millions of triangles.
 void SoftDrawQueue::AddFace(const Mesh& mesh, const Shader& shader) {
   if (!mesh->isBorrowed) _ownFloats += 3 * (mesh->pointCount + mesh->normalCount);
-  Add(nullptr, mesh, shader, mesh->face.GetIndexCount() / 3 + 1);
-  _borrows |= mesh->isBorrowed && !_items.empty();
+  const auto add = [&](const Mesh& face) {
+    Add(nullptr, face, shader, face->face.GetIndexCount() / 3 + 1);
+    _borrows |= mesh->isBorrowed && !_items.empty();
+  };
+  if (mesh->face.GetIndexCount() <= SoftMesh::PieceSize) return add(mesh);
+  struct Piece : SoftMesh {
+    Mesh whole;
+  };
+  const bool isSmooth = SoftMesh::IsSmooth(
+      {mesh->face, {mesh->points, 3 * mesh->pointCount}, {mesh->normals, 3 * mesh->normalCount}});
+  mesh->ForEachPiece([&](const QORViz3DFaceView& face) {
+    const auto piece = std::make_shared<Piece>(Piece{*mesh, mesh});
+    piece->face = face, piece->isSmooth = isSmooth;
+    add(piece);
+  });
 }
 
 void SoftDrawQueue::AddFace(std::span<const float> points, std::span<const uint32_t> corners) {

@@ -102,19 +102,21 @@ void SoftGeometry::FindSheet() const {
 // Vertices.
 
 void SoftGeometry::RestartStamps() {
-  // After a few thousand frames of a large model the stamps come round again.
+  // After as many arrays as a stamp can tell apart.
   for (Vertex& vertex : _vertices) vertex.stamp = 0;
   _extentStamp = 0;
-  _stamp = 1;
+  _stamp = Rounds;
 }
 
 void SoftGeometry::UseArrays(const float* points, size_t pointCount, const float* normals,
                              size_t normalCount) {
   Place();
   if (!points) pointCount = 0;
-  if (_vertices.size() < pointCount) _vertices.resize(pointCount);  // first: it may find no memory
+  const size_t places = std::min<size_t>(pointCount, Places);
+  if (_vertices.size() < places) _vertices.resize(places);  // first: it may find no memory
   _points = points;
   _pointCount = pointCount;
+  _earlyCount = places;
   _normals = normals;
   _normalCount = normals ? normalCount : 0;
   Forget();
@@ -161,7 +163,7 @@ float SoftGeometry::GetBrightness(const float* normal) const {
 }
 
 void SoftGeometry::ProjectVertex(size_t index, Vertex& vertex) const {
-  vertex.stamp = _stamp;
+  vertex.stamp = GetStamp(index);
   vertex.codes = _projection.Project(_points + 3 * index, vertex.raster);
   vertex.raster.light = index < _normalCount ? SoftShades::GetPlace(GetBrightness(_normals + 3 * index)) : 1;
 }
@@ -290,7 +292,7 @@ void SoftGeometry::DrawFace(const QORVizVertexBuffer& buffer, const SoftTriangle
 
 void SoftGeometry::DrawFace(const SoftMesh& mesh, const SoftShader* shader) {
   UseArrays(mesh.points, mesh.pointCount, mesh.normals, mesh.normalCount);
-  if (!AreVerticesHidden(false)) DrawTriangles(mesh.face, shader);
+  if (!AreVerticesHidden(false)) DrawTriangles(mesh.face, shader, mesh.isSmooth);
   _points = nullptr;  // the next arrays may stand at the same place
 }
 
@@ -320,10 +322,10 @@ const float* SoftGeometry::FindPaint(const float* ownNormal, bool isSmooth) {
   return normal;
 }
 
-void SoftGeometry::DrawTriangles(const QORViz3DFaceView& face, const SoftShader* shader) {
-  const QORVizFaceVertices vertices(face, {_points, 3 * _pointCount}, GetNormals());
-  const bool isSmooth = vertices.HasNormals() && !vertices.GetFaceNormal();
-  const float* const normal = FindPaint(face.normal, isSmooth);
+void SoftGeometry::DrawTriangles(const QORViz3DFaceView& face, const SoftShader* shader,
+                                 std::optional<bool> isSmooth) {
+  if (!isSmooth) isSmooth = SoftMesh::IsSmooth({face, {_points, 3 * _pointCount}, GetNormals()});
+  const float* const normal = FindPaint(face.normal, *isSmooth);
   _lineShader = _look.isOutlined && shader && shader->ColorsLines() ? shader : nullptr;
   ++_face;
   if (shader && (!_look.isOutlined || _look.leavesRims)) {
@@ -385,10 +387,10 @@ SoftRaster::Turn SoftGeometry::GetTurn(size_t a, size_t b, size_t c) const {
 }
 
 // Before the division by w, so that corners may also lie behind the eye.
-bool SoftGeometry::CoversPicture(size_t a, size_t b, size_t c) const {
-  const uint32_t codes = _vertices[a].codes | _vertices[b].codes | _vertices[c].codes;
+bool SoftGeometry::CoversPicture(size_t a, size_t b, size_t c, uint32_t codes) const {
   if (!(codes & SoftProjection::NeedsCut) && ~codes & SoftProjection::Beside) return false;
-  const CutVertex corners[] = {GetCutVertex(a), GetCutVertex(b), GetCutVertex(c)};
+  const CutVertex corners[] = {GetCutVertex(_points + 3 * a), GetCutVertex(_points + 3 * b),
+                               GetCutVertex(_points + 3 * c)};
   const auto getVolume = [](const double* p, const double* q, const double* r) {
     return p[0] * (q[1] * r[3] - q[3] * r[1]) + p[1] * (q[3] * r[0] - q[0] * r[3]) +
            p[3] * (q[0] * r[1] - q[1] * r[0]);
@@ -415,14 +417,23 @@ bool SoftGeometry::IsDropped(size_t a, size_t b, size_t c) const {
 }
 
 inline void SoftGeometry::DrawTriangle(size_t a, size_t b, size_t c) {
+  if (std::max({a, b, c}) >= _earlyCount) return DrawLateTriangle(a, b, c);
+  DrawTriangle(a, b, c, GetEarlyVertex(a), GetEarlyVertex(b), GetEarlyVertex(c));
+}
+
+void SoftGeometry::DrawLateTriangle(size_t a, size_t b, size_t c) {
   if (std::max({a, b, c}) >= _pointCount) return;  // files may say anything
-  const Vertex& cornerA = GetVertex(a);
-  const Vertex& cornerB = GetVertex(b);
-  const Vertex& cornerC = GetVertex(c);
+  const Vertex corners[] = {GetVertex(a), GetVertex(b), GetVertex(c)};
+  DrawTriangle(a, b, c, corners[0], corners[1], corners[2]);
+}
+
+[[gnu::always_inline]] inline void SoftGeometry::DrawTriangle(size_t a, size_t b, size_t c,
+                                                              const Vertex& cornerA, const Vertex& cornerB,
+                                                              const Vertex& cornerC) {
   if (cornerA.codes & cornerB.codes & cornerC.codes & SoftProjection::Sides) return;
   const uint32_t codes = cornerA.codes | cornerB.codes | cornerC.codes;
   if (codes & SoftProjection::Touches && IsDropped(a, b, c)) return;
-  if (_look.isOutlined && !(_look.leavesRims && CoversPicture(a, b, c))) {
+  if (_look.isOutlined && !(_look.leavesRims && CoversPicture(a, b, c, codes))) {
     DrawSide(a, b);
     DrawSide(b, c);
     return DrawSide(c, a);
@@ -457,7 +468,7 @@ void SoftGeometry::DrawLine(const float* points, int count, int kind) {
 }
 
 bool SoftGeometry::AreClose(size_t a, size_t b) {
-  const Vertex &from = GetVertex(a), &to = GetVertex(b);
+  const Vertex from = GetVertex(a), to = GetVertex(b);
   return !((from.codes | to.codes) & SoftProjection::NeedsCut) &&
          std::abs(from.raster.x - to.raster.x) < SoftRaster::Subpixels &&
          std::abs(from.raster.y - to.raster.y) < SoftRaster::Subpixels;
@@ -520,10 +531,11 @@ bool SoftGeometry::IsNewSide(const Vertex& from, const Vertex& to) {
 
 // Both triangles at a side dash it alike, however they go around.
 void SoftGeometry::DrawSide(size_t a, size_t b) {
-  const SoftRaster::Vertex &from = GetVertex(a).raster, &to = GetVertex(b).raster;
-  if (std::pair(to.x, to.y) < std::pair(from.x, from.y)) std::swap(a, b);
+  Vertex from = GetVertex(a), to = GetVertex(b);
+  if (std::pair(to.raster.x, to.raster.y) < std::pair(from.raster.x, from.raster.y))
+    std::swap(a, b), std::swap(from, to);
   // What is mixed shows how often it comes.
-  if (!_lineShader && _raster.IsPlain() && !IsNewSide(GetVertex(a), GetVertex(b))) return;
+  if (!_lineShader && _raster.IsPlain() && !IsNewSide(from, to)) return;
   _look.lineStyle.phase = 0;
   DrawSegment(a, b);
 }

@@ -216,7 +216,8 @@ class SoftGeometry {
 
  private:
   static constexpr int MaxCutVertices = 3 + 7 + MaxPlanes;
-  static constexpr size_t NoVertex = ~size_t{0};
+  // For projected vertices. Those of a large array take them in turn, in as many rounds at most.
+  static constexpr uint32_t Places = 1 << 16, Rounds = (uint64_t{1} << 32) / Places;
 
   struct Vertex {
     SoftRaster::Vertex raster;
@@ -247,7 +248,7 @@ class SoftGeometry {
   void UseMesh(const SoftMesh& mesh);
   void UseArrays(const float* points, size_t pointCount, const float* normals, size_t normalCount);
   void Forget() {
-    if (++_stamp == 0) RestartStamps();
+    if ((_stamp += Rounds) == 0) RestartStamps();
   }
   void RestartStamps();
   void Place() const {
@@ -255,7 +256,15 @@ class SoftGeometry {
   }
   void PlaceModel() const;
   void FindSheet() const;
-  const Vertex& GetVertex(size_t index) {
+  uint32_t GetStamp(size_t index) const { return _stamp + static_cast<uint32_t>(index / Places); }
+  // A copy, as the next one may take its place.
+  Vertex GetVertex(size_t index) {
+    Vertex& vertex = _vertices[index % Places];
+    if (vertex.stamp != GetStamp(index)) ProjectVertex(index, vertex);
+    return vertex;
+  }
+  // One of the first round, as most are: they have a place each.
+  const Vertex& GetEarlyVertex(size_t index) {
     Vertex& vertex = _vertices[index];
     if (vertex.stamp != _stamp) ProjectVertex(index, vertex);
     return vertex;
@@ -263,7 +272,8 @@ class SoftGeometry {
   void ProjectVertex(size_t index, Vertex& vertex) const;
   float GetBrightness(const float* normal) const;
 
-  void DrawTriangles(const QORViz3DFaceView& face, const SoftShader* shader);
+  void DrawTriangles(const QORViz3DFaceView& face, const SoftShader* shader,
+                     std::optional<bool> isSmooth = {});
   void DrawTriangles(const QORViz3DFaceView& face, ShadedFace& shaded);
   const float* FindPaint(const float* ownNormal, bool isSmooth);
   std::span<const float> GetNormals() const { return {_normals, 3 * _normalCount}; }
@@ -271,8 +281,11 @@ class SoftGeometry {
   uint32_t GetFlatColor(const float* normal) const { return _look.surface.GetColor(GetBrightness(normal)); }
   bool IsDropped(size_t a, size_t b, size_t c) const;
   void DrawTriangle(size_t a, size_t b, size_t c);
+  void DrawLateTriangle(size_t a, size_t b, size_t c);
+  void DrawTriangle(size_t a, size_t b, size_t c, const Vertex& cornerA, const Vertex& cornerB,
+                    const Vertex& cornerC);
   SoftRaster::Turn GetTurn(size_t a, size_t b, size_t c) const;
-  bool CoversPicture(size_t a, size_t b, size_t c) const;
+  bool CoversPicture(size_t a, size_t b, size_t c, uint32_t codes) const;
   void DrawCutTriangle(size_t a, size_t b, size_t c, uint32_t codes);
   void EmitTriangle(const SoftRaster::Vertex& a, const SoftRaster::Vertex& b, const SoftRaster::Vertex& c);
   template <class Index>
@@ -327,7 +340,7 @@ class SoftGeometry {
   }
   void DrawColoredSegment(size_t a, size_t b);
   struct LineEnd {
-    const Vertex& vertex;
+    Vertex vertex;
     const float* point;
   };
   void DrawSegment(const LineEnd& a, const LineEnd& b);
@@ -343,8 +356,8 @@ class SoftGeometry {
   bool IsBeside(const SoftRaster::Vertex& a, const SoftRaster::Vertex& b) const;
   void EmitLine(const SoftRaster::Vertex& a, const SoftRaster::Vertex& b);
   CutVertex GetCutVertex(const float* point, float light = 0) const;
-  CutVertex GetCutVertex(size_t index) const {
-    return GetCutVertex(_points + 3 * index, _vertices[index].raster.light);
+  CutVertex GetCutVertex(size_t index) {
+    return GetCutVertex(_points + 3 * index, GetVertex(index).raster.light);
   }
   // Keeps what lies within the view and on the kept side of the planes; answers the number of vertices, which
   // has grown by one a side at most.
@@ -382,12 +395,12 @@ class SoftGeometry {
 
   // The arrays in use and their projected vertices; those with the current stamp are up to date.
   const float* _points = nullptr;
-  size_t _pointCount = 0;
+  size_t _pointCount = 0, _earlyCount = 0;  // those of the first round
   const float* _normals = nullptr;
   size_t _normalCount = 0;
   std::vector<Vertex> _vertices;
-  uint32_t _stamp = 1;
-  Extent _extent;  // of all vertices
+  uint32_t _stamp = Rounds;  // of the first round
+  Extent _extent;            // of all vertices
   uint32_t _extentStamp = 0;
   // How the face at hand is painted; not yet known when each triangle has a normal of its own.
   SoftRaster::Paint _paint;

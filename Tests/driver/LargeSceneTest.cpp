@@ -1,3 +1,4 @@
+#include <cmath>
 #include <gtest/gtest.h>
 #include <random>
 
@@ -63,6 +64,16 @@ QOR3DRep* MakeCuboid(std::mt19937& random) {
   return cuboid;
 }
 
+// So many triangles in one face are drawn in pieces.
+QOR3DRep* MakeLargeMesh() {
+  std::vector<float> points;
+  for (int i = 0; i < 9000; ++i) {
+    const float turn = static_cast<float>(i) / 1432;
+    points.insert(points.end(), {3 * std::cos(turn), 2 * std::sin(turn), std::sin(9 * turn) + 1});
+  }
+  return MakeRep(MakeFlatFace(points, nullptr), FaceLook(0xC0A060FF));
+}
+
 // Parts in bags in bags, at several depths, most of them behind others.
 QOR3DBagRep* MakeScene(bool hasBodies) {
   std::mt19937 random(5);
@@ -95,6 +106,7 @@ QOR3DBagRep* MakeScene(bool hasBodies) {
     }
     scene->AddChild(*assembly);
   }
+  scene->AddChild(*MakeLargeMesh());
   for (int i = 0; i < 40; ++i)
     scene->AddChild(*MakeSquare(6 * any() - 3, 4 * any() - 2, 2 + any(), 0.1f, random() | 0xFF));
   return scene;

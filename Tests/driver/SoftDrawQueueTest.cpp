@@ -1,6 +1,8 @@
 #include <algorithm>
+#include <array>
 #include <cmath>
 #include <gtest/gtest.h>
+#include <numeric>
 #include <random>
 #include <tbb/global_control.h>
 #include <tbb/task_arena.h>
@@ -306,6 +308,29 @@ TEST(SoftDrawQueue, ForgetsWhatFails) {
   const Mesh mesh(1);
   queue.AddFace(*empty, *mesh.face, std::make_shared<Stripes>(true));
   queue.Finish();
+}
+
+// Strips and fans stay whole.
+TEST(SoftDrawQueue, CutsLargeFacesIntoPieces) {
+  using View = QORViz3DFaceView;
+  std::vector<uint16_t> indices(5 * SoftMesh::PieceSize / 2);
+  std::iota(indices.begin(), indices.end(), 0);
+  std::vector<unsigned> lengths;
+  for (size_t sum = 0; sum + 9 < indices.size(); sum += lengths.back()) lengths.push_back(3 + sum % 7);
+  SoftMesh mesh;
+  mesh.face.indexType = 1, mesh.face.packed = true;
+  for (const View::Section section : {View::Triangles, View::Strips, View::Fans}) {
+    mesh.face.indices[section] = indices.data();
+    mesh.face.count[section] = section == View::Triangles ? indices.size() / 3 : lengths.size();
+    mesh.face.lengths[section] = section == View::Triangles ? nullptr : lengths.data();
+  }
+  std::vector<std::array<unsigned, 3>> whole, pieces;
+  mesh.face.ForEachTriangle([&](auto... corners) { whole.push_back({corners...}); });
+  mesh.ForEachPiece([&](const View& piece) {
+    EXPECT_LT(piece.GetIndexCount(), SoftMesh::PieceSize + 9);
+    piece.ForEachTriangle([&](auto... corners) { pieces.push_back({corners...}); });
+  });
+  EXPECT_EQ(pieces, whole);
 }
 
 TEST(SoftDrawQueue, DrawsManyFacesFromNearToFar) {

@@ -2,6 +2,7 @@
 #include <cmath>
 #include <gtest/gtest.h>
 
+#include "mesh/QORViz3DFace.h"
 #include "primitives/QORGPTypes.h"
 #include "raster/SoftGeometry.h"
 #include "raster/SoftHeadlight.h"
@@ -72,6 +73,22 @@ TEST_F(Geometry, CutsAtPlanes) {
     EXPECT_EQ(At(51, 50), White);
     EXPECT_EQ(At(70, 73), White);
     EXPECT_EQ(At(70, 77), Black);
+  }
+}
+
+// Vertices that lie so far apart in their array share a place once they are projected.
+TEST_F(Geometry, DrawsTrianglesOfLargeArrays) {
+  constexpr uint32_t Numbers[] = {0, 1 << 16, 2 << 16};
+  constexpr float Corners[3][3] = {{-9, -5.1f, -10}, {9, -5.1f, -10}, {0, 9, -10}};
+  std::vector<float> points(3 * (Numbers[2] + 1));
+  for (int i = 0; i < 3; ++i) std::ranges::copy(Corners[i], &points[3 * Numbers[i]]);
+  QORViz3DFaceView face = SoftGeometry::GetTriangle();
+  face.indices[QORViz3DFaceView::Triangles] = Numbers;
+  for (const bool isOutlined : {true, false}) {
+    geometry.SetOutlined(isOutlined);
+    geometry.DrawFace(points.data(), points.size() / 3, nullptr, 0, face);
+    EXPECT_EQ(At(50, 75), White);
+    EXPECT_EQ(At(50, 60), isOutlined ? Black : White);
   }
 }
 
