@@ -559,11 +559,11 @@ void SoftGeometry::EmitLine(const SoftRaster::Vertex& a, const SoftRaster::Verte
   // Marks are as wide as what they repeat.
   const SoftRaster::LineStyle& style = _look.lineStyle;
   if ((!style.isOutline && style.nearer == 0) || !style.IsWide() || !style.IsSolid()) return emit(a, b);
-  _raster.ForEachPiece(a, b, _look.lineStyle,
-                       [&](const SoftRaster::Vertex& from, const SoftRaster::Vertex& to, bool isSeen) {
-                         _look.lineStyle.isSeen = isSeen;
-                         emit(from, to);
-                       });
+  _raster.FindPieces(a, b, style, _pieceEnds);
+  for (size_t i = 1; i < _pieceEnds.size(); ++i) {
+    _look.lineStyle.isSeen = i % 2 == 0;
+    emit(_pieceEnds[i - 1], _pieceEnds[i]);
+  }
   _look.lineStyle.isSeen = false;
 }
 

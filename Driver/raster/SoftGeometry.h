@@ -406,6 +406,7 @@ class SoftGeometry {
   SoftRaster::Paint _paint;
   bool _paintsEachTriangle = false;
   bool _isSmooth = false;
-  std::vector<Side> _sides;  // that came lately, each at a place that follows from its ends
+  std::vector<SoftRaster::Vertex> _pieceEnds;  // of the wide line at hand
+  std::vector<Side> _sides;                    // that came lately, each at a place that follows from its ends
   uint32_t _face = 0;
 };

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <cstdint>
-#include <functional>
 #include <limits>
 #include <utility>
 #include <vector>
@@ -251,15 +250,15 @@ class SoftRaster {
   // around them, too: there a surface is as far away as where they lie on it.
   bool IsHidden(const Rectangle& area, float z, float farthest = 0) const;
 
-  // Comes before lines that are outlines, and before ForEachPiece, once all faces are there.
+  // Comes before lines that are outlines, and before FindPieces, once all faces are there.
   void BeginOutlines();
 
   // Whether a line that comes now would show at this part of its length.
   bool ShowsLine(const Vertex& a, const Vertex& b, const LineStyle& style, double part) const;
-  // Calls `visit` for each piece of a wide line that is seen or hidden as a whole, as its middle tells.
-  using PieceVisitor = std::function<void(const Vertex& from, const Vertex& to, bool isSeen)>;
-  void ForEachPiece(const Vertex& a, const Vertex& b, const LineStyle& style,
-                    const PieceVisitor& visit) const;
+  // The ends of the pieces of a wide line that are hidden and seen as a whole, in turns, as its middle tells.
+  // The first one is hidden, and may have no length. Comes before any of them is drawn: its round ends may
+  // hide the next one.
+  void FindPieces(const Vertex& a, const Vertex& b, const LineStyle& style, std::vector<Vertex>& ends) const;
 
   // Either orientation. Triangles that share an edge neither overlap nor leave a gap.
   void Triangle(const Vertex& a, const Vertex& b, const Vertex& c, const Paint& paint) {
@@ -350,8 +349,7 @@ class SoftRaster {
   struct Abreast;
   SoftLanes::Ints LookBeyond(const SoftLineCoverage& line, const Abreast& at, SoftLanes::Ints hidden,
                              bool isOutline) const;
-  Abreast Meet(const SoftLineCoverage& line, const SoftLineSteps& steps, int beside, float pull,
-               bool isOutline, bool isOfWide) const;
+  Abreast Meet(const SoftLineCoverage& line, const SoftLineSteps& steps, int beside, const Pen& pen) const;
   void PutSteps(const SoftLineCoverage& line, const SoftLineSteps& steps, const Pen& pen);
   void PutAround(const Middle& middle, int x, int y, SoftLanes::Ints covered, uint32_t color);
   void RunAround(const Middle& middle, int y, int left, int right, uint32_t color);

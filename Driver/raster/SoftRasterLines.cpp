@@ -39,9 +39,9 @@ void SoftRaster::LineStyle::Follow(const Vertex& a, const Vertex& b) {
 
 // How a line is drawn.
 struct SoftRaster::Pen {
-  uint32_t color;
-  float pull;
-  bool skipsHidden, isOutline;
+  uint32_t color = 0;
+  float pull = 0;
+  bool skipsHidden = false, isOutline = false, isWide = false;
 };
 
 // Of four steps of a line, the pixels in one row or column.
@@ -89,8 +89,7 @@ struct SoftRaster::Abreast {
 // How the pixels that lie so far beside the first ones of the steps meet the line.
 [[gnu::always_inline]] inline SoftRaster::Abreast SoftRaster::Meet(const SoftLineCoverage& line,
                                                                    const SoftLineSteps& steps, int beside,
-                                                                   float pull, bool isOutline,
-                                                                   bool isOfWide) const {
+                                                                   const Pen& pen) const {
   Abreast at;
   at.side = steps.sides + beside;
   at.covered = steps.isOn & line.IsInside(at.side);
@@ -100,7 +99,7 @@ struct SoftRaster::Abreast {
   for (int lane = 0; lane < Lanes; ++lane)
     at.places[lane] =
         first + (at.covered[lane] ? lane * line.mainStride + at.side[lane] * line.sideStride : unused);
-  at.z = steps.z - pull, at.toMain = steps.toMain, at.toSide = steps.toSide - static_cast<float>(beside);
+  at.z = steps.z - pen.pull, at.toMain = steps.toMain, at.toSide = steps.toSide - static_cast<float>(beside);
   at.depths = ForEachLane<Floats>([&](int lane) { return _depths[at.places[lane]]; });
   at.slopes = ForEachLane<Ints>([&](int lane) { return static_cast<int32_t>(_slopes[at.places[lane]]); });
 
@@ -109,12 +108,12 @@ struct SoftRaster::Abreast {
                              at.depths, at.slopes, _horizon, at.ownSlopes);
   if (Ints hidden = at.covered & (at.there > at.depths); TestsDepth() && IsAny(hidden)) {
     // Of two thin outlines the nearer one shows. A wide one covers the middle of the next segment, too.
-    if (isOutline && !isOfWide) hidden &= (at.slopes & static_cast<int32_t>(SoftSlope::OfLine)) == 0;
-    const Ints isSeen = LookBeyond(line, at, hidden, isOutline);
+    if (pen.isOutline && !pen.isWide) hidden &= (at.slopes & static_cast<int32_t>(SoftSlope::OfLine)) == 0;
+    const Ints isSeen = LookBeyond(line, at, hidden, pen.isOutline);
     at.there = isSeen ? at.depths : at.there;
     at.ownSlopes = isSeen ? at.slopes : at.ownSlopes;
     // The side recedes as far as to its end, so that what repeats the outline shows there as well.
-    for (int lane = 0; isOutline && lane < Lanes; ++lane) {
+    for (int lane = 0; pen.isOutline && lane < Lanes; ++lane) {
       if (!isSeen[lane]) continue;
       const float way = std::copysign(std::max(std::abs(at.toSide[lane]), SoftSlope::Tolerance),
                                       at.toSide[lane]),
@@ -132,7 +131,7 @@ struct SoftRaster::Abreast {
   Ints seen{}, turning{};
   ptrdiff_t turningPlaces[Lanes];
   for (int i = 0; i < line.width; ++i) {
-    const Abreast at = Meet(line, steps, i, pen.pull, pen.isOutline, false);
+    const Abreast at = Meet(line, steps, i, pen);
     if (!IsAny(at.covered)) continue;
     const Ints passes = pen.skipsHidden ? at.covered & (at.there <= at.depths) : at.covered;
     if (const Ints hidden = at.covered & ~passes; line.width > 1 && IsAny(hidden)) {
@@ -166,22 +165,23 @@ void SoftRaster::Line(const Vertex& a, const Vertex& b, uint32_t color, const Li
   line.ForEachSteps(style, [&](const SoftLineSteps& steps) { PutSteps(line, steps, pen); });
 }
 
-void SoftRaster::ForEachPiece(const Vertex& a, const Vertex& b, const LineStyle& style,
-                              const PieceVisitor& visit) const {
+void SoftRaster::FindPieces(const Vertex& a, const Vertex& b, const LineStyle& style,
+                            std::vector<Vertex>& ends) const {
   const LineStyle thin;
   SoftLineCoverage line(a, b);
-  if (!line.Find(thin, _clip, {0, _height}, _width)) return visit(a, b, false);
-  const float pull = GetPull(a, b, style);
+  if (!line.Find(thin, _clip, {0, _height}, _width)) return ends.assign({a, b});
+  const Pen pen{.pull = GetPull(a, b, style), .isOutline = style.isOutline, .isWide = true};
+  const Pen asOutline{.pull = pen.pull, .isOutline = true, .isWide = true};
   const double from = line.isSteep ? line.tail.y : line.tail.x,
                length = (line.isSteep ? line.head.y : line.head.x) - from;
-  std::vector<Vertex> ends{line.tail};
+  ends.assign({line.tail});
   bool wasSeen = false;
   line.ForEachSteps(thin, [&](const SoftLineSteps& steps) {
-    const Abreast at = Meet(line, steps, 0, pull, style.isOutline, true);
+    const Abreast at = Meet(line, steps, 0, pen);
     Ints isSeen = at.covered & (at.there <= at.depths);
-    // A mark may repeat an outline, which the round side that it ends doesn't hide either.
-    if (pull > 0)
-      isSeen |= at.covered & -(at.slopes & 1) & (Meet(line, steps, 0, pull, true, true).there <= at.depths);
+    // A mark may repeat an outline, which the side that it ends doesn't hide either.
+    if (pen.pull > 0 && IsAny(at.covered & ~isSeen))
+      isSeen |= at.covered & (Meet(line, steps, 0, asOutline).there <= at.depths);
     for (int lane = 0; lane < Lanes; ++lane) {
       if (!steps.isOn[lane] || (isSeen[lane] != 0) == wasSeen) continue;
       // Other lines, which are wide as well, may cover a pixel beyond it where they meet.
@@ -195,8 +195,6 @@ void SoftRaster::ForEachPiece(const Vertex& a, const Vertex& b, const LineStyle&
     }
   });
   ends.push_back(line.head);
-  // Only now, as they may be drawn, and with their round ends hide what comes next.
-  for (size_t i = 1; i < ends.size(); ++i) visit(ends[i - 1], ends[i], i % 2 == 0);
 }
 
 void SoftRaster::BeginOutlines() {

@@ -180,14 +180,13 @@ TEST(SoftRaster, AWideOutlineIsSeenInOnePiece) {
   for (const bool isMark : {false, true}) {
     SoftRaster::LineStyle style{
         .width = 8, .nearer = isMark ? 2 * SoftSlope::Tolerance : 0, .isOutline = !isMark};
-    int seen = 0;
-    raster.ForEachPiece(on(End - 0.7, 0, 0.025), on(End - 0.7, Size, 0.025), style,
-                        [&](const Vertex& from, const Vertex& to, bool isSeen) {
-                          style.isSeen = isSeen;
-                          seen += isSeen;
-                          raster.Line(from, to, isMark ? Red : Black, style);
-                        });
-    EXPECT_EQ(seen, 1) << isMark;
+    std::vector<Vertex> ends;
+    raster.FindPieces(on(End - 0.7, 0, 0.025), on(End - 0.7, Size, 0.025), style, ends);
+    EXPECT_EQ((ends.size() - 1) / 2, 1) << isMark;
+    for (size_t i = 1; i < ends.size(); ++i) {
+      style.isSeen = i % 2 == 0;
+      raster.Line(ends[i - 1], ends[i], isMark ? Red : Black, style);
+    }
     EXPECT_EQ(Get(raster, 31, Size - 8), isMark ? Red : Black);
   }
 }
