@@ -102,8 +102,10 @@ void SoftEnvironment::AddOwnLights() {
     const Floats direction = ToLanes(source->_direction),
                  toLight = Normalize(-(followsEye ? direction : toEye(direction))),
                  color = Load<Floats>(QORVisColorf(source->_color).RGBA()) * source->_intensity;
-    _lighting.lights.push_back(
-        {toLight, color * source->_kDiff, color * gloss, {}, false, SoftHeadlight::GetMirrored(toLight)});
+    _lighting.lights.push_back({.direction = toLight,
+                                .color = color * source->_kDiff,
+                                .specular = color * gloss,
+                                .mirrored = SoftHeadlight::GetMirrored(toLight)});
   }
 }
 

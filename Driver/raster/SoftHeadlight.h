@@ -32,19 +32,21 @@ struct SoftHeadlight {
   // Where glossy surfaces mirror a far light: one at the eye would cover all that is seen face-on, and so
   // gives way as it comes near.
   static SoftLanes::Floats GetMirrored(SoftLanes::Floats direction) {
-    constexpr SoftLanes::Floats Beside = {-0.249f, 0.498f, 0.831f, 0};
     constexpr float Near = 0.9f, AtEye = 0.99f;
     const float share = std::min((direction[2] - Near) / (AtEye - Near), 1.0f);
     return share > 0 ? SoftLanes::Normalize(direction + (Beside - direction) * share) : direction;
   }
-  // Of the angle between a normal, or its opposite, and the one that mirrors it to the eye.
+  // Of the angle between a normal, or its opposite, and the one that mirrors this light to the eye.
   static float GetMirrorCosine(SoftLanes::Floats normal) {
-    constexpr SoftLanes::Floats Half = {-0.13f, 0.26f, 0.957f, 0};
-    const float cosine = SoftLanes::Dot(normal, Half);
+    const float cosine = SoftLanes::Dot(normal, Halfway);
     return std::max(normal[2] < 0 ? -cosine : cosine, 0.0f);
   }
 
  private:
+  // Where a light at the eye is mirrored, and the normal half the way to there.
+  static constexpr SoftLanes::Floats Beside = {-0.249f, 0.498f, 0.831f, 0},
+                                     Halfway = {-0.13f, 0.26f, 0.957f, 0};
+
   // The bias lies between -0.84 and 0.84.
   static float GetGain(float cosine, float bias) { return (1 + bias) / (1 + bias * (2 * cosine - 1)); }
 };

@@ -103,7 +103,11 @@ void SoftLighting::SetAmbient(Floats light) {
   ambient = light;
   const Floats eye{0, 0, 1, 0};
   if (hasHeadlight)
-    lights.assign(1, {eye, 1 - ambient, 1 - ambient, {}, !isUnderSky, SoftHeadlight::GetMirrored(eye)});
+    lights.assign(1, {.direction = eye,
+                      .color = 1 - ambient,
+                      .specular = 1 - ambient,
+                      .isHeadlight = !isUnderSky,
+                      .mirrored = SoftHeadlight::GetMirrored(eye)});
 }
 
 bool SoftLighting::HasLamps() const {
@@ -132,13 +136,13 @@ uint32_t SoftLighting::Shade(const SoftSurface& surface, Floats point, Floats no
     gloss = sky.GetReflection(normal, toEye, std::pow(2 / (surface.shininess + 2), 0.25f)) * Mirroring;
   for (const Light* const light : shining) {
     Floats toLight;
-    float share = light->Reach(point, normal, toLight);
+    const float share = light->Reach(point, normal, toLight);
     if (!(share > 0)) continue;
     diffuse += light->color * (share * Dot(normal, toLight));
-    if (!light->place) share = 1, toLight = light->mirrored;
-    if (isGlossy)
-      gloss += light->specular *
-               (share * std::pow(std::max(Dot(normal, Normalize(toLight + toEye)), 0.f), surface.shininess));
+    if (!isGlossy) continue;
+    const float mirrored = light->Mirror(share, toLight);
+    gloss += light->specular *
+             (mirrored * std::pow(std::max(Dot(normal, Normalize(toLight + toEye)), 0.f), surface.shininess));
   }
   const auto get = [this](const float(&own)[3]) {
     return tone.PrepareLegacy(Floats{own[0], own[1], own[2], 0});

@@ -42,6 +42,13 @@ struct SoftLighting {
     // The share of it that arrives at a point, and the direction from there towards it; 0 where the surface
     // looks away.
     float Reach(SoftLanes::Floats point, SoftLanes::Floats normal, SoftLanes::Floats& toLight) const;
+    // The same for gloss, from what Reach has answered. A far light is mirrored whole, and at a place of its
+    // own.
+    float Mirror(float share, SoftLanes::Floats& toLight) const {
+      if (place) return share;
+      toLight = mirrored;
+      return 1;
+    }
     // What a matt surface gets of it there.
     SoftLanes::Floats GetDiffuse(SoftLanes::Floats point, SoftLanes::Floats normal) const;
 

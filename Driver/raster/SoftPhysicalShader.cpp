@@ -105,15 +105,14 @@ inline Floats SoftPhysicalShader::Light(const Pixel& pixel, Floats factor,
   const float roughness = std::max(pixel.roughness, LeastRoughness);
   for (const SoftLighting::Light* const light : lights) {
     Floats direction;
-    float share = light->Reach(pixel.point, pixel.normal, direction);
+    const float share = light->Reach(pixel.point, pixel.normal, direction);
     if (share > 0) sum += light->color * pixel.diffuse * (share * Dot(pixel.normal, direction));
-    if (!light->place) share = 1, direction = light->mirrored;
-    const float toLight = Dot(pixel.normal, direction);
-    if (!(share > 0 && toLight > 0)) continue;
+    const float mirrored = light->Mirror(share, direction), toLight = Dot(pixel.normal, direction);
+    if (!(mirrored > 0 && toLight > 0)) continue;
     const Floats half = Normalize(direction + pixel.toEye);
     const float lobe = GetLobe(roughness * roughness, toLight, toEye, Saturate(Dot(pixel.normal, half)));
     sum += light->specular * pixel.GetReflected(Saturate(Dot(half, pixel.toEye)), pixel.grazing) *
-           (lobe * share * toLight);
+           (lobe * mirrored * toLight);
   }
   return sum * factor;
 }
