@@ -26,6 +26,13 @@ namespace {
 
 constexpr int NoWall = -1;
 
+// Of a filter, which cuts as a wall.
+struct Section {
+  QORMathPlane plane;
+  QORMathVector keptSide;
+  QORExtent extent;  // in the plane
+};
+
 template <class Number>
 SoftPlane Place(const Number* point, const Number* normal, const SoftMatrix& model) {
   double normals[3][3];
@@ -40,6 +47,35 @@ SoftPlane Place(const Number* point, const Number* normal, const SoftMatrix& mod
     plane.equation[3] -= plane.equation[i] * model.Get(point, i);
   }
   return plane;
+}
+
+// In its plane, with a little to spare.
+std::vector<SoftPlane> FindEnds(const Section& section, const SoftMatrix& model) {
+  constexpr double Margin = 1e-3;
+  const auto& [plane, keptSide, extent] = section;
+  const QORMathPoint low = plane.EvalPoint(extent.min.x - Margin, extent.min.y - Margin),
+                     high = plane.EvalPoint(extent.max.x + Margin, extent.max.y + Margin);
+  std::vector<SoftPlane> ends;
+  for (const QORMathVector way : {plane.GetFirstDirection(), plane.GetSecondDirection()}) {
+    const QORMathVector back = -way;
+    ends.push_back(Place(&low.x, &way.x, model));
+    ends.push_back(Place(&high.x, &back.x, model));
+  }
+  return ends;
+}
+
+// Those sides of a triangle of a wall that lie in another section, too.
+void AddBorders(const QORVisTriangle3D& triangle, const SoftMatrix& model, auto&& meetsAtAnAngle,
+                std::vector<SoftCaps::Segment>& borders) {
+  const auto place = [&model](const QORMathPoint& point) {
+    return QORMathPoint(model.Get(&point.x, 0), model.Get(&point.x, 1), model.Get(&point.x, 2));
+  };
+  for (int i = 0; i < 3; ++i) {
+    const QORVisPolyhedronVertex &from = *triangle.GetVertex(i), &to = *triangle.GetVertex((i + 1) % 3);
+    const auto holdsSide = [&](QORVisSectionId id) { return to.IsInsideSection(id) && meetsAtAnAngle(id); };
+    if (std::ranges::any_of(from.GetSections(), holdsSide))
+      borders.push_back({place(from.GetVertex()), place(to.GetVertex())});
+  }
 }
 
 // A filter that begins again behind an uncut part has come back to its place by another way.
@@ -196,13 +232,6 @@ void SoftCuts::PopCurves() {
 
 // What can't be computed cuts nothing.
 void SoftCuts::Build(PixelCut& cut, l_QORVisClippingSectionsFilter& letter) const {
-  constexpr double Margin = 1e-3;   // around walls
-  constexpr double FlatSine = 0.5;  // walls that meet so look like one
-  struct Section {
-    QORMathPlane plane;
-    QORMathVector keptSide;
-    QORExtent extent;  // in the plane
-  };
   const QORVisProfileSectionManager& manager = letter.GetSectionManager();
   const auto* const surfaces = manager.GetEndlessSurfaces();
   if (!surfaces) return;
@@ -243,7 +272,7 @@ void SoftCuts::Build(PixelCut& cut, l_QORVisClippingSectionsFilter& letter) cons
         if (SUCCEEDED(letter.GetClippingGeom(id.geom, geom)))
           geom->GetSectionPlane(id.section, plane, keptSide);
         keptSide = -keptSide;
-        cut.walls.push_back({Place(&plane.GetOrigin().x, &keptSide.x, cut.model), {}});
+        cut.walls.push_back({Place(&plane.GetOrigin().x, &keptSide.x, cut.model)});
       }
       add(*triangle, number->second, cut.walls[number->second].plane, sections[number->second].keptSide);
     }
@@ -252,34 +281,18 @@ void SoftCuts::Build(PixelCut& cut, l_QORVisClippingSectionsFilter& letter) cons
       add(*triangle, NoWall, Place(&triangle->GetVertex(0)->GetVertex().x, &normal.x, cut.model), normal);
     }
   }
-  for (int i = 0; const auto& [plane, keptSide, extent] : sections) {
-    const QORMathPoint low = plane.EvalPoint(extent.min.x - Margin, extent.min.y - Margin),
-                       high = plane.EvalPoint(extent.max.x + Margin, extent.max.y + Margin);
-    std::vector<SoftPlane>& ends = cut.walls[i++].ends;
-    for (const QORMathVector way : {plane.GetFirstDirection(), plane.GetSecondDirection()}) {
-      const QORMathVector back = -way;
-      ends.push_back(Place(&low.x, &way.x, cut.model));
-      ends.push_back(Place(&high.x, &back.x, cut.model));
-    }
-  }
-  const auto meets = [&](QORVisSectionId id, const Section& section) {
-    const auto number = numbers.find(id);
-    return number != numbers.end() &&
-           (sections[number->second].plane.GetNormal() ^ section.plane.GetNormal()).Norm() >= FlatSine;
-  };
-  const auto place = [&cut](const QORMathPoint& point) {
-    return QORMathPoint(cut.model.Get(&point.x, 0), cut.model.Get(&point.x, 1), cut.model.Get(&point.x, 2));
-  };
+  for (size_t i = 0; i < sections.size(); ++i) cut.walls[i].ends = FindEnds(sections[i], cut.model);
   for (const QORVisZoneSurface& surface : *surfaces) {
     for (const QORVisTriangle3D* const triangle : surface.onSections) {
       const int wall = numbers.at(triangle->GetSections().front());
-      for (int i = 0; i < 3; ++i) {
-        const QORVisPolyhedronVertex &from = *triangle->GetVertex(i), &to = *triangle->GetVertex((i + 1) % 3);
-        if (std::ranges::any_of(from.GetSections(), [&](QORVisSectionId id) {
-              return to.IsInsideSection(id) && meets(id, sections[wall]);
-            }))
-          cut.walls[wall].borders.push_back({place(from.GetVertex()), place(to.GetVertex())});
-      }
+      const auto meetsAtAnAngle = [&](QORVisSectionId id) {
+        constexpr double LeastSine = 0.5;  // with less two walls look like one
+        const auto other = numbers.find(id);
+        return other != numbers.end() &&
+               (sections[other->second].plane.GetNormal() ^ sections[wall].plane.GetNormal()).Norm() >=
+                   LeastSine;
+      };
+      AddBorders(*triangle, cut.model, meetsAtAnAngle, cut.walls[wall].borders);
     }
   }
   std::vector<SoftPlane> planes;
