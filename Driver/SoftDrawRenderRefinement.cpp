@@ -68,9 +68,7 @@ void SoftDrawRender::DrawQORVizUV3DFace(QORVizUV3DFace* face) {
       if (Engine::Refine(face, buffer, source.detail, take)) return mesh;
       QORViz3DFaceView view;
       if (!face->GetView(view)) return nullptr;
-      return std::make_shared<SoftMesh>(SoftMesh{buffer->GetVerticesReadOnly(), buffer->GetNumberOfVertices(),
-                                                 buffer->GetNormalsReadOnly(), buffer->GetNumberOfNormals(),
-                                                 view});
+      return std::make_shared<SoftMesh>(SoftMesh::Borrow(*buffer, view));
     };
     const float steps = std::max(_quality / QORVizGetUVQuality(), 1.0f);  // for each triangle
     constexpr float MostSteps = 256;

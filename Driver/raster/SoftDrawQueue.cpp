@@ -102,10 +102,7 @@ void SoftDrawQueue::AddFace(const QORVizVertexBuffer& buffer, const QORViz3DFace
   const unsigned size = face.GetNVert();
   QORViz3DFaceView view;
   if (size <= SoftMesh::PieceSize || !face.GetView(view)) return Add(&buffer, &face, shader, size / 3 + 1);
-  AddFace(std::make_shared<SoftMesh>(SoftMesh{buffer.GetVerticesReadOnly(), buffer.GetNumberOfVertices(),
-                                              buffer.GetNormalsReadOnly(), buffer.GetNumberOfNormals(), view,
-                                              true}),
-          shader);
+  AddFace(std::make_shared<SoftMesh>(SoftMesh::Borrow(buffer, view)), shader);
 }
 
 // Scans are often one face of millions of triangles.

@@ -5,8 +5,10 @@
 #include <optional>
 
 #include "mesh/QORVizFaceVertices.h"
+#include "mesh/QORVizVertexBuffer.h"
 
-// A face that lies in no vertex buffer. Its arrays have three floats a vertex.
+// A face that brings its arrays along, as it lies in no vertex buffer or is drawn in pieces. They have three
+// floats a vertex.
 struct SoftMesh {
   // Of a larger face, which all processors draw together, each takes so many indices at a time.
   static constexpr unsigned PieceSize = 3 << 13;
@@ -18,6 +20,15 @@ struct SoftMesh {
   QORViz3DFaceView face;
   bool isBorrowed = false;            // from others, who may change what the arrays hold
   std::optional<bool> isSmooth = {};  // as a whole, if this is but a piece
+
+  static SoftMesh Borrow(const QORVizVertexBuffer& buffer, const QORViz3DFaceView& face) {
+    return {buffer.GetVerticesReadOnly(),
+            buffer.GetNumberOfVertices(),
+            buffer.GetNormalsReadOnly(),
+            buffer.GetNumberOfNormals(),
+            face,
+            true};
+  }
 
   // Whether there is a normal at each corner.
   static bool IsSmooth(const QORVizFaceVertices& vertices) {
