@@ -108,7 +108,7 @@ struct SoftRaster::Abreast {
                              at.depths, at.slopes, _horizon, at.ownSlopes);
   if (Ints hidden = at.covered & (at.there > at.depths); TestsDepth() && IsAny(hidden)) {
     // Of two thin outlines the nearer one shows. A wide one covers the middle of the next segment, too.
-    if (pen.isOutline && !pen.isWide) hidden &= (at.slopes & static_cast<int32_t>(SoftSlope::OfLine)) == 0;
+    if (pen.isOutline && !pen.isWide) hidden &= (at.slopes & SoftSlope::OfLine) == 0;
     const Ints isSeen = LookBeyond(line, at, hidden, pen.isOutline);
     at.there = isSeen ? at.depths : at.there;
     at.ownSlopes = isSeen ? at.slopes : at.ownSlopes;
@@ -122,7 +122,7 @@ struct SoftRaster::Abreast {
           static_cast<int32_t>(SoftSlope::Pack(line.isSteep ? slope : 0, line.isSteep ? 0 : slope));
     }
   }
-  at.ownSlopes |= static_cast<int32_t>(SoftSlope::OfLine);
+  at.ownSlopes |= SoftSlope::OfLine;
   return at;
 }
 
@@ -282,14 +282,13 @@ void SoftRaster::PutAround(const Middle& middle, int x, int y, Ints covered, uin
     // A line that is seen in its middle covers the surface beside it, and a mark also the lines there. Both
     // leave its depth, or what comes later would show before what hides it.
     Ints isSeen{};
-    if (middle.isSeen)
-      isSeen = middle.pull > 0 ? hidden : hidden & ((there & static_cast<int32_t>(SoftSlope::OfLine)) == 0);
+    if (middle.isSeen) isSeen = middle.pull > 0 ? hidden : hidden & ((there & SoftSlope::OfLine) == 0);
     if (const Ints others = hidden & ~isSeen; IsAny(others))
       isSeen |= FindBeyondBend(x, y, others, placeX, placeY, own);
     z = isSeen ? depths : z, slopes = isSeen ? there : slopes;
     passes |= isSeen;
   }
-  slopes |= static_cast<int32_t>(SoftSlope::OfLine);
+  slopes |= SoftSlope::OfLine;
   if (!_isPlain) {
     for (int i = 0; i < Lanes; ++i)
       if (covered[i]) Write(place + i, z[i], color, slopes[i], z[i] - own[i] - middle.pull);

@@ -30,14 +30,14 @@ Number GetLeastStep(Number depth, float horizon) {
   return Min(Max(horizon - depth, Number{}) * Part, Number{} + Most);
 }
 
-// The upper halves of two floats. The last bit of the first tells that the surface is uneven, and that of the
-// second that there is none, but only a line.
-constexpr uint32_t OfLine = 0x10000;
+// The upper halves of two floats. Their last bits tell that the surface is uneven, and that there is none,
+// but only a line.
+constexpr int32_t Uneven = 1, OfLine = 0x10000;
 inline uint32_t Pack(double x, double y, bool isUneven = false) {
   const auto toHalf = [](double slope) {
     return (std::bit_cast<uint32_t>(static_cast<float>(slope)) + 0x10000) >> 16 & ~1u;
   };
-  return toHalf(x) | toHalf(y) << 16 | isUneven;
+  return toHalf(x) | toHalf(y) << 16 | (isUneven ? Uneven : 0);
 }
 
 // Of one pixel, or of four.
@@ -64,8 +64,8 @@ template <class Number, class Bits>
   const Number recedes = surface.x * toX + surface.y * toY, along = z - recedes, step = surface.GetStep(),
                tolerance = Tolerance * step + GetLeastStep(depth, horizon) / 4,
                unsure = (Max(toX, -toX) + Max(toY, -toY)) * (Tolerance / 2) * step,
-               farthest =
-                   depth + tolerance + unsure + ((there & 1) != 0 ? step + Max(recedes, Number{}) : Number{});
+               farthest = depth + tolerance + unsure +
+                          ((there & Uneven) != 0 ? step + Max(recedes, Number{}) : Number{});
   const auto isOn = (along <= farthest) & (along >= depth - tolerance - unsure);
   slopes = isOn ? there : slopes;
   return along > farthest ? along
