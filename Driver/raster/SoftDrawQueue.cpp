@@ -100,9 +100,9 @@ SoftDrawQueue::~SoftDrawQueue() {
 void SoftDrawQueue::AddFace(const QORVizVertexBuffer& buffer, const QORViz3DFace& face,
                             const Shader& shader) {
   const unsigned size = face.GetNVert();
+  if (size <= SoftMesh::PieceSize) return Add(&buffer, &face, shader, size / 3 + 1);
   QORViz3DFaceView view;
-  if (size <= SoftMesh::PieceSize || !face.GetView(view)) return Add(&buffer, &face, shader, size / 3 + 1);
-  AddFace(std::make_shared<SoftMesh>(SoftMesh::Borrow(buffer, view)), shader);
+  if (face.GetView(view)) AddFace(std::make_shared<SoftMesh>(SoftMesh::Borrow(buffer, view)), shader);
 }
 
 // Scans are often one face of millions of triangles.
@@ -233,8 +233,9 @@ void SoftDrawQueue::Add(const QORVizVertexBuffer* buffer, const Shape& shape, co
     _models.push_back(_geometry.GetModel());
   }
   if (_looks.empty() || _looks.back() != _geometry.GetLook()) _looks.push_back(_geometry.GetLook());
-  _items.push_back({buffer, shape, shader, static_cast<uint32_t>(_models.size() - 1),
-                    static_cast<uint32_t>(_looks.size() - 1), work});
+  // In place, as there may be a million of them in a frame.
+  _items.emplace_back(buffer, shape, shader, static_cast<uint32_t>(_models.size() - 1),
+                      static_cast<uint32_t>(_looks.size() - 1), work);
   AddWork(work);
 }
 
