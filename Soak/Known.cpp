@@ -73,6 +73,8 @@ const std::vector<KnownDifference> knownDifferences = {
     {"clicks", "sections viewcut", "clicks go through caps of sections, and planes left nothing behind them"},
     {"clicks", "sections volumes",
      "clicks go through caps of sections, and volumes left nothing behind them"},
+    {"clicks", "square.from scissor perspective",
+     "seen edge-on from within its plane, rounding decides which rows it leaves"},
     {"clicks", "symbol", "labels are picked as rectangles, and points in their middle"},
     {"clicks", "volumes.flush square", "faces may lie in its sides, which leave them or not"},
     {"drawn", "background", "of faint parts only drawings show edges"},
