@@ -41,6 +41,8 @@ if(PROJECT_IS_TOP_LEVEL)
     set(CMAKE_CXX_COMPILER_LAUNCHER env CCACHE_BASEDIR=${CMAKE_SOURCE_DIR} CCACHE_NOHASHDIR=1 CCACHE_DEPEND=1
       CCACHE_SLOPPINESS=pch_defines,time_macros CCACHE_PCH_EXTSUM=1
       ${HALVORN_CCACHE})
+    # Else messages and failing tests would name the sources of the checkout that was built first.
+    add_compile_options(-fmacro-prefix-map=${CMAKE_SOURCE_DIR}/=)
   endif()
   add_compile_options(-pipe)
 endif()
