@@ -127,8 +127,9 @@ SoftSkyLight SoftEnvironment::FindSky() {
 }
 
 SoftSkyMap* SoftEnvironment::Shoot(const QORVisProceduralIBLData& source) {
-  Floats behind = {0, 0, 0, 1};
-  _support.GetBackgroundColor(&behind[0], &behind[1], &behind[2]);
+  float red, green, blue;
+  _support.GetBackgroundColor(&red, &green, &blue);
+  const Floats behind = {red, green, blue, 1};
   std::vector<const SoftSkyMap*> maps = SoftListMaps(*_shown->GetExtendedData(), _maps);
   if (_shot && !source._regenerate && !IsAny(behind != _behindShot) && maps == _mapsInShot)
     return _shot.get();
