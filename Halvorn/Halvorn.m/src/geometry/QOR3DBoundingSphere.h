@@ -55,8 +55,9 @@ class QOR_EXPORT QOR3DBoundingSphere : public QORBoundingElement {
   }
   QOR3DBoundingSphere& operator*=(const QOR4x4Matrix& matrix);
 
-  // A smaller sphere around what the planes keep, the side their normals point to. Only planes along at most
-  // three orthogonal directions clip; with others the sphere is copied.
+  // A sphere around the box of what the planes keep, the side their normals point to. It is smaller than this
+  // one only where they leave a flat cap. Only planes along at most three orthogonal directions clip; with
+  // others the sphere is copied.
   void GetClippedBoundingSphere(QOR3DBoundingSphere& clipped, const float* planePoints,
                                 const float* planeNormals, int planeCount) const;
 
