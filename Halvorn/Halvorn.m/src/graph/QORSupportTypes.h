@@ -39,6 +39,7 @@ enum QORViewModeBit : int {
   QORViewRepModes = 0x800,  // modes of reps that wait for it hold, and those of filters
   QORViewTransparentSmoothEdges = 0x1000,
   QORViewWithoutSmoothEdges = 0x2000,
+  QORViewWithoutVertices = 0x8000,
   QORViewWithoutWires = 0x20000,
   QORViewWithoutAxes = 0x40000,
   QORViewWithoutPoints = 0x80000,

@@ -3,35 +3,71 @@
 #include "System/QORString.h"
 #include "base/HalvornToVisuFConnectTool.h"
 #include "base/QORVisBaseEnv.h"
+#include "graph/QORSupportTypes.h"
 #include "support/QORSupport.h"
 #include "support/l_QORSupport.h"
 
 namespace {
 
-constexpr uint32_t FilterMarker = 0x100;
+constexpr int FilterMarker = QORViewNothing;
+// By their bits, the modes that nothing here draws.
+constexpr int Mode9 = 0x200, Mode14 = 0x4000, Mode16 = 0x10000, Mode28 = 0x10000000;
+
+constexpr int NeedFaces = QORViewMaterials | QORViewMonochromeFaces | QORViewPolygons | QORViewTransparent |
+                          QORViewRayTracing | Mode9 | Mode28;
+constexpr int NeedEdges = QORViewMonochromeFaces | QORViewTransparentSmoothEdges | QORViewWithoutSmoothEdges |
+                          QORViewWithoutVertices | Mode14 | Mode16;
+constexpr int EndHiddenLines = QORViewFaces | QORViewEdges | QORViewOutlines | QORViewMaterials |
+                               QORViewMonochromeFaces | QORViewTransparentSmoothEdges;
+constexpr int ReplaceHiddenLines = QORViewPolygons | QORViewNothing | QORViewTransparent | QORViewRepModes |
+                                   Mode9 | Mode14 | Mode16 | Mode28;
 
 struct Exclusion {
   uint32_t requested;
   uint32_t cleared;
-  uint32_t clearedWithAppearance;  // where appearances can be shown in view modes
+  uint32_t spared = 0;  // of these, where appearances can be shown in view modes
 };
-constexpr Exclusion exclusions[] = {{0x10014F80, 0x10, 0x10},          {0x6, 0x200, 0x200},
-                                    {0x80, 0x214E68, 0x214E68},        {0x10000000, 0x14820, 0x14820},
-                                    {0x100, 0x4E00, 0x4E00},           {0x40, 0x14680, 0x14280},
-                                    {0x8, 0x146A0, 0x142A0},           {0x20, 0x10214688, 0x10214688},
-                                    {0x10, 0x10017FAF, 0x10017FAF},    {0x200, 0x10007DEE, 0x10007DEE},
-                                    {0x400, 0x14BE8, 0x14BA0},         {0x4000, 0x10200FED, 0x10200FED},
-                                    {0x1, 0x14000, 0x14000},           {0x4, 0x14000, 0x4000},
-                                    {0x10000, 0x10000CED, 0x10000CE9}, {0x800, 0x10214790, 0x10214790},
-                                    {0x200000, 0x148A0, 0x148A0}};
+constexpr Exclusion exclusions[] = {
+    {ReplaceHiddenLines, QORViewHiddenLines},
+    {QORViewEdges | QORViewOutlines, Mode9},
+    {QORViewPolygons, QORViewMaterials | QORViewMonochromeFaces | QORViewHiddenEdges | QORViewTransparent |
+                          QORViewRepModes | QORViewRayTracing | Mode9 | Mode14 | Mode16},
+    {Mode28, QORViewMonochromeFaces | QORViewRepModes | Mode14 | Mode16},
+    {QORViewNothing, QORViewTransparent | QORViewRepModes | Mode9 | Mode14},
+    {QORViewHiddenEdges, QORViewPolygons | QORViewTransparent | Mode9 | Mode14 | Mode16, QORViewTransparent},
+    {QORViewMaterials,
+     QORViewMonochromeFaces | QORViewPolygons | QORViewTransparent | Mode9 | Mode14 | Mode16,
+     QORViewTransparent},
+    {QORViewMonochromeFaces, QORViewMaterials | QORViewPolygons | QORViewTransparent | QORViewRayTracing |
+                                 Mode9 | Mode14 | Mode16 | Mode28},
+    {QORViewHiddenLines, EndHiddenLines | QORViewWithoutSmoothEdges | ReplaceHiddenLines},
+    {Mode9, QORViewEdges | QORViewOutlines | QORViewMaterials | QORViewMonochromeFaces | QORViewHiddenEdges |
+                QORViewPolygons | QORViewNothing | QORViewTransparent | QORViewRepModes |
+                QORViewTransparentSmoothEdges | QORViewWithoutSmoothEdges | Mode14 | Mode28},
+    {QORViewTransparent,
+     QORViewMaterials | QORViewMonochromeFaces | QORViewHiddenEdges | QORViewPolygons | QORViewNothing |
+         QORViewRepModes | Mode9 | Mode14 | Mode16,
+     QORViewMaterials | QORViewHiddenEdges},
+    {Mode14, QORViewFaces | QORViewOutlines | QORViewMaterials | QORViewMonochromeFaces | QORViewHiddenEdges |
+                 QORViewPolygons | QORViewNothing | QORViewTransparent | QORViewRepModes | QORViewRayTracing |
+                 Mode9 | Mode28},
+    {QORViewFaces, Mode14 | Mode16},
+    {QORViewOutlines, Mode14 | Mode16, Mode16},
+    {Mode16,
+     QORViewFaces | QORViewOutlines | QORViewMaterials | QORViewMonochromeFaces | QORViewHiddenEdges |
+         QORViewPolygons | QORViewTransparent | QORViewRepModes | Mode28,
+     QORViewOutlines},
+    {QORViewRepModes, QORViewHiddenLines | QORViewPolygons | QORViewNothing | QORViewTransparent |
+                          QORViewRayTracing | Mode9 | Mode14 | Mode16 | Mode28},
+    {QORViewRayTracing, QORViewMonochromeFaces | QORViewPolygons | QORViewRepModes | Mode14 | Mode16}};
 
 uint32_t GetImpliedBits(uint32_t requested, uint32_t current, bool appearance) {
-  const bool alone = requested & 0x40 && !(current & 0x10);
+  const bool alone = requested & QORViewHiddenEdges && !(current & QORViewHiddenLines);
   uint32_t implied = 0;
-  if (requested & 0x1F020 || alone) implied |= 0x2;
-  if (requested & 0x102006A8 || alone) implied |= 0x1;
-  if (requested & 0x20) implied |= 0x4;
-  if (requested & 0x200000 && appearance) implied |= 0x8;
+  if (requested & NeedEdges || alone) implied |= QORViewEdges;
+  if (requested & NeedFaces || alone) implied |= QORViewFaces;
+  if (requested & QORViewMonochromeFaces) implied |= QORViewOutlines;
+  if (requested & QORViewRayTracing && appearance) implied |= QORViewMaterials;
   return implied;
 }
 
@@ -40,25 +76,31 @@ uint32_t SwitchOn(uint32_t requested, uint32_t current) {
   uint32_t result = GetImpliedBits(requested, current, appearance) | requested | current;
   const auto clear = [&](uint32_t bits) { result &= ~bits, requested &= ~bits; };
 
-  if (requested & 0x2000)
-    clear(0x1200);
-  else if (requested & 0x1000)
-    clear(0x2200);
-  if (requested & 0x102F || (requested & 0x2000 && !(result & 0x10))) {
-    if (result & 0x40) result |= 0x3, requested |= 0x3;
-    clear(0x10);
+  if (requested & QORViewWithoutSmoothEdges)
+    clear(QORViewTransparentSmoothEdges | Mode9);
+  else if (requested & QORViewTransparentSmoothEdges)
+    clear(QORViewWithoutSmoothEdges | Mode9);
+  if (requested & EndHiddenLines ||
+      (requested & QORViewWithoutSmoothEdges && !(result & QORViewHiddenLines))) {
+    if (result & QORViewHiddenEdges)
+      result |= QORViewFaces | QORViewEdges, requested |= QORViewFaces | QORViewEdges;
+    clear(QORViewHiddenLines);
   }
   for (const Exclusion& rule : exclusions) {
-    if (requested & rule.requested) clear(appearance ? rule.clearedWithAppearance : rule.cleared);
+    if (requested & rule.requested) clear(appearance ? rule.cleared & ~rule.spared : rule.cleared);
   }
   return result;
 }
 
 uint32_t SwitchOff(uint32_t bits, uint32_t current) {
-  if (bits & 0x1) bits |= 0x102006E8;
-  if (bits & 0x2) bits |= QORVisBaseEnv::IsAppearanceViewModeActivated() ? 0x1F060 : 0xFF060;
-  if (bits & 0x4) bits |= 0x20;
-  if (bits & 0x10 && current & 0x40) current |= 0x3;
+  if (bits & QORViewFaces) bits |= NeedFaces | QORViewHiddenEdges;
+  if (bits & QORViewEdges) {
+    bits |= NeedEdges | QORViewHiddenEdges;
+    if (!QORVisBaseEnv::IsAppearanceViewModeActivated())
+      bits |= QORViewWithoutWires | QORViewWithoutAxes | QORViewWithoutPoints;
+  }
+  if (bits & QORViewOutlines) bits |= QORViewMonochromeFaces;
+  if (bits & QORViewHiddenLines && current & QORViewHiddenEdges) current |= QORViewFaces | QORViewEdges;
   return current & ~bits;
 }
 
@@ -88,11 +130,12 @@ QORVizViewModesFeedback QORVizValidateRepFilterViewerViewMode(int viewerMode, in
   const int filter = QORVizGetValidRepFilterViewMode(filterMode, 1, 0);
   if (filterMode & ~filter) return {Feedback::InvalidRepFilterMode, filter};
 
-  int needed = viewer & 0x800 ? 0 : 0x800;
-  if (!(filter & FilterMarker) && filter & 0x4 && !(viewer & 0x4)) needed |= 0x4;
+  int needed = viewer & QORViewRepModes ? 0 : QORViewRepModes;
+  if (!(filter & FilterMarker) && filter & QORViewOutlines && !(viewer & QORViewOutlines))
+    needed |= QORViewOutlines;
   if (!needed) return {Feedback::Fits, 0};
   int refused = 0;
-  for (const int bit : {0x800, 0x4}) {
+  for (const int bit : {QORViewRepModes, QORViewOutlines}) {
     if (needed & bit && !(QORVizGetValidViewerViewMode(bit, 1, viewer) & bit)) refused |= bit;
   }
   if (refused) return {Feedback::ViewerCannot, refused};

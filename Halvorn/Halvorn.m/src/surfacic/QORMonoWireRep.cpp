@@ -162,14 +162,13 @@ bool QORMonoWireRep::DrawCompiled(QORRender& render) {
 }
 
 void QORMonoWireRep::DrawShading(QORRender& render, int inherited) {
-  constexpr int WithoutVertices = 0x8000;
   int inside = inherited, decision = -1;
   if (QORSGDrawShadingOverride(this, &render, inside, &decision)) return;
   if (!(decision == -1 ? OkToDraw(render, &inside) : decision)) return;
   if ((!inside && IsClippedAway(render)) || render.ViewMode(QORViewWithoutWires) || !render.ViewMode(~0))
     return;
   if (DrawCompiled(render)) return;
-  if (render.ViewMode(QORViewEdges | QORViewHiddenLines) && !render.ViewMode(WithoutVertices)) {
+  if (render.ViewMode(QORViewEdges | QORViewHiddenLines) && !render.ViewMode(QORViewWithoutVertices)) {
     const Attributes attributes = _pointAttributes.value_or(Attributes());
     for (int i = GetPointCount(); i-- > 0;) {
       if (render.IsDrawable(attributes, i, 1)) _points[i]->Draw(render);

@@ -70,14 +70,13 @@ void QORVizMonoWireRep::ListGeometry(QORRepGeometry& geometry) {
 }
 
 void QORVizMonoWireRep::DrawShading(QORRender& render, int inherited) {
-  constexpr int WithoutVertices = 0x8000, AnyMode = 0xFFFFF;
   int inside = inherited;
-  if (render.ViewMode(QORViewWithoutWires) || !render.ViewMode(AnyMode) || !OkToDraw(render, &inside) ||
-      IsClippedAway(render))
+  if (render.ViewMode(QORViewWithoutWires) || !render.ViewMode(QORViewAnyBits) ||
+      !OkToDraw(render, &inside) || IsClippedAway(render))
     return;
   render.SetInside(inside);
   ActivateRefinement(render, inside);
-  if (render.ViewMode(QORViewEdges | QORViewHiddenLines) && !render.ViewMode(WithoutVertices) &&
+  if (render.ViewMode(QORViewEdges | QORViewHiddenLines) && !render.ViewMode(QORViewWithoutVertices) &&
       render.IsDrawable(_pointAttributes)) {
     for (const int index : {FirstPoint, LastPoint}) {
       if (_points[index] && render.IsDrawable(index)) _points[index]->Draw(render);
