@@ -2,7 +2,7 @@
 # Build a benchmark in the release preset and run it.   bench.sh NAME [ARGUMENT ...]
 set -euo pipefail
 cd "$(dirname "$0")/.."
-name=${1:?which one? $(cd Benchmarks && ls ./*.cpp)}
+name=${1:?which one? $(basename -s .cpp Benchmarks/*.cpp | xargs)}
 shift
 ./scripts/setup.sh peers
 cmake --preset release -DHALVORN_BUILD_BENCHMARKS=ON >/dev/null
