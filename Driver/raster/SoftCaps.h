@@ -163,7 +163,6 @@ class SoftCaps {
                 std::vector<Cut>& cuts) const;
   std::vector<bool> FindWeighed(std::span<const std::vector<Cut>> cuts) const;
   static double GetArea(const Face& face);
-  void AddShare(uint32_t look, double area);
   bool IsOtherMark(uint32_t look) const;
   void LeaveSolid();
   uint32_t GetColor(const SoftPlane& plane, const SoftSurface& surface) const;
