@@ -6,6 +6,7 @@
 #include <map>
 #include <set>
 #include <unordered_map>
+#include <utility>
 
 #include "mesh/QORFillRings.h"
 #include "mesh/QORVizFaceVertices.h"

@@ -1,6 +1,7 @@
 #include "occurrence/VisSGObserver.h"
 
 #include <atomic>
+#include <memory>
 #include <mutex>
 #include <utility>
 

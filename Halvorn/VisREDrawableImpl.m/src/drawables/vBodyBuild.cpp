@@ -1,5 +1,7 @@
 #include "drawables/vBodyBuild.h"
 
+#include <algorithm>
+
 #include "Engine/VKLMath.h"
 #include "base/QORVizAllocator.h"
 #include "drawinfo/vIVertexAssembly.h"

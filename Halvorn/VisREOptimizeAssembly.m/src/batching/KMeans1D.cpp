@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 std::vector<KMeansCluster> KMeans1D(std::span<const float> values, unsigned count) {
   constexpr int MaxPasses = 20;
