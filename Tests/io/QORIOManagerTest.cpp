@@ -8,6 +8,7 @@
 #include "TestJob.h"
 #include "composites/QORSGContext.h"
 #include "composites/QORSGOptionManager.h"
+#include "io/QORIOFile.h"
 #include "io/QORIOJobQueue.h"
 #include "io/QORIOManagerDefaultImpl.h"
 #include "io/QORIOProtocolHandler.h"
@@ -373,4 +374,16 @@ TEST_F(QORIOManagerTest, ThreadsFollowTheWork) {
   }
   for (const TestJobPtr& one : jobs) EXPECT_TRUE(one->WaitForState(Done, 0));
   EXPECT_LE(CountIOThreads(), all + 8);
+}
+
+TEST(QORIOFile, EndsWhatIsShorterThanAskedFor) {
+  const TemporaryDirectory directory;
+  directory.Write("five", "12345");
+  QORIOFile file;
+  ASSERT_EQ(file.Open(directory.Path("five").c_str(), "rb"), S_OK);
+  char text[] = "--------";
+  uint32_t read = 0;
+  EXPECT_EQ(file.Retrieve(text, 8, read), S_OK);
+  EXPECT_EQ(read, 5u);
+  EXPECT_EQ(std::string(text, 8), std::string("12345\0--", 8));
 }

@@ -33,7 +33,9 @@ HRESULT QORIOFile::Append(const void* data, uint32_t size, uint32_t& offset) {
 }
 
 HRESULT QORIOFile::Retrieve(void* destination, uint32_t size, uint32_t& read) {
-  return ZMOSysFRead(_file, destination, size, read) == 0 && read > 0 ? S_OK : E_FAIL;
+  if (ZMOSysFRead(_file, destination, size, read) != 0 || read == 0) return E_FAIL;
+  if (read < size) static_cast<char*>(destination)[read] = 0;
+  return S_OK;
 }
 
 HRESULT QORIOFile::ReadAll(QORIOBuffer& buffer) {

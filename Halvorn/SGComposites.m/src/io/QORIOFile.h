@@ -18,7 +18,7 @@ class QOR_EXPORT QORIOFile {
 
   // The offset is where the data begins.
   HRESULT Append(const void* data, uint32_t size, uint32_t& offset);
-  // Fails when there is nothing to read, and succeeds with fewer bytes near the end.
+  // Fails when there is nothing to read. Near the end fewer bytes come, and a 0 behind them.
   HRESULT Retrieve(void* destination, uint32_t size, uint32_t& read);
   HRESULT ReadAll(QORIOBuffer& buffer);
   HRESULT Seek(uint32_t offset);
