@@ -221,6 +221,8 @@ TEST_F(PostScriptFontTest, TellsNamesAndStyles) {
   environment.Write("PostScript/Damaged.pfb", "\x80\x07");
   environment.Write("PostScript/Mincho.cid", TestCIDFont().Make());
   environment.Write("PostScript/Mincho.afm", "Weight Light\nFontName TestMincho-Light\nIsFixedPitch true\n");
+  environment.Write("PostScript/Roman.cid", TestCIDFont().Make());
+  environment.Write("PostScript/Roman.afm", "Weight Bold\nFontName TestRoman3-Bold\n");
   Add(font);
   std::vector<std::string> names;
   for (int i = 0; i < QORFont::sGetFontCount(); ++i) {
@@ -237,7 +239,8 @@ TEST_F(PostScriptFontTest, TellsNamesAndStyles) {
   }
   EXPECT_THAT(names, testing::UnorderedElementsAre(
                          "Test.pfb: Test Sans, Test Sans, Bold, bold", "Menu.pfb: Test Sans, Menu-Sans, Bold",
-                         "Damaged.pfb: , , ", "Mincho.cid: , Test Mincho Light, Light, fixed"));
+                         "Damaged.pfb: , , ", "Mincho.cid: , Test Mincho Light, Light, fixed",
+                         "Roman.cid: , Test Roman3, Bold, bold"));
 }
 
 constexpr char CMap[] =

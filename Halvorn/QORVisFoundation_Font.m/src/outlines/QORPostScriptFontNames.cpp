@@ -29,9 +29,10 @@ std::string_view FindWord(const Words& words, Test test) {
 void RemoveWord(std::string_view word, std::string& name) {
   const size_t at = word.empty() ? name.npos : name.find(word);
   if (at == name.npos) return;
-  // A character beside it goes along: the one behind it, or at the end the one before it.
-  const bool isAtEnd = at + word.size() == name.size();
-  name.erase(isAtEnd && at > 0 ? at - 1 : at, word.size() + 1);
+  name.erase(at, word.size());
+  // A space or hyphen beside it goes along: the one behind it, or at the end the one before it.
+  const size_t beside = at < name.size() ? at : at - 1;
+  if (beside < name.size() && (name[beside] == ' ' || name[beside] == '-')) name.erase(beside, 1);
 }
 
 }  // namespace
@@ -51,9 +52,10 @@ void QORPostScriptFont::sFillItalicInformation(EnvOutlineFontHeaderType& header,
 void QORPostScriptFont::sFillBoldInformation(const EnvOutlineFontHeaderType& header,
                                              std::string_view& longWord, std::string_view& shortWord) {
   longWord = FindWord(WeightWords, [&](std::string_view word) { return word == header.Weight; });
-  // "Book" of "Bookface" tells nothing.
+  // "Book" of "Bookface" tells nothing, nor does what stands before the hyphen, as in "NimbusRoman-Bold".
+  const size_t style = header.FontName.find('-') + 1;  // 0 without one
   shortWord = FindWord(WeightWords, [&](std::string_view word) {
-    const size_t at = header.FontName.find(word);
+    const size_t at = header.FontName.find(word, style);
     if (at == std::string::npos) return false;
     const size_t end = at + word.size();
     return end == header.FontName.size() || !IsLower(header.FontName[end]);
