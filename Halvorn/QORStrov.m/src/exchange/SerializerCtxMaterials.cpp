@@ -151,7 +151,8 @@ void SerializerCtx::WritePhysicalTexture(const QORPhysicalMaterialWriteCB::Textu
                                          const QORIPhysicalMaterial& material) {
   const QORHolder<QORPixelImage> loaded(
       handler.image ? nullptr : QORStrovTemplate::ReadImageFile(handler.fileName.ConvertToChar()));
-  if (!handler.image && !loaded) return;
+  if (!handler.image && !loaded)
+    return TellLoss("Pictures that are missing, or neither PNG, JPEG, BMP, TIFF, HDR nor DDS, are left out");
   QORStrovTextureRecord texture;
   texture.m_Image = WritePixelImage(loaded ? loaded.get() : handler.image);
   texture.m_HasMapping = HasVertexLayouts(GetVersion());
