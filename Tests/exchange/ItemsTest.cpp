@@ -249,6 +249,9 @@ TEST(StrovMaterials, APhysicalMaterialComesBackOnBothRoads) {
   sampler.borderColor = {0.25f, 0.5f, 0.75f, 1};
   holder->GetMaterial()->SetParameterSampling(KLT::ParameterFloat3::eDiffuse, sampler);
   holder->SetMaterialPropertiesActivation(1);
+  // A map whose picture is lost leaves no other in its place.
+  holder->GetMaterial()->SetParameter(KLT::ParameterMap::eNormalMap, "lost.gif");
+  holder->GetMaterial()->SetUseNormalMap(true);
   QORMaterialApplication application(holder.get(), 1, VisMaterialApplication::NoLayer);
   for (const auto& [version, isLegacy] :
        {std::pair(3.2f, UnitRoad), {4.0f, UnitRoad}, {3.2f, LegacyRoad}, {4.0f, LegacyRoad}}) {
@@ -256,13 +259,16 @@ TEST(StrovMaterials, APhysicalMaterialComesBackOnBothRoads) {
     QORStrovExportSettings settings;
     settings.version = version;
     Document document;
+    Printed output;
     ASSERT_EQ(
         QORExportToStrov().ExportMaterials({&application}, document.manifest, document.blocks, settings),
         S_OK);
+    EXPECT_EQ(output.Take().starts_with("Pictures that are missing"), isLegacy && version < 4);
     const auto asModel = document.LoadMaterial();
     const VisMaterial& material = *asModel->GetVisuImpl()->GetNonPerformanceMaterial();
     EXPECT_EQ(VisMaterialValues::GetFloat(material, material.GetParameterIndex("glossiness")), 0.25f);
     EXPECT_TRUE(VisMaterialValues::GetDrawnTexture(material, material.GetParameterIndex("diffuse")));
+    EXPECT_FALSE(VisMaterialValues::GetDrawnTexture(material, material.GetParameterIndex("normalMap")));
     VisMaterialTextureSampler read;
     material.GetParameterSampler(material.GetParameterIndex("diffuse"), read);
     EXPECT_EQ(read.wrapU, read.eClampToBorder);

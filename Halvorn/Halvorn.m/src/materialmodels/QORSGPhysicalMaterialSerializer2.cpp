@@ -241,7 +241,7 @@ void WriteMap(const Material& material, ParameterMap::Type map, VisJSONValue& re
   if (GetMemberName(map).empty() || !material.IsEnabled(map) ||
       !DescribeTexture(material, map, Handler::eMap, handler))
     return;
-  handler.node = &(record[GetMemberName(map)] = VisJSONValue::intValue);
+  handler.node = &record[GetMemberName(map)];
   textures.AddTextureHandler(handler);
 }
 
