@@ -1,6 +1,7 @@
 #include "SoftSupport.h"
 
 #include <algorithm>
+#include <array>
 #include <cstdlib>
 #include <cstring>
 #include <memory>
@@ -129,16 +130,21 @@ std::optional<SoftRaster::LineStyle> SoftSupport::FindOwnDashes(int lineType) co
   SoftRaster::LineStyle style;
   const float period = std::accumulate(dashes.begin(), dashes.end(), 0.0f);
   if (!(period > 0 && period < MaxSize)) return style;
-  constexpr int Parts = 16;
-  style.ratio = static_cast<uint16_t>(
-      std::clamp(std::lround(period * GetMMInSupportUnit() / Parts), 1L, long{UINT16_MAX}));
+  // A short pattern stands several times in the 16 parts of a style.
+  const float pixels = period * GetMMInSupportUnit();
+  int partCount = 16;
+  while (partCount / 2 >= count && pixels < 0.75f * partCount) partCount /= 2;
+  style.ratio = static_cast<uint16_t>(std::clamp(std::lround(pixels / partCount), 1L, long{UINT16_MAX}));
+  // Each dash and gap has a part at least, for dots between long dashes. The longest ones make up for it.
+  std::array<int, MaxDashes> parts{};
+  int sum = 0;
+  for (int i = 0; i < count; ++i)
+    sum += parts[i] = std::clamp<int>(std::lround(dashes[i] * partCount / period), dashes[i] > 0, partCount);
+  for (; sum != partCount; sum += sum < partCount ? 1 : -1)
+    *std::ranges::max_element(parts) += sum < partCount ? 1 : -1;
   style.pattern = 0;
-  for (int part = 0; part < Parts; ++part) {
-    float at = (static_cast<float>(part) + 0.5f) * period / Parts;
-    size_t dash = 0;
-    while (dash + 1 < dashes.size() && at >= dashes[dash]) at -= dashes[dash++];
-    if (dash % 2 == 0) style.pattern |= 1 << part;
-  }
+  for (int i = 0, part = 0; part < 16; part += parts[i], i = (i + 1) % count)
+    if (i % 2 == 0) style.pattern |= ((1 << parts[i]) - 1) << part;
   return style;
 }
 

@@ -432,6 +432,35 @@ TEST(Look, ASupportsOwnLineTypesReplaceThoseOfTheSettings) {
   EXPECT_EQ(lit, 6 * Period);
 }
 
+// As in the centre lines and the dotted ones of drawing standards.
+TEST(Look, DotsOfASupportsOwnLineTypesAreDrawn) {
+  constexpr int Length = 160;  // pixels
+  struct Case {
+    std::vector<float> lengths;
+    int dashCount;
+  };
+  for (const Case& test : {Case{{25.2f, 3.15f, 0.5f, 3.15f}, 2 * Length / 32}, {{0.5f, 3.5f}, Length / 4}}) {
+    Stage stage;
+    QORSupport& support = stage.GetSupport();
+    int counts[QORSupport::LinetypeCount];
+    float lengths[QORSupport::LinetypeCount][QORSupport::MaxDashes];
+    support.GetLinetypeTable(counts, lengths);
+    counts[3] = static_cast<int>(test.lengths.size());
+    std::ranges::transform(test.lengths, lengths[3],
+                           [&](float pixels) { return pixels / support.GetMMInSupportUnit(); });
+    support.SetLinetypeTable(counts, lengths);
+    QORGraphicAttributeSet look = LineLook(Yellow);
+    look.SetLineType(4);
+    stage.Add(MakeLine(-1.598f, 0.005f, 0, 1.598f, 0.005f, 0, look));
+    stage.Draw();
+    int dashCount = 0;
+    for (int x = 1; x < Stage::Width; ++x)
+      for (int y = 0; y < Stage::Height; ++y)
+        dashCount += stage.At(x, y) == Yellow && stage.At(x - 1, y) != Yellow;
+    EXPECT_EQ(dashCount, test.dashCount);
+  }
+}
+
 TEST(Look, DashesAreAsLongOnSlantedLines) {
   constexpr float Reach = 1.2f;
   constexpr double Period = 16;  // pixels
