@@ -57,6 +57,7 @@ void SoftEnvironment::BeginView(const SoftView& view, QORViewpoint& viewpoint, b
                : nullptr;
   _rays.emplace(view);
   _lighting = {};
+  if (_shown) _lighting.tone = SoftTone(_shown->GetExtendedData()->ColorProcessing());
   _sky = _shown ? FindSky() : SoftSkyLight();
   const bool hasTakenOver = _shown && _shown->GetExtendedData()->GetOverloadLights();
   if (viewpoint.Is3D()) AddSceneLights(static_cast<QOR3DViewpoint&>(viewpoint), !hasTakenOver);
@@ -64,7 +65,6 @@ void SoftEnvironment::BeginView(const SoftView& view, QORViewpoint& viewpoint, b
   if (!_shown) return;
 
   const QORVisInfiniteEnvironmentExtendedData& data = *_shown->GetExtendedData();
-  _lighting.tone = SoftTone(data.ColorProcessing());
   _lighting.sky = _sky;
   _lighting.isUnderSky = static_cast<bool>(_sky);
   float ambient[4] = {};
@@ -112,7 +112,8 @@ void SoftEnvironment::AddOwnLights() {
 SoftSkyLight SoftEnvironment::FindSky() {
   const QORVisGlobalLightingEnvExtendedData& lighting = _shown->GetExtendedData()->GlobalLighting();
   const auto make = [this](const QORVisBaseIBLData& data, SoftSkyMap* diffuse, SoftSkyMap* specular) {
-    return MakeSky(diffuse, specular, data._diffuseScaleFactor, data._specularScaleFactor,
+    const float gain = diffuse || specular ? 1 : _lighting.tone.GetStudioGain(data._diffuseScaleFactor);
+    return MakeSky(diffuse, specular, data._diffuseScaleFactor * gain, data._specularScaleFactor * gain,
                    _rays->toWorld * SoftMatrix(data._transfoMatrix));
   };
   if (const QORVisIBLData* const maps = lighting.GetIBLData())

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <algorithm>
+
 #include "SoftLanes.h"
 #include "ambiance/QORVisColorProcessingData.h"
 
@@ -15,6 +17,12 @@ class SoftTone {
   // Whether it does nothing but encode.
   bool IsNeutral() const { return _exposure == 1 && _curve == QORVisToneMappingData::None && _gamma == 0; }
   float GetExposure() const { return _exposure; }
+  // How much more light the computed studio needs where it stands in for a photograph, for whose light the
+  // curve is made. The environment scales both.
+  float GetStudioGain(float scale) const {
+    return _curve == QORVisToneMappingData::Photographic ? std::clamp(1.3f / (_exposure * scale), 1.f, 2.2f)
+                                                         : 1;
+  }
   SoftLanes::Floats Show(SoftLanes::Floats light) const;
   // Legacy colours are lit as they stand while the tone is neutral, and else in linear light. These two lead
   // there and back.

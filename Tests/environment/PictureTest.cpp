@@ -435,6 +435,15 @@ TEST_F(EnvironmentPicture, APureWhiteStudioIsBrightWithoutItsMaps) {
   support.SetInfiniteEnvironment("OVL_studio_pure_white");
   stage.Draw();
   EXPECT_EQ(stage.At(5, 5), 0xECECEDFFu);
+  const float red = RedAt(0, 0);
+  EXPECT_GT(red, 0.6f);
+
+  const QORHolder<QORVisInfiniteEnvironment> exposed(
+      QORVisInfiniteEnvironment::Create("OVL_studio_pure_white"));
+  exposed->SetExposure(QORVisExposureFixData());
+  support.SetInfiniteEnvironment(exposed.get());
+  stage.Draw();
+  EXPECT_EQ(RedAt(0, 0), red);
 }
 
 TEST_F(EnvironmentPicture, AGradientMeetsTheGroundAtTheHorizon) {
