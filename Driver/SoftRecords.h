@@ -34,8 +34,8 @@ struct SoftPartLook {
 // in place of the faces. They need no render: all processors read them, each a run of some parts at a time.
 class SoftRecords final : public SoftParts {
  public:
-  // Records of large faces, as far as runs have met any. These get no run again, as one processor draws it.
-  // They outlast the frame; one that is no longer true costs little.
+  // Records of large faces, as far as runs have met any. They belong to no run any more: one processor draws
+  // a run, but all share a large face. They outlast the frame; one that is no longer true costs little.
   using LargeFaces = tbb::concurrent_unordered_set<const void*>;
 
   SoftRecords(SoftDrawQueue& queue, LargeFaces& largeFaces) : _queue(queue), _largeFaces(largeFaces) {}
