@@ -6,7 +6,7 @@
 // A viewer's tables behind the line types and thicknesses of attributes, both numbered from 1 to 63. Another
 // number stands for 1 when it is asked for, and is ignored when it is set. In a new one all lines are a pixel
 // wide, while a support without one takes the user's thicknesses (QORGetPixelThickness): for a print that is
-// four times as fine, set these times four.
+// four times as fine, set four times these, and by SetLinetype four times each ratio, or dashes become dots.
 class QOR_EXPORT QORVizDisplayContext : public QORBaseUnknown {
   QORDeclareClass;
 
