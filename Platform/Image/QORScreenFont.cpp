@@ -113,6 +113,7 @@ struct QORScreenFont::Face {
     std::unordered_map<char32_t, QORScreenGlyph> others;  // references to its elements stay valid
   };
   std::map<int, std::unique_ptr<Sizes>> sizes;
+  std::map<std::pair<const QORScreenGlyph*, int>, QORScreenGlyph> kerned;  // by the pixels that they move
 
   // Faces by family, weight and slant: matching takes long, and the same few are asked for in many sizes.
   static auto& Matches() {
@@ -171,6 +172,19 @@ struct QORScreenFont::Face {
     QORScreenGlyph& glyph = character < 128 ? glyphs->ascii[character] : glyphs->others[character];
     if (!glyph.coverage) Draw(size, character, glyph);
     return glyph;
+  }
+
+  // As far from the next character as the font wants the two.
+  const QORScreenGlyph& Kern(const QORScreenGlyph& glyph, int size, char32_t character, char32_t next) {
+    FT_Vector distance{};
+    if (!SetPixelSize(size) ||
+        FT_Get_Kerning(face, GetIndex(character), GetIndex(next), FT_KERNING_UNFITTED, &distance) != 0)
+      return glyph;
+    const int pixels = RoundToPixels(distance.x);
+    if (pixels == 0) return glyph;
+    const auto [place, isNew] = kerned.try_emplace({&glyph, pixels}, glyph);
+    if (isNew) place->second.advance += pixels;
+    return place->second;
   }
 
   // Fonts that together have the characters of all installed ones, those of this weight and slant first.
@@ -238,6 +252,7 @@ QORScreenFont::QORScreenFont(const QORScreenFontDescription& description) {
   }
   m_Face = match->second;
   if (!m_Face) return;
+  m_HasKerning = description.kerning && FT_HAS_KERNING(m_Face->face);
 
   const int unitsPerEm = m_Face->face->units_per_EM;
   const auto [ascent, descent] = m_Face->GetLine();
@@ -288,17 +303,19 @@ std::vector<const QORScreenGlyph*> QORScreenFont::GetGlyphs(const QORUnicodeStri
   if (!m_Face) return glyphs;
   glyphs.reserve(text.GetLengthInChar());
   const std::lock_guard lock(Mutex());
-  ForEachCharacter(text,
-                   [&](char32_t character) { glyphs.push_back(&m_Face->GetGlyph(m_PixelSize, character)); });
+  char32_t previous = 0;
+  ForEachCharacter(text, [&](char32_t character) {
+    if (m_HasKerning && !glyphs.empty())
+      glyphs.back() = &m_Face->Kern(*glyphs.back(), m_PixelSize, previous, character);
+    glyphs.push_back(&m_Face->GetGlyph(m_PixelSize, character));
+    previous = character;
+  });
   return glyphs;
 }
 
 int QORScreenFont::GetTextWidth(const QORUnicodeString& text) const {
-  if (!m_Face) return 0;
-  const std::lock_guard lock(Mutex());
   int width = 0;
-  ForEachCharacter(text,
-                   [&](char32_t character) { width += m_Face->GetGlyph(m_PixelSize, character).advance; });
+  for (const QORScreenGlyph* const glyph : GetGlyphs(text)) width += glyph->advance;
   return width;
 }
 

@@ -14,6 +14,7 @@ struct QORScreenFontDescription {
   int height = -12;
   int weight = 400;  // 100 to 900, 700 is bold
   bool italic = false;
+  bool kerning = false;  // letters such as "AV" move together in texts
 };
 
 // In pixels.
@@ -82,7 +83,7 @@ class QOR_EXPORT QORScreenFont {
   const QORScreenGlyph& GetGlyph(char32_t character) const;
   // The font that it comes from, in this size.
   QORScreenFont GetFontOf(char32_t character) const;
-  // Those of a text, from left to right.
+  // Those of a text, from left to right. With kerning their advances are those of their pairs.
   std::vector<const QORScreenGlyph*> GetGlyphs(const QORUnicodeString& text) const;
   // Adds the coverage of a character, turned counter-clockwise by an angle in degrees, to a picture of one
   // byte a pixel with row 0 at the bottom. The pen stands at (x, y); what lies outside is cut off.
@@ -112,5 +113,6 @@ class QOR_EXPORT QORScreenFont {
   struct Face;
   Face* m_Face = nullptr;
   int m_PixelSize = 0;
+  bool m_HasKerning = false;
   QORScreenFontMetrics m_Metrics;
 };

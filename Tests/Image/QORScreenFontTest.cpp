@@ -99,6 +99,8 @@ TEST_F(QORScreenFontTest, GlyphsStandOnTheBaseLineAndAddUpToTheText) {
   EXPECT_GT(row(1), 2 * row(8));
 
   EXPECT_EQ(font.GetTextWidth("Ep"), e.advance + p.advance);
+  EXPECT_LT(QORScreenFont({"Liberation Sans", -40, 400, false, true}).GetTextWidth("AV"),
+            font.GetTextWidth("AV"));
   EXPECT_EQ(font.GetTextWidth("\xF0\x9F\x98\x80"), font.GetGlyph(0x1F600).advance)
       << "one character of two units";
   EXPECT_EQ(font.GetGlyph(' ').width, 0);

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <cstdlib>
 #include <mutex>
 
 #include "System/QORGetEnv.h"
@@ -10,6 +11,7 @@
 #include "fonts/QORFont.h"
 #include "settings/QORGeomVisuTessSetting.h"
 #include "support/QORSupport.h"
+#include "texturefonts/QORFreeType.h"
 #include "viewpoint/QORViewpoint.h"
 
 QORImplementRootClass(QORCharacterFont);
@@ -109,6 +111,9 @@ void QORCharacterFont::Load(const QORUnicodeString& fontName, Fonts& fonts) {
 
   const float scale = QORGetDisplayerPointToPixelScale();
   const auto getPixels = [&](int height) { return scale > 0 ? static_cast<int>(height * scale) : height; };
+  // The option 2 moves letters such as "AV" together; the others change nothing here.
+  const char* const options = QORGetEnv("QORVisUseFreeType");
+  system.kerning = options && QORFreeType::FaceOptions(std::atoi(options)).GetKerning();
   QORScreenFontDescription styles[Styles];
   std::fill_n(styles, Styles, system);
   styles[2].weight = styles[4].weight = BoldWeight;
@@ -118,8 +123,8 @@ void QORCharacterFont::Load(const QORUnicodeString& fontName, Fonts& fonts) {
   for (int style = 0; style < Styles; ++style) {
     QORScreenFont* const sizes = fonts.fonts[style];
     for (int size = 0; size < Sizes; ++size)
-      sizes[size] =
-          QORScreenFont({name, -getPixels(Heights[size]), styles[style].weight, styles[style].italic});
+      sizes[size] = QORScreenFont(
+          {name, -getPixels(Heights[size]), styles[style].weight, styles[style].italic, system.kerning});
     int size = 1;
     while (size + 1 < Sizes && sizes[size].GetMetrics().height < wanted) ++size;
     fonts.defaultHeights[style] = sizes[size].GetMetrics().height;
