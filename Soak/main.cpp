@@ -2,6 +2,10 @@
 // endless wait is a difference like any other: what isn't needed for it is taken away, and the rest told.
 //   soak SECONDS FIRST[-LAST] [QUESTION]     scenes from this number on
 //   soak --scene CALLS [QUESTION]            one of them again, as a report writes it
+// For scripts/compare.sh:
+//   soak --list FIRST-LAST                   writes the calls of these scenes, a line each
+//   soak --pictures FOLDER <CALLS            draws such scenes in all ways of the question "looks"
+//   soak --compare FOLDER                    tells how far before/ and after/ differ in it, and shows where
 
 #include <algorithm>
 #include <chrono>
@@ -22,7 +26,7 @@
 #include <thread>
 #include <unistd.h>
 
-#include "Image/QORPixelImage.h"
+#include "Pictures.h"
 #include "Question.h"
 #include "System/QORReportSink.h"
 #include "System/QORSettingRepository.h"
@@ -99,7 +103,8 @@ Answer Ask(const std::string& question, const Calls& calls) {
   };
   Answer answer = ask(calls);
   // What rounding alone decides is there each time, but not from beside.
-  if (!answer.pictures.empty() && !differs(true) && differs(false)) answer = Answer();
+  if (!answer.difference.empty() && !answer.pictures.empty() && !differs(true) && differs(false))
+    answer = Answer();
   if (answer.difference.empty() && __lsan_do_recoverable_leak_check && __lsan_do_recoverable_leak_check())
     answer.difference = "memory is lost";
   return answer;
@@ -164,17 +169,6 @@ Calls Reduce(const std::string& question, Calls calls, int status) {
     if (isStill(plainer)) calls = plainer;
   }
   return calls;
-}
-
-void Save(const Picture& picture, const std::string& path) {
-  std::vector<unsigned char> bytes;
-  for (int y = Stage::Height; y-- > 0;)
-    for (int x = 0; x < Stage::Width; ++x)
-      for (const int shift : {24, 16, 8}) bytes.push_back(picture[y * Stage::Width + x] >> shift & 255);
-  QORPixelImage* const image =
-      new QORPixelImage(Stage::Width, Stage::Height, RGB, bytes.data(), QORPixelsKeep);
-  image->WriteToFile("PNG", path.c_str());
-  image->Release();
 }
 
 // Of a process that gave no answer.
@@ -306,6 +300,45 @@ Task MakeTask(const char* seconds, const char* numbers, const std::vector<std::s
           Clock::now() + std::chrono::milliseconds(std::lround(1000 * std::atof(seconds))), questions};
 }
 
+// Works on each number below the end, in several processes.
+void ShareOut(size_t end, const std::function<void(size_t)>& work) {
+  const uint64_t jobs = MakeTask("0", "0", {}).jobs;
+  std::vector<Child> workers;
+  for (uint64_t first = 0; first < jobs; ++first)
+    workers.push_back(Start([&](Page&) {
+      for (size_t i = first; i < end; i += jobs) work(i);
+    }));
+  std::ranges::for_each(workers, Await);
+}
+
+// A scene that crashes has no pictures.
+void DrawLooks(std::istream& scenes, const std::string& folder) {
+  std::vector<std::string> lines;
+  for (std::string line; std::getline(scenes, line);) lines.push_back(line);
+  ShareOut(lines.size(), [&](size_t i) {
+    const Child child = StartQuietly([&](Page&) {
+      alarm(LongestTrial);
+      for (const auto& [look, picture] : Question::GetAll().at("looks")(ReadCalls(lines[i])).pictures)
+        Save(picture, folder + '/' + std::to_string(i + 1) + '-' + look + ".png");
+    });
+    Await(child);
+    munmap(child.page, sizeof(Page));
+  });
+}
+
+void CompareFolders(const std::filesystem::path& folder) {
+  std::vector<std::string> names;
+  for (const auto& file : std::filesystem::directory_iterator(folder / "after"))
+    if (exists(folder / "before" / file.path().filename())) names.push_back(file.path().filename());
+  ShareOut(names.size(), [&](size_t i) {
+    const Picture before = Load(folder / "before" / names[i]), after = Load(folder / "after" / names[i]);
+    if (before == after) return;
+    Picture where;
+    std::cout << std::to_string(MarkOdd(before, after, where)) + ' ' + names[i] + '\n' << std::flush;
+    Save(where, folder / "where" / names[i]);
+  });
+}
+
 }  // namespace
 
 int main(int argc, char** argv) {
@@ -320,8 +353,17 @@ int main(int argc, char** argv) {
   QORSetSettingRoot("");                      // not the user's settings
   QORSetReportSink([](const QORReport&) {});  // scenes also try what is refused
   CheckKinds(std::getenv("HALVORN_SOAK_KINDS"));
+  const std::string mode = argv[1];
+  if (mode == "--pictures") return DrawLooks(std::cin, argv[2]), 0;
+  if (mode == "--compare") return CompareFolders(argv[2]), 0;
+  if (mode == "--list") {
+    const Task task = MakeTask("0", argv[2], {});
+    for (uint64_t number = task.first; number <= task.last; ++number)
+      std::cout << Write(MakeCalls(number)) << '\n';
+    return 0;
+  }
   const std::vector<std::string> questions = ListQuestions(argc > 3 ? argv[3] : nullptr);
-  if (std::strcmp(argv[1], "--scene") != 0) return Run(MakeTask(argv[1], argv[2], questions));
+  if (mode != "--scene") return Run(MakeTask(argv[1], argv[2], questions));
   int status = 0;
   for (const std::string& question : questions) status |= Tell(question, ReadCalls(argv[2]), "scene");
   return status != 0;
