@@ -12,7 +12,8 @@ class QOR_EXPORT QOR2DScissorBagRep : public QOR2DBagRep {
 
   int IsAScissorRep() const override;
   // The number of polygons, negative when their outlines are not drawn; the number of points of each; all
-  // points, x and y. They lie where the bag does, not under its matrix.
+  // points, x and y. They lie where the bag does, not under its matrix. A hole is a polygon that runs the
+  // other way round than the one around it.
   float* GetScissorPolygon() const override;
   // Copies the array; null shows the children whole.
   void SetScissorPolygon(const float* polygon);

@@ -3,8 +3,9 @@
 #include "graph/QORReplayedPath.h"
 #include "twod/QOR2DRep.h"
 
-// Draws what a path through 2D reps leads to once more, with the highlight of this rep. It is seen
-// wherever the path leads. Its bounds tell where that was when the rep was made.
+// Draws what a path through 2D reps leads to once more, with the highlight of this rep: without
+// SetHighlightMode(1, 0) it looks as before. It is seen wherever the path leads. Its bounds tell where that
+// was when the rep was made.
 class QOR_EXPORT QORVizBasePathElement2DRep : public QOR2DRep {
   QORDeclareClass;
 
