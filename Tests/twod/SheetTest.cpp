@@ -13,6 +13,7 @@
 #include "culling/QORPooledDisplayList.h"
 #include "drawing/QORGraphicsDriver.h"
 #include "fonts/QORFont.h"
+#include "fonts/VisFontServices.h"
 #include "geometry/QOR3x3Matrix.h"
 #include "primitives/QORCharacterFont.h"
 #include "support/QORSupport.h"
@@ -64,6 +65,15 @@ class SheetTest : public testing::Test {
 
   static QOR2DCustomRep* MakeRep(QORGraphicPrimitive* gp, uint32_t color = Red) {
     return QOR2DCustomRep::CreateRep(gp, {0xFF041400, color});
+  }
+  static QOR2DGeometricTextGP* MakeText(const char* text, float height, float y = 3,
+                                        const char* font = "Liberation Sans") {
+    const unsigned version = QORFont::sGetVisuFontCurrentVersion();
+    const float at[] = {5, y};
+    return new QOR2DGeometricTextGP(at, text, height, 0, 3, 1,
+                                    VisFontServices::GetVisFontServices()->GetFont(
+                                        font, QORFontStyleRegular, QORFontMappingSubstitutes, version),
+                                    0, 0, 0, 1, 0, 0, version);
   }
   void Add(QOR2DRep* rep) {
     reps.push_back(rep);
@@ -191,6 +201,59 @@ TEST_F(SheetTest, TextsFillTheirBox) {
   Add(new QOR2DAnnotationTextGP(QORMathPoint2Df(5, 5), text, BASELEFT, 0.2f, 0));
   Draw();
   EXPECT_EQ(Count(), 4);
+}
+
+TEST_F(SheetTest, SmallLettersKeepThinStrokes) {
+  for (float y = 3; y < 3.1f; y += 0.01f) {
+    Add(MakeText("±", 0.9f, y));
+    Draw();
+    int bars = 0;
+    for (int row = 0; row < Height; ++row) {
+      int lit = 0;
+      for (int x = 0; x < Width; ++x) lit += At(x, row) != Black;
+      bars += lit > 3;
+    }
+    EXPECT_EQ(bars, 2) << y;
+    Clear();
+  }
+}
+
+TEST_F(SheetTest, SmallTextsStandWhereLargeOnesDo) {
+  for (const char* const text : {"WWWW", "illi"}) {
+    QOR2DGeometricTextGP* const gp = MakeText(text, 0.9f);
+    float corners[8];
+    gp->GetBoundingBox(corners);
+    Add(gp);
+    Draw();
+    EXPECT_NEAR(GetBox().right, PixelsPerUnit * corners[2], 2) << text;
+    Clear();
+  }
+  // Columns of a table.
+  int ends[2];
+  for (int i = 0; i < 2; ++i) {
+    Add(MakeText(i ? "WH    " : "iH    ", 0.9f, 3, "Liberation Mono"));
+    Draw();
+    ends[i] = GetBox().right;
+    Clear();
+  }
+  EXPECT_EQ(ends[0], ends[1]);
+}
+
+TEST_F(SheetTest, SmallTextsAreNoBars) {
+  Add(MakeText("HHHHHHHH", 0.2f));
+  Draw();
+  EXPECT_LT(2 * Count(), GetBox().GetWidth() * GetBox().GetHeight());
+
+  Clear();
+  QOR2DBagRep* const bag = QOR2DBagRep::CreateRep();
+  bag->AddChild(MakeRep(MakeText("H", 0.9f)));
+  Add(bag);
+  Draw();
+  const int count = Count();
+  bag->SetThickness(5);
+  bag->SetInheritanceMode(QORInheritThickness);
+  Draw();
+  EXPECT_EQ(Count(), count) << "letters aren't lines";
 }
 
 TEST_F(SheetTest, ScissorsNarrowOneAnother) {

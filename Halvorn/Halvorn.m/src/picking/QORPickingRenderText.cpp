@@ -9,10 +9,10 @@
 #include "geometry/QOR3DBoundingSphere.h"
 #include "picking/QORPickingRender.h"
 #include "twod/QOR2DGeometricTextGP.h"
+#include "twod/QOR2DPixelSize.h"
 
 namespace {
 
-constexpr int ShowTriangles = 0, ShowPolylines = 2;  // modes of fonts
 constexpr int CaretShift = 16;
 
 // Whether a point lies on the same side as the middle, for each side.
@@ -44,20 +44,7 @@ void QORPickingRender::Draw2DGeometricText(QOR2DGeometricTextGP& gp) {
   extent.xmin -= margin, extent.xmax += margin, extent.ymin -= margin, extent.ymax += margin;
   if (IsOnSheet() ? IsOutside2DViewport(extent) : IsOutside3DViewport(QOR3DBoundingSphere(extent))) return;
 
-  const std::lock_guard lock(s_MutexForQORFont);
-  const bool fill = font->CanBeFilled() && QORFont::sTextFill;
-  const void* const shown =
-      font->Show2DText(fill ? ShowTriangles : ShowPolylines, nullptr, length, text, *attributes, *box);
-  if (!shown) return;
-  if (fill) {
-    const auto& glyphs = *static_cast<const QOR2DGeomTextTriPrimitiveList*>(shown);
-    return ImmediateDraw2DPolygon(glyphs.vertices, 0, 1, glyphs.primitiveCount, glyphs.primitiveKinds,
-                                  glyphs.primitiveIndexCounts, glyphs.indices, TessNone);
-  }
-  const auto& lines = *static_cast<const QOR2DGeomTextPolylineList*>(shown);
-  const float* points = lines.points;
-  for (int i = 0; i < lines.polylineCount; points += 2 * lines.polylinePointCounts[i++])
-    ImmediateDraw2DPolyline(points, lines.polylinePointCounts[i], TessNone);
+  gp.ShowLetters(*this, attributes->height / QORGet2DPixelSize(*this, box->textOrigin));
 }
 
 // The rectangle counts as wider by the size of the window on each side.

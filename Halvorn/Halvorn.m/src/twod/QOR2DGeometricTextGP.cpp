@@ -4,6 +4,7 @@
 #include <cmath>
 #include <cstdlib>
 #include <cstring>
+#include <limits>
 #include <mutex>
 
 #include "Math/QORMathConstant.h"
@@ -15,6 +16,7 @@
 #include "fonts/QORFontCallbackManager.h"
 #include "fonts/QORFontMapManager.h"
 #include "fonts/VisFontServices.h"
+#include "outlines/QORStrokeFont.h"
 #include "primitives/QORIGPVisitor.h"
 #include "render/QORRender.h"
 #include "stream/QORStreamer.h"
@@ -88,31 +90,61 @@ void QOR2DGeometricTextGP::GetStroke(int& length, const char16_t*& text, QORFont
                                      QOR2DGeomTextAttributeSet*& attributes, QOR2DGeomTextBoundingBox*& box) {
   Get(length, text, font, attributes, box);
   const std::lock_guard lock(s_MutexForQORFont);
-  if (!_stroke) {
-    const char* const name = QORFont::sGetDefaultStrokeFontName();
-    auto stroke = std::make_unique<Shape>();
-    stroke->attributes = _shape.attributes;
-    stroke->Compute(_text, name ? QORFont::sGetFont(name, 0xFFFFFFFF, false) : nullptr, _spacing);
-    _stroke = std::move(stroke);
-  }
+  if (!_stroke) MakeStroke();
   font = _stroke->font;
   attributes = &_stroke->attributes;
   box = &_stroke->box;
 }
 
-HRESULT QOR2DGeometricTextGP::Show(QOR2DGeomTextPolylineList*& lines,
-                                   QOR2DGeomTextTriPrimitiveList*& triangles) {
-  return Show(0, lines, triangles);
+// As wide as the text. Letters get so much air that three "I" show apart at 5 pixels.
+void QOR2DGeometricTextGP::MakeStroke() {
+  const char* const name = QORFont::sGetDefaultStrokeFontName();
+  const QORFont* const font = name ? QORFont::sGetFont(name, 0xFFFFFFFF, false) : nullptr;
+  auto stroke = std::make_unique<Shape>();
+  QOR2DGeomTextAttributeSet& wish = stroke->attributes;
+  wish = _shape.attributes;
+  const bool isFixedPitch = _shape.font && _shape.font->_fontTextOverride == 0;
+  wish.pitchMode = isFixedPitch ? wish.FixedPitch : wish.Proportional;
+  const float spacing = (wish.spacing + (isFixedPitch ? 0 : 0.3f)) * wish.ratio;
+  stroke->Compute(_text, font, spacing);
+  if (const float stretch = _shape.box.length / stroke->box.length; std::isfinite(stretch)) {
+    wish.ratio *= stretch;
+    stroke->Compute(_text, font, spacing * stretch);
+  }
+  _stroke = std::move(stroke);
 }
 
-HRESULT QOR2DGeometricTextGP::Show(int fillMode, QOR2DGeomTextPolylineList*& lines,
+// In place of letters that it lacks, the stroke font shows outlines, which run together: texts with many of
+// them stay filled. So do columns, where strokes touch.
+QOR2DGeometricTextGP::Shape& QOR2DGeometricTextGP::GetSmall() {
+  const int16_t path = _shape.attributes.textPath;
+  if (!_shape.font || !_shape.font->CanBeFilled() || _shape.font->m_pSubstituteData ||
+      path == QOR2DGeomTextAttributeSet::Down || path == QOR2DGeomTextAttributeSet::Up)
+    return _shape;
+  if (!_stroke) MakeStroke();
+  const auto* const font = dynamic_cast<const QORStrokeFont*>(_stroke->font);
+  if (!font) return _shape;
+  const std::u16string_view text(_text.ConvertToUCChar(), static_cast<size_t>(_text.GetLengthInChar()));
+  const auto lacking = std::ranges::count_if(text, [font](char16_t code) {
+    const QORStrokeGlyph* const glyph = font->GetGlyph(code);
+    return !glyph || glyph->isBorrowed;
+  });
+  return 4 * lacking > std::ssize(text) ? _shape : *_stroke;
+}
+
+HRESULT QOR2DGeometricTextGP::Show(QOR2DGeomTextPolylineList*& lines,
+                                   QOR2DGeomTextTriPrimitiveList*& triangles) {
+  return Show(_shape, 0, lines, triangles);
+}
+
+HRESULT QOR2DGeometricTextGP::Show(Shape& shape, int fillMode, QOR2DGeomTextPolylineList*& lines,
                                    QOR2DGeomTextTriPrimitiveList*& triangles) {
   lines = nullptr;
   triangles = nullptr;
-  if (!_shape.font || _text.IsEmpty()) return E_FAIL;
-  const bool fill = _shape.font->CanBeFilled() && QORFont::sTextFill;
-  void* const shown = _shape.font->Show2DText(fill ? fillMode : 2, nullptr, _text.GetLengthInChar(),
-                                              _text.ConvertToUCChar(), _shape.attributes, _shape.box);
+  if (!shape.font || _text.IsEmpty()) return E_FAIL;
+  const bool fill = shape.font->CanBeFilled() && QORFont::sTextFill;
+  void* const shown = shape.font->Show2DText(fill ? fillMode : 2, nullptr, _text.GetLengthInChar(),
+                                             _text.ConvertToUCChar(), shape.attributes, shape.box);
   if (fill) {
     triangles = static_cast<QOR2DGeomTextTriPrimitiveList*>(shown);
   } else {
@@ -246,29 +278,41 @@ int GetFillMode(float heightInPixels) {
 // A large drawing has thousands of texts. A view shows few of them, or small ones.
 void QOR2DGeometricTextGP::ImmediateDraw(QORRender& render, const QORViewpoint* viewpoint,
                                          const QORViewport* viewport) {
-  int fillMode = 0;
-  if (viewpoint && viewport) {
-    const float pixelSize = QORGet2DPixelSize(render, _shape.box.textOrigin);
-    const float height = _shape.attributes.height;  // accents may reach beyond the box
-    QOR2DBoundingBox extent = _shape.box.boundingBox;
-    extent.xmin -= height, extent.xmax += height;
-    extent.ymin -= height, extent.ymax += height;
-    if (QORLiesBesideView(extent, render, *viewport, pixelSize)) return;
-    fillMode = GetFillMode(height / pixelSize);
-  }
+  if (!viewpoint || !viewport) return ShowLetters(render, std::numeric_limits<float>::infinity());
+  const float pixelSize = QORGet2DPixelSize(render, _shape.box.textOrigin);
+  const float height = _shape.attributes.height;
+  QOR2DBoundingBox extent = _shape.box.boundingBox;  // accents may reach beyond it
+  extent.xmin -= height, extent.xmax += height;
+  extent.ymin -= height, extent.ymax += height;
+  if (QORLiesBesideView(extent, render, *viewport, pixelSize)) return;
+  constexpr float leastForStrokes = 3;  // smaller ones run together to black bars
+  ShowLetters(render, height / pixelSize, leastForStrokes);
+}
+
+void QOR2DGeometricTextGP::ShowLetters(QORRender& render, float pixels, float leastForStrokes) {
+  constexpr float leastForAreas = 10;  // smaller ones lose their thin parts
   const std::lock_guard lock(s_MutexForQORFont);
+  Shape& shape = pixels < leastForAreas && pixels >= leastForStrokes ? GetSmall() : _shape;
   QOR2DGeomTextPolylineList* lines;
   QOR2DGeomTextTriPrimitiveList* triangles;
-  if (FAILED(Show(fillMode, lines, triangles))) return;
+  if (FAILED(Show(shape, GetFillMode(pixels), lines, triangles))) return;
   if (triangles) {
     render.ImmediateDraw2DPolygon(triangles->vertices, 0, 1, triangles->primitiveCount,
                                   triangles->primitiveKinds, triangles->primitiveIndexCounts,
                                   triangles->indices, TessNone);
   }
-  const float* points = lines ? lines->points : nullptr;
-  for (int i = 0; lines && i < lines->polylineCount; ++i) {
+  if (!lines) return;
+  const bool isSubstitute = &shape != &_shape;
+  if (isSubstitute) {
+    constexpr int onePixel = QORGraphicAttributeSet::LastThickness + 1;
+    render.SetLineAttributes(onePixel, QORSolidLine);
+  }
+  const float* points = lines->points;
+  for (int i = 0; i < lines->polylineCount; points += 2 * lines->polylinePointCounts[i++])
     render.ImmediateDraw2DPolyline(points, lines->polylinePointCounts[i], TessNone);
-    points += 2 * lines->polylinePointCounts[i];
+  if (isSubstitute) {
+    const QORGraphicAttributeSet usual = render.GetShownAttribute(render.GetCurrentAttribute());
+    render.SetLineAttributes(static_cast<int>(usual.GetThickness()), static_cast<int>(usual.GetLineType()));
   }
 }
 

@@ -18,6 +18,8 @@ extern QOR_EXPORT QORMutex s_MutexForQORFont;
 // font this machine lacks, which keeps the font's name for the next file. That one has Latin, Greek and
 // Cyrillic letters; characters that a font lacks come from another one. It is one line: tabs and line breaks
 // show as missing characters. All its letters are made anew in each frame, also those beside the view.
+// Filled letters from 3 to 10 pixels show in the default stroke font, also bold ones: they would lose their
+// thin parts.
 class QOR_EXPORT QOR2DGeometricTextGP : public QORDynamicGP {
   QORDeclareClass;
 
@@ -40,6 +42,9 @@ class QOR_EXPORT QOR2DGeometricTextGP : public QORDynamicGP {
 
   // The text as lines or triangles, which hold until the next text is shown; E_FAIL without font or text.
   HRESULT Show(QOR2DGeomTextPolylineList*& lines, QOR2DGeomTextTriPrimitiveList*& triangles);
+  // Hands the render the letters of a text that is so many pixels high. From the given height on, but below
+  // 10 pixels, they come in the stroke font.
+  void ShowLetters(QORRender& render, float pixels, float leastForStrokes = 0);
 
   // Four corners (x, y) of the text's box, from the start of the text along its line. It stands upright
   // there: slanted letters lean out of it.
@@ -86,7 +91,11 @@ class QOR_EXPORT QOR2DGeometricTextGP : public QORDynamicGP {
     QOR2DGeomTextBoundingBox box;
   };
 
-  HRESULT Show(int fillMode, QOR2DGeomTextPolylineList*& lines, QOR2DGeomTextTriPrimitiveList*& triangles);
+  // These hold while the mutex is.
+  void MakeStroke();
+  Shape& GetSmall();
+  HRESULT Show(Shape& shape, int fillMode, QOR2DGeomTextPolylineList*& lines,
+               QOR2DGeomTextTriPrimitiveList*& triangles);
 
   QORUnicodeString _text;
   float _spacing = 0;  // as it was asked for
