@@ -73,6 +73,13 @@ QORHolder<QORVizVertexBuffer> ReadVertices(Stream& stream, const NamedStreams& s
       textures.empty() ? 0 : 3, orNull(uv), nullptr, QORCopyArrays));
 }
 
+// Null for few, which are looked at where it is needed.
+std::unique_ptr<const SoftBox> FindBoxAroundMany(const QORVizVertexBuffer* vertices) {
+  const size_t count = vertices ? vertices->GetNumberOfVertices() : 0;
+  if (count <= SoftCaps::MostPoints) return nullptr;
+  return std::make_unique<SoftBox>(vertices->GetVerticesReadOnly(), count);
+}
+
 QORHolder<QORVizVertexBuffer> MakeBuffer(std::vector<float> points) {
   return QORHolder<QORVizVertexBuffer>(QORNewOrThrow<QORViz3DFaceMutableVertexBuffer>(
       static_cast<unsigned>(points.size() / 3), 0, points.data(), nullptr, nullptr, 0, nullptr, nullptr,
@@ -169,11 +176,12 @@ class SoftStream final : public vIDrawInfoStreamBaseAdaptor {
   }
   SoftStreamContent Read() {
     const bool isIndices = std::ranges::count(GetDeclaration(), eIndex, &AttributeDesc::role) != 0;
-    if (isIndices) return {{}, ReadIndices(), {}};
+    if (isIndices) return {{}, ReadIndices(), {}, {}};
     const NamedStreams sets = _extras ? _extras->sets : NamedStreams();
     QORHolder<QORVizVertexBuffer> vertices = sets.empty() ? ShareVertices(*this) : nullptr;
     if (!vertices) vertices = ReadVertices(*this, sets);
-    return {std::move(vertices), {}, ReadColors(*this)};
+    std::unique_ptr<const SoftBox> box = FindBoxAroundMany(vertices.get());
+    return {std::move(vertices), {}, ReadColors(*this), std::move(box)};
   }
 
   vDrawInformation* _info = nullptr;
@@ -351,7 +359,7 @@ const SoftStreamContent& SoftStreams::Hold(SoftStreamContent content) {
 }
 
 const QORPermanentVector<uint32_t>& SoftStreams::HoldIndices(QORPermanentVector<uint32_t> indices) {
-  return Hold({{}, std::move(indices), {}}).indices;
+  return Hold({{}, std::move(indices), {}, {}}).indices;
 }
 
 void SoftStreams::SetAssembly(const vIVertexAssembly* assembly, const Measure& measure) {
@@ -370,7 +378,7 @@ void SoftStreams::SetAssembly(const vIVertexAssembly* assembly, const Measure& m
     QORUnicodeString name;
     for (unsigned i = 0; Stream* const set = assembly->GetNamedVertexBuffer(i, name); ++i)
       sets.emplace_back(name, set);
-    SetVertices(Hold({ReadVertices(*vertices, sets), {}, ReadColors(*vertices)}));
+    SetVertices(Hold({ReadVertices(*vertices, sets), {}, ReadColors(*vertices), {}}));
   }
   if (Stream* const indices = assembly->GetIndexBuffer()) {
     auto* const own = dynamic_cast<SoftStream*>(indices);
@@ -390,13 +398,19 @@ std::span<const uint32_t> SoftStreams::GetIndices(const vIndexBufferRange& range
   return {(_indices ? _indices : _numbers)->data() + range.first, count};
 }
 
+// An engine's block also brings parts that lie beside the view. Of large ones that would cost a look at each
+// vertex.
+bool SoftStreams::AreBeside(bool asLines) const {
+  return _box && _geometry.IsOutside(*_box, asLines);
+}
+
 void SoftStreams::Draw(const vIndexBufferRange& range, SoftShading& shading, SoftCaps& caps,
                        const OwnColors* ownColors, bool stays) {
   const std::span<const uint32_t> indices = GetIndices(range);
   if (indices.empty() || range.primitive >= vTopology_Nothing) return;
   if (range.primitive >= vTopology_Triangles && range.primitive <= vTopology_TriangleStrips)
     return DrawTriangles({indices, range.primitive != vTopology_Triangles}, shading, caps, ownColors, stays);
-  if (_geometry.IsHidden(*_vertices, true)) return;
+  if (AreBeside(true) || _geometry.IsHidden(*_vertices, true)) return;
   if (range.primitive == vTopology_Lines) return DrawLine(indices, QORLineSegments, ownColors);
   SoftTriangleRun::ForEachStrip(indices, [&](auto line) { DrawLine(line, QORLineOpen, ownColors); });
 }
@@ -414,13 +428,13 @@ void SoftStreams::DrawTriangles(const SoftTriangleRun& run, SoftShading& shading
                                 const OwnColors* ownColors, bool stays) {
   const float* const points = _vertices->GetVerticesReadOnly();
   const size_t pointCount = _vertices->GetNumberOfVertices();
-  if (caps.IsGathering() && caps.MayMeet(points, pointCount)) {
+  if (caps.IsGathering() && caps.MayMeet(points, pointCount, _box)) {
     run.ForEachFace({}, [&](const QORViz3DFaceView& face) {
-      stays && !run.isStrips ? caps.AddLastingFace(points, pointCount, face)
+      stays && !run.isStrips ? caps.AddLastingFace(points, pointCount, face, _box)
                              : caps.AddFace(points, pointCount, face);
     });
   }
-  if (!stays && _geometry.IsHidden(*_vertices, false)) return;
+  if (AreBeside(false) || (!stays && _geometry.IsHidden(*_vertices, false))) return;
   SoftShading::Shader shader = shading.GetShader(_vertices);
   if (ownColors)
     shader = std::make_shared<SoftVertexColors>(ownColors->colors, std::move(shader), ownColors->alpha,

@@ -6,6 +6,7 @@
 #include <span>
 #include <vector>
 
+#include "SoftBox.h"
 #include "SoftShader.h"
 #include "SoftVertexColors.h"
 #include "System/QORHolder.h"
@@ -31,7 +32,8 @@ struct SoftStreamContent {
 
   QORHolder<QORVizVertexBuffer> vertices;
   QORPermanentVector<uint32_t> indices;
-  std::unique_ptr<Colors> colors;  // that the vertices bring along
+  std::unique_ptr<Colors> colors;      // that the vertices bring along
+  std::unique_ptr<const SoftBox> box;  // around the vertices, if they are many
 };
 
 // What a frame draws from.
@@ -101,7 +103,9 @@ class SoftStreams {
   void SetVertices(const SoftStreamContent& content) {
     _vertices = content.vertices.get();
     _colors = content.colors ? &content.colors->run : nullptr;
+    _box = content.box.get();
   }
+  bool AreBeside(bool asLines) const;
   void DrawTriangles(const SoftTriangleRun& run, SoftShading& shading, SoftCaps& caps,
                      const OwnColors* ownColors, bool stays);
   void DrawLine(std::span<const uint32_t> line, int kind, const OwnColors* ownColors);
@@ -113,6 +117,7 @@ class SoftStreams {
   const QORVizVertexBuffer* _vertices = nullptr;
   const QORPermanentVector<uint32_t>* _indices = nullptr;  // null without an index stream
   const VisComponentRun* _colors = nullptr;
+  const SoftBox* _box = nullptr;
 
   // The geometry knows buffers by their address, and faces wait: nothing goes before the frame ends.
   SoftHeldStreams _held;

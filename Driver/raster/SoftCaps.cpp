@@ -4,7 +4,6 @@
 #include <cmath>
 #include <utility>
 
-#include "SoftBox.h"
 #include "SoftProjection.h"
 #include "threading/QORParallelFor.h"
 
@@ -33,20 +32,19 @@ void SoftCaps::SetLook(const Look* look) {
   if (look) _look = *look, _isLookListed = false;
 }
 
-void SoftCaps::AddLastingFace(const float* points, size_t count, const QORViz3DFaceView& face) {
+void SoftCaps::AddLastingFace(const float* points, size_t count, const QORViz3DFaceView& face,
+                              const SoftBox* box) {
   constexpr size_t MostFaces = 1 << 14;
   if (!std::exchange(_isLookListed, true)) _looks.push_back(_look);
   if (!std::exchange(_isModelListed, true)) _models.push_back(_model);
-  _faces.push_back({points, count, face, _solid, static_cast<uint32_t>(_looks.size() - 1),
+  _faces.push_back({points, count, box, face, _solid, static_cast<uint32_t>(_looks.size() - 1),
                     static_cast<uint32_t>(_models.size() - 1)});
   if (_faces.size() >= MostFaces) ReadFaces();
 }
 
 // Outlines.
 
-bool SoftCaps::FindWallsThrough(const float* points, size_t count, const SoftMatrix& model,
-                                std::vector<int>& walls) const {
-  SoftBox box(points, count);
+bool SoftCaps::FindWallsThrough(SoftBox box, const SoftMatrix& model, std::vector<int>& walls) const {
   double farthest = 0;
   for (int axis = 0; axis < 3; ++axis) farthest += std::abs(box.center[axis]) + box.half[axis];
   for (double& half : box.half) half = QORPlaneCut::Widen(half) + 2 * QORPlaneCut::CornerRounding * farthest;
@@ -65,10 +63,16 @@ bool SoftCaps::FindWallsThrough(const float* points, size_t count, const SoftMat
   return !walls.empty();
 }
 
-bool SoftCaps::MayMeet(const float* points, size_t count) {
-  constexpr size_t MostVertices = 256;  // of more, a face may use but a few
-  return points && count != 0 &&
-         (_solid.isMixed || count > MostVertices || FindWallsThrough(points, count, _model, _metWalls));
+std::optional<SoftBox> SoftCaps::FindBox(const float* points, size_t count, const SoftBox* known) {
+  if (known) return *known;
+  return count != 0 && count <= MostPoints ? std::optional(SoftBox(points, count)) : std::nullopt;
+}
+
+bool SoftCaps::MayMeet(const float* points, size_t count, const SoftBox* box) {
+  if (!points || count == 0) return false;
+  if (_solid.isMixed) return true;
+  const std::optional<SoftBox> found = FindBox(points, count, box);
+  return !found || FindWallsThrough(*found, _model, _metWalls);
 }
 
 // In runs, each of which few walls pass through.
@@ -77,14 +81,14 @@ std::vector<SoftCaps::Cut> SoftCaps::FindCuts(const Face& face) const {
   std::vector<int> walls;
   const SoftMatrix& model = _models[face.model];
   // Where it has most of the vertices, a look at all of them is worth it.
-  if (face.count != 0 && face.view.GetIndexCount() >= face.count &&
-      !FindWallsThrough(face.points, face.count, model, walls))
+  if (face.count != 0 && (face.box || face.view.GetIndexCount() >= face.count) &&
+      !FindWallsThrough(face.box ? *face.box : SoftBox(face.points, face.count), model, walls))
     return cuts;
   constexpr size_t RunLength = 9 * 32;
   float corners[RunLength];
   size_t gathered = 0;
   const auto endRun = [&] {
-    if (FindWallsThrough(corners, gathered / 3, model, walls))
+    if (FindWallsThrough(SoftBox(corners, gathered / 3), model, walls))
       FindCuts({corners, gathered}, model, walls, cuts);
     gathered = 0;
   };
@@ -118,6 +122,31 @@ void SoftCaps::FindCuts(std::span<const float> corners, const SoftMatrix& model,
   }
 }
 
+// Beyond which the whole face lies, with its part of a border.
+uint32_t SoftCaps::FindSidesBeyond(const Face& face) const {
+  constexpr double Margin = 64;  // pixels, more than half of any border
+  const std::optional<SoftBox> box = FindBox(face.points, face.count, face.box);
+  if (!box) return 0;
+  return SoftProjection::FindSidesBeyond(*box, _models[face.model] * _toPicture,
+                                         {0, 0, _raster.GetWidth(), _raster.GetHeight()}, Margin);
+}
+
+// An engine's block also brings solids that lie beside the view. A cap lies between the faces, so all of them
+// have to be there, and beyond the same side.
+void SoftCaps::DropSolidsBeside(bool isLastWhole) {
+  size_t kept = 0;
+  for (size_t first = 0, next; first < _faces.size(); first = next) {
+    const Solid& solid = _faces[first].solid;
+    const bool isNew = first != 0 || solid.key != _openSolid.key;
+    uint32_t sides = isNew && !solid.isScattered ? SoftProjection::Sides : 0;
+    for (next = first; next < _faces.size() && _faces[next].solid.key == solid.key; ++next)
+      if (sides != 0) sides &= FindSidesBeyond(_faces[next]);
+    if (sides != 0 && (next != _faces.size() || isLastWhole)) continue;
+    for (size_t i = first; i < next; ++i) _faces[kept++] = _faces[i];
+  }
+  _faces.resize(kept);
+}
+
 // The faces of mixed solids that are cut, or may be elsewhere; empty for none.
 std::vector<bool> SoftCaps::FindWeighed(std::span<const std::vector<Cut>> cuts) const {
   std::vector<bool> weighed;
@@ -146,7 +175,8 @@ double SoftCaps::GetArea(const Face& face) {
 }
 
 // In the order in which they came, whoever looks at them.
-void SoftCaps::ReadFaces() {
+void SoftCaps::ReadFaces(bool isLastWhole) {
+  DropSolidsBeside(isLastWhole);
   constexpr size_t LeastIndices = 1 << 14;  // that are worth the effort
   size_t indexCount = 0;
   for (const Face& face : _faces) indexCount += face.view.GetIndexCount();
@@ -212,7 +242,7 @@ void SoftCaps::LeaveSolid() {
 }
 
 bool SoftCaps::LeaveCuts() {
-  ReadFaces();
+  ReadFaces(true);
   LeaveSolid();
   if (!std::exchange(_needsCuts, false)) return false;
   ++_cutsNumber;

@@ -7,6 +7,7 @@
 #include <unordered_map>
 #include <vector>
 
+#include "SoftBox.h"
 #include "SoftPlane.h"
 #include "SoftRaster.h"
 #include "SoftShader.h"
@@ -70,15 +71,19 @@ class SoftCaps {
     _model = model;
     _isModelListed = false;
   }
-  // False when no face over these points can add anything.
-  bool MayMeet(const float* points, size_t count);
+  // False when no face over these points can add anything. To find the box around more than so many takes
+  // long, as a face may use but a few: who knows it gives it, here and below.
+  static constexpr size_t MostPoints = 256;
+  bool MayMeet(const float* points, size_t count, const SoftBox* box = nullptr);
   void AddFace(const float* points, size_t count, const QORViz3DFaceView& face) {
     AddLastingFace(points, count, face);
     ReadFaces();
   }
-  // Its arrays stay until all faces have been read.
-  void AddLastingFace(const float* points, size_t count, const QORViz3DFaceView& face);
-  void ReadFaces();
+  // Its arrays and the box stay until all faces have been read.
+  void AddLastingFace(const float* points, size_t count, const QORViz3DFaceView& face,
+                      const SoftBox* box = nullptr);
+  // The last solid is whole when no other face of it comes.
+  void ReadFaces(bool isLastWhole = false);
   bool HasLastingFaces() const { return !_faces.empty(); }
   // Forgets those that weren't read.
   void DropFaces() {
@@ -111,6 +116,7 @@ class SoftCaps {
   struct Face {
     const float* points;
     size_t count;
+    const SoftBox* box;
     QORViz3DFaceView view;
     Solid solid;
     uint32_t look, model;
@@ -156,8 +162,10 @@ class SoftCaps {
   };
   class Painter;
 
-  bool FindWallsThrough(const float* points, size_t count, const SoftMatrix& model,
-                        std::vector<int>& walls) const;
+  static std::optional<SoftBox> FindBox(const float* points, size_t count, const SoftBox* known);
+  bool FindWallsThrough(SoftBox box, const SoftMatrix& model, std::vector<int>& walls) const;
+  uint32_t FindSidesBeyond(const Face& face) const;
+  void DropSolidsBeside(bool isLastWhole);
   std::vector<Cut> FindCuts(const Face& face) const;
   void FindCuts(std::span<const float> corners, const SoftMatrix& model, const std::vector<int>& walls,
                 std::vector<Cut>& cuts) const;

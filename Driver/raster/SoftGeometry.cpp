@@ -231,10 +231,8 @@ bool SoftGeometry::IsHidden(const Extent& extent, bool asLines) const {
 }
 
 bool SoftGeometry::IsOutside(const SoftBox& box, bool asLines) const {
-  const Extent extent = GetExtent(box);
-  if (!extent.isBounded) return extent.isBehind;
-  const SoftRaster::Rectangle pixels = GetPixels(extent, GetMargin(asLines)).Intersect(_raster.GetClip());
-  return pixels.left >= pixels.right || pixels.top >= pixels.bottom;
+  return _raster.ShowsNothing() || SoftProjection::FindSidesBeyond(box, GetProjection().toPicture,
+                                                                   _raster.GetClip(), GetMargin(asLines));
 }
 
 bool SoftGeometry::IsHidden(const SoftBox& box, bool asLines) const {

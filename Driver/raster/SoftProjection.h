@@ -4,6 +4,7 @@
 #include <cmath>
 #include <optional>
 
+#include "SoftBox.h"
 #include "SoftPlane.h"
 #include "SoftRaster.h"
 #include "geometry/QORPlaneCut.h"
@@ -52,6 +53,9 @@ struct SoftProjection {
   bool IsSeen(const float* point, SoftRaster::Vertex& projected) const {
     return !(Project(point, projected) & NeedsCut);
   }
+  // The sides of an area beyond which all of a box lies. Near stands for the plane of the eye.
+  static uint32_t FindSidesBeyond(const SoftBox& box, const SoftMatrix& toPicture,
+                                  const SoftRaster::Rectangle& area, double margin);
 
   SoftMatrix toPicture;  // in pixels, before the division by w
   bool hasPerspective = false;
@@ -59,6 +63,30 @@ struct SoftProjection {
   QORPlaneCut planes[MaxPlanes];  // in the model
   int planeCount = 0;
 };
+
+inline uint32_t SoftProjection::FindSidesBeyond(const SoftBox& box, const SoftMatrix& toPicture,
+                                                const SoftRaster::Rectangle& area, double margin) {
+  // Before the division, so that a part of the box may lie behind the eye.
+  const struct {
+    Code code;
+    double x, y, w;  // whose sum is negative there
+  } sides[] = {{Left, 1, 0, margin - area.left},
+               {Right, -1, 0, margin + area.right},
+               {Top, 0, 1, margin - area.top},
+               {Bottom, 0, -1, margin + area.bottom},
+               {Near, 0, 0, 1}};
+  uint32_t codes = 0;
+  for (const auto& [code, x, y, w] : sides) {
+    const auto get = [&](int row) {
+      const double* const image = toPicture.m[row];
+      return x * image[0] + y * image[1] + w * image[3];
+    };
+    double most = get(3);
+    for (int i = 0; i < 3; ++i) most += box.center[i] * get(i) + box.half[i] * std::abs(get(i));
+    if (most < 0) codes |= code;
+  }
+  return codes;
+}
 
 inline uint32_t SoftProjection::Project(const float* point, SoftRaster::Vertex& projected) const {
   uint32_t codes = 0;

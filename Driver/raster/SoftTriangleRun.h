@@ -37,6 +37,7 @@ struct SoftTriangleRun {
       return ForEachStrip(indices, [&](std::span<const uint32_t> strip) {
         if (strip.size() >= 3) takeFace(QORViz3DFaceView::Strips, strip);
       });
+    if (normals.empty() && indices.size() >= 3) return takeFace(QORViz3DFaceView::Triangles, indices);
     for (std::span<const uint32_t> rest = indices; rest.size() >= 3;) {
       const auto lacksNormals = [&](size_t at) {
         return QORVizFaceVertices::AreNone(normals, rest[at], rest[at + 1], rest[at + 2]);

@@ -129,6 +129,31 @@ void AddFace(QOR3DCustomRep& part, std::initializer_list<std::array<float, 3>> c
   part.AddGP(MakeFlatFace(floats, nullptr), FaceLook(Green));
 }
 
+// Solids that lie beside the view have none, but this one has its sides all around it.
+TEST(Caps, ShowWhereAllFacesAreOutOfView) {
+  constexpr float Far = 9;
+  const std::array<float, 2> corners[] = {{-Far, -Far}, {Far, -Far}, {Far, Far}, {-Far, Far}};
+  for (const Road road : Roads) {
+    QOR3DCustomRep* const tube = QOR3DCustomRep::CreateRep();
+    for (int i = 0; i < 4; ++i) {
+      const auto [x, y] = corners[i];
+      const auto [nextX, nextY] = corners[(i + 1) % 4];
+      AddFace(*tube, {{x, y, -1}, {nextX, nextY, -1}, {nextX, nextY, 1}, {x, y, 1}});
+    }
+    tube->SetBoundingElement(QOR3DBoundingSphere(QORMathPointf(), 2 * Far, 0));
+    QOR3DBagRep* const bag = QOR3DBagRep::CreateRep();
+    for (QOR3DRep* const part :
+         std::initializer_list<QOR3DRep*>{MakeBox<QOR3DCustomRep>({0.1f, 0.1f, 1}, Alike(Red)), tube,
+                                          MakeBox<QOR3DCustomRep>({0.1f, 0.1f, 1}, Alike(Red))})
+      bag->AddChild(*part);
+    Stage stage;
+    stage.Add(Cut(bag));
+    Take(stage, road);
+    stage.Draw();
+    EXPECT_EQ(Green, stage.At(5, 5)) << roadNames[road];
+  }
+}
+
 // A turned part as its host makes it: its seam has two rows of corners, a rounding error apart.
 TEST(Caps, CloseAPartWhoseSeamLiesInThePlane) {
   constexpr int Count = 12;
