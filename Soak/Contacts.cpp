@@ -7,6 +7,7 @@
 
 #include "Question.h"
 #include "picking/PickSupport.h"
+#include "reps/QOR3DLightSourceRep.h"
 #include "support/Roads.h"
 
 namespace {
@@ -45,7 +46,7 @@ double GetRise(const std::vector<double>& distances, size_t pixel) {
   return rise;
 }
 
-// What a part shows without the others.
+// What a part shows without the others, in the same light.
 struct Alone {
   Picture picture;
   std::vector<double> distances;
@@ -53,7 +54,7 @@ struct Alone {
 std::vector<Alone> ShowEachAlone(Scene& scene) {
   std::vector<QOR3DBagRep*> holders;
   for (const auto& [place, node] : scene.GetNodes())
-    if (node.holder) holders.push_back(node.holder);
+    if (node.holder && !QORSysDynamicCast<QOR3DLightSourceRep>(node.rep)) holders.push_back(node.holder);
   const auto hide = [&](bool isHidden) {
     for (QOR3DBagRep* const holder : holders) holder->SetShowMode(isHidden, 0);
   };
