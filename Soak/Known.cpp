@@ -296,6 +296,8 @@ const std::vector<KnownDifference> knownDifferences = {
      "where lines of two places lie within a pixel the last one shows, and the engine has another order"},
     {"roads", "group.vertexColors actor|share square",
      "two of its places may lie in one plane, and either shows"},
+    {"roads", "hiddenEdges|lines=hiddenEdges frame=flat square uvbody",
+     "of hidden lines within a pixel the last one shows, and the engine has another order"},
     {"roads", "kind=fixed_reference_plane|kind=reference_plane", "display lists show its outline"},
     {"roads", "primitives.how=recolor primitives.how=remove custom.line what=assemblyColor",
      "in draw information a line with the look of a face is an edge, and these are black"},
