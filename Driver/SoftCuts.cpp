@@ -12,7 +12,6 @@
 #include "SoftCutSpheres.h"
 #include "SoftTessellation.h"
 #include "SoftView.h"
-#include "bounds/QORExtent.h"
 #include "filters/QORVisClippingVolume.h"
 #include "filters/VisClipPlaneDesc.h"
 #include "filters/l_QORVisClippingSectionsFilter.h"
@@ -25,13 +24,6 @@ using namespace SoftLanes;
 namespace {
 
 constexpr int NoWall = -1;
-
-// Of a filter, which cuts as a wall.
-struct Section {
-  QORMathPlane plane;
-  QORMathVector keptSide;
-  QORExtent extent;  // in the plane
-};
 
 template <class Number>
 SoftPlane Place(const Number* point, const Number* normal, const SoftMatrix& model) {
@@ -49,32 +41,19 @@ SoftPlane Place(const Number* point, const Number* normal, const SoftMatrix& mod
   return plane;
 }
 
-// In its plane, with a little to spare.
-std::vector<SoftPlane> FindEnds(const Section& section, const SoftMatrix& model) {
-  constexpr double Margin = 1e-3;
-  const auto& [plane, keptSide, extent] = section;
-  const QORMathPoint low = plane.EvalPoint(extent.min.x - Margin, extent.min.y - Margin),
-                     high = plane.EvalPoint(extent.max.x + Margin, extent.max.y + Margin);
-  std::vector<SoftPlane> ends;
-  for (const QORMathVector way : {plane.GetFirstDirection(), plane.GetSecondDirection()}) {
-    const QORMathVector back = -way;
-    ends.push_back(Place(&low.x, &way.x, model));
-    ends.push_back(Place(&high.x, &back.x, model));
-  }
-  return ends;
-}
-
-// Those sides of a triangle of a wall that lie in another section, too.
-void AddBorders(const QORVisTriangle3D& triangle, const SoftMatrix& model, auto&& meetsAtAnAngle,
-                std::vector<SoftCaps::Segment>& borders) {
+// Of a wall, which lies to their left. Those that lie in another section, too, are its borders.
+void AddSides(const QORVisTriangle3D& triangle, const SoftMatrix& model, auto&& meetsAtAnAngle,
+              SoftCaps::Wall& wall) {
   const auto place = [&model](const QORMathPoint& point) {
     return QORMathPoint(model.Get(&point.x, 0), model.Get(&point.x, 1), model.Get(&point.x, 2));
   };
   for (int i = 0; i < 3; ++i) {
     const QORVisPolyhedronVertex &from = *triangle.GetVertex(i), &to = *triangle.GetVertex((i + 1) % 3);
     const auto holdsSide = [&](QORVisSectionId id) { return to.IsInsideSection(id) && meetsAtAnAngle(id); };
-    if (std::ranges::any_of(from.GetSections(), holdsSide))
-      borders.push_back({place(from.GetVertex()), place(to.GetVertex())});
+    SoftCaps::Segment side{place(from.GetVertex()), place(to.GetVertex())};
+    if (model.IsMirroring()) std::swap(side.from, side.to);
+    wall.part.segments.push_back(side);
+    if (std::ranges::any_of(from.GetSections(), holdsSide)) wall.borders.push_back(side);
   }
 }
 
@@ -239,7 +218,7 @@ void SoftCuts::Build(PixelCut& cut, l_QORVisClippingSectionsFilter& letter) cons
   std::vector<SoftCutMesh::Corner> corners;
   std::vector<SoftCutMesh::Triangle> triangles;
   std::map<QORVisSectionId, int> numbers;
-  std::vector<Section> sections;  // of the walls
+  std::vector<QORMathDirection> keptSides;  // of the walls
   SoftMatrix fromPicture;
   if (!_toPicture.GetInverse(fromPicture)) return;
   const bool isMirrored = toPicture.IsMirroring();
@@ -256,10 +235,6 @@ void SoftCuts::Build(PixelCut& cut, l_QORVisClippingSectionsFilter& letter) cons
     for (int i = 0; i < 3; ++i) {
       const QORMathPoint& corner = triangle.GetVertex(i)->GetVertex();
       toPicture.Map(&corner.x, corners.emplace_back().data());
-      if (wall == NoWall) continue;
-      QORMathPoint inPlane;
-      sections[wall].plane.Project(corner, inPlane.x, inPlane.y);
-      sections[wall].extent.Add(inPlane);
     }
   };
   for (const auto& [onSections, onBox] : *surfaces) {
@@ -267,32 +242,30 @@ void SoftCuts::Build(PixelCut& cut, l_QORVisClippingSectionsFilter& letter) cons
       const QORVisSectionId id = triangle->GetSections().front();
       const auto [number, isNew] = numbers.try_emplace(id, cut.walls.size());
       if (isNew) {
-        auto& [plane, keptSide, extent] = sections.emplace_back();
         QORVisClippingGeom* geom;
+        QORMathPlane plane;
+        QORMathVector cutSide;
         if (SUCCEEDED(letter.GetClippingGeom(id.geom, geom)))
-          geom->GetSectionPlane(id.section, plane, keptSide);
-        keptSide = -keptSide;
-        cut.walls.push_back({Place(&plane.GetOrigin().x, &keptSide.x, cut.model)});
+          geom->GetSectionPlane(id.section, plane, cutSide);
+        keptSides.emplace_back(-cutSide);
+        cut.walls.push_back({Place(&plane.GetOrigin().x, &keptSides.back().x, cut.model)});
       }
-      add(*triangle, number->second, cut.walls[number->second].plane, sections[number->second].keptSide);
+      add(*triangle, number->second, cut.walls[number->second].plane, keptSides[number->second]);
     }
     for (const QORVisTriangle3D* const triangle : onBox) {
       const QORMathVector& normal = manager.GetBox().GetNormal(triangle->GetSections().front().section);
       add(*triangle, NoWall, Place(&triangle->GetVertex(0)->GetVertex().x, &normal.x, cut.model), normal);
     }
   }
-  for (size_t i = 0; i < sections.size(); ++i) cut.walls[i].ends = FindEnds(sections[i], cut.model);
   for (const QORVisZoneSurface& surface : *surfaces) {
     for (const QORVisTriangle3D* const triangle : surface.onSections) {
       const int wall = numbers.at(triangle->GetSections().front());
       const auto meetsAtAnAngle = [&](QORVisSectionId id) {
         constexpr double LeastSine = 0.5;  // with less two walls look like one
         const auto other = numbers.find(id);
-        return other != numbers.end() &&
-               (sections[other->second].plane.GetNormal() ^ sections[wall].plane.GetNormal()).Norm() >=
-                   LeastSine;
+        return other != numbers.end() && (keptSides[other->second] ^ keptSides[wall]).Norm() >= LeastSine;
       };
-      AddBorders(*triangle, cut.model, meetsAtAnAngle, cut.walls[wall].borders);
+      AddSides(*triangle, cut.model, meetsAtAnAngle, cut.walls[wall]);
     }
   }
   std::vector<SoftPlane> planes;
@@ -357,7 +330,7 @@ Ints SoftCuts::Keeps(int x, int y, Ints asked, Floats nearest, Floats farthest) 
     if (!cut->cutter) continue;
     if (_cappedWall < 0 || _entered->wallOwners[_cappedWall].cut != cut.get())
       asked = cut->cutter->Keeps(x, y, asked, nearest, farthest);
-    else if (!_isBorder)
+    else if (!_areRims)
       asked &= static_cast<const SoftCutMesh&>(*cut->cutter)
                    .Crosses(x, y, _entered->wallOwners[_cappedWall].number);
   }
@@ -438,25 +411,25 @@ void SoftCuts::DrawRims() {
   _raster.BeginOutlines();
   SoftRaster::LineStyle style = _geometry.GetLook().lineStyle;
   std::vector<float> points;
-  _caps.ForEachRim(
-      [this](SoftCaps::Place place) { return Enter(place); },
-      [&](std::span<const SoftCaps::Segment> rim, uint32_t color, bool isFromBehind, bool isBorder) {
-        _isBorder = isBorder;
-        const QORMathPoint& start = rim[0].from;  // near it floats are exact
-        SoftMatrix model;
-        std::copy_n(&start.x, 3, model.m[3]);
-        _geometry.SetModel(model);
-        _geometry.SetLineColor(color);
-        style.isOutline = isFromBehind;
-        _geometry.SetLineStyle(style);
-        points.clear();
-        for (const auto& [from, to] : rim)
-          for (const QORMathVector& place : {from - start, to - start})
-            for (int axis = 0; axis < 3; ++axis) points.push_back(static_cast<float>(place[axis]));
-        _geometry.DrawLine(points.data(), static_cast<int>(points.size() / 3), QORLineSegments);
-        _raster.FinishWaiting();
-      });
-  _cappedWall = -1, _isBorder = false;
+  _areRims = true;
+  _caps.ForEachRim([this](SoftCaps::Place place) { return Enter(place); },
+                   [&](std::span<const SoftCaps::Segment> rim, uint32_t color, bool isFromBehind) {
+                     const QORMathPoint& start = rim[0].from;  // near it floats are exact
+                     SoftMatrix model;
+                     std::copy_n(&start.x, 3, model.m[3]);
+                     _geometry.SetModel(model);
+                     _geometry.SetLineColor(color);
+                     style.isOutline = isFromBehind;
+                     _geometry.SetLineStyle(style);
+                     points.clear();
+                     for (const auto& [from, to] : rim)
+                       for (const QORMathVector& place : {from - start, to - start})
+                         for (int axis = 0; axis < 3; ++axis)
+                           points.push_back(static_cast<float>(place[axis]));
+                     _geometry.DrawLine(points.data(), static_cast<int>(points.size() / 3), QORLineSegments);
+                     _raster.FinishWaiting();
+                   });
+  _cappedWall = -1, _areRims = false;
   Enter(_now);
   _geometry.SetPlanes(_now.planes.data(), static_cast<int>(_now.planes.size()));
 }

@@ -112,7 +112,7 @@ class SoftCuts : private SoftCutter {
   std::vector<std::shared_ptr<const PixelCut>> _recentCuts;  // each kind of element brings them again
   std::vector<Cuts> _left;                                   // that caps need
   Cuts* _entered = &_now;
-  int _cappedWall = -1;    // while its caps are drawn
-  bool _isBorder = false;  // of that wall
+  int _cappedWall = -1;   // while its caps are drawn
+  bool _areRims = false;  // or what bounds them, which the wall has ended already
   bool _isHidden = false;
 };

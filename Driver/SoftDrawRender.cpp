@@ -253,7 +253,7 @@ void SoftDrawRender::PrepareCaps() {
   if (_cappingDisabled || (_geometry.IsOutlined() && !cap.isMark)) return _caps.SetLook(nullptr);
   if (cap.isMark) {
     cap.rimColor = _geometry.GetLook().lineColor;
-    cap.isOpen = GetCurrentAttribute().GetType() != QORTypeVolume;
+    cap.isOpen = GetCurrentAttribute().GetType() != QORTypeVolume || (_shownOnPath & QORElementsOnPath);
     return _caps.SetLook(&cap);
   }
   if (_isExact) {
@@ -693,7 +693,7 @@ void SoftDrawRender::PopDecal(const QORDecalProjector*) {
 void SoftDrawRender::CompleteLook() {
   const QORGraphicAttributeSet& attributes = GetCurrentAttribute();
   _look.isHighlighted = attributes.Has(QORGraphicAttributeSet::Highlighted) || HighlightInheritance() != 0 ||
-                        _shownOnPath == QOROnPathInOwnColor;
+                        (_shownOnPath & QOROnPathInOwnColor);
   _look.isOnPath = _shownOnPath != QORNotOnPath;
   _look.leavesRims = _look.isOnPath && (_geometry.IsOutlined() || _lacksMark) &&
                      ViewMode(QORViewFaces | QORViewHiddenLines) && !ViewMode(QORViewPolygons);

@@ -106,6 +106,7 @@ std::vector<SoftCaps::Cut> SoftCaps::FindCuts(const Face& face) const {
 
 void SoftCaps::FindCuts(std::span<const float> corners, const SoftMatrix& model,
                         const std::vector<int>& walls, std::vector<Cut>& cuts) const {
+  const bool isMirrored = model.IsMirroring();
   for (const int wall : walls) {
     const QORPlaneCut plane = QORPlaneCut(_walls[wall].plane.equation).Before(model.m[0]);
     const auto place = [&model](QORMathPoint& point) {
@@ -113,6 +114,7 @@ void SoftCaps::FindCuts(std::span<const float> corners, const SoftMatrix& model,
     };
     const auto add = [&](Piece piece) {
       place(piece.segment.from), place(piece.segment.to);
+      if (isMirrored) std::swap(piece.segment.from, piece.segment.to);
       cuts.push_back({wall, piece});
     };
     bool isEntered = false;
@@ -299,6 +301,24 @@ void SoftCaps::CloseSolids() {
   std::ranges::stable_sort(_caps, std::greater(), &Cap::area);
 }
 
+// Most walls of a fine profile are: all of it lies beyond a side of each of their triangles.
+bool SoftCaps::IsBeside(std::span<const Segment> outline, const Wall& wall) {
+  constexpr double Rounding = 1e-5;  // of how far away it is
+  const std::span<const Segment> sides = wall.part.segments;
+  const auto& [start, end] = outline[0];
+  const double room = Rounding * ((start - QORMathPoint()).Norm() + (end - QORMathPoint()).Norm());
+  const auto isBeyond = [&](const Segment& side) {
+    const QORMathVector away = (side.to - side.from) ^ QORMathVector(wall.plane.equation);
+    const double least = room * away.Norm();
+    return std::ranges::all_of(outline, [&](const Segment& each) {
+      return (each.from - side.from) * away > least && (each.to - side.from) * away > least;
+    });
+  };
+  for (size_t i = 0; i < sides.size(); i += 3)
+    if (std::ranges::none_of(sides.subspan(i, 3), isBeyond)) return false;
+  return !sides.empty();
+}
+
 void SoftCaps::AddCap(std::span<const Outline> outlines) {
   if (std::ranges::none_of(outlines, &Outline::isEntered)) return;
   const auto getPieces = [this](const Outline& outline) {
@@ -314,14 +334,15 @@ void SoftCaps::AddCap(std::span<const Outline> outlines) {
   QORPlaneCut::Rings rings;
   if (!_looks[_bodies[first.body].shares.front().look].isOpen) {
     rings = QORPlaneCut::CloseGaps(pieces);
+    // Where all triangles look inwards.
+    if (QORPlaneCut::GetTurn(rings.segments) * QORMathVector(first.wall.plane.equation) < 0)
+      for (auto& [from, to] : rings.segments) std::swap(from, to);
   } else {
     for (const Piece& piece : pieces)
       if (piece.isExact) rings.segments.push_back(piece.segment);
   }
-  const auto isBeyond = [&](const SoftPlane& end) {
-    return std::ranges::all_of(rings.segments, [&](Segment segment) { return !Clip(segment, end); });
-  };
-  if (rings.segments.empty() || std::ranges::any_of(first.wall.ends, isBeyond)) return;
+  if (rings.segments.empty()) return;
+  if (IsBeside(rings.segments, first.wall)) return;
   const auto area = static_cast<float>(QORPlaneCut::GetArea(rings.segments));
   if (!std::isfinite(area)) return;
   const uint32_t look = FindMainLook(_bodies[first.body]);
@@ -362,42 +383,54 @@ void SoftCaps::Draw(bool areClear, const Enter& enter) {
   }
 }
 
+// What of a segment lies inside an outline in its plane, or along it on the same side: a hair to the left.
+void SoftCaps::AddInside(const Segment& segment, const QORMathVector& normal, double hair,
+                         const QORPlaneCut::Rings& outline, std::vector<Segment>& inside) {
+  const auto& [start, end] = segment;
+  const QORMathVector along = end - start, across = along ^ normal;
+  const QORMathPoint beside = start - across * (hair / across.Norm());
+  for (const auto& [from, to] : QORPlaneCut::FindHeld({beside, along, across}, outline))
+    if (from < 1 && to > 0)
+      inside.push_back({start + along * std::max(from, 0.), start + along * std::min(to, 1.)});
+}
+
+// Wider than rounding at that distance, but narrow beside the cap.
+double SoftCaps::FindHair(std::span<const Segment> outline) {
+  constexpr double Rounding = 1e-6, Narrow = 1e-3;
+  double length = 0;
+  for (const auto& [from, to] : outline) length += (to - from).Norm();
+  return std::min(Rounding * ((outline[0].from - QORMathPoint()).Norm() + length), Narrow * length);
+}
+
 void SoftCaps::ForEachRim(const Enter& enter, const DrawRim& draw) {
   constexpr double EdgeOn = 1e-3;
   CloseSolids();
   for (const Cap& cap : _caps) {
     const SoftPlane& own = cap.wall.plane;
-    const QORMathVector normal(own.Before(_fromEye).equation);
     const std::span<const SoftPlane> planes = enter(cap.place);
     const Look& look = _looks[cap.look];
+    const double hair = FindHair(cap.outline.segments);
     std::vector<Segment> rim;
-    const auto add = [&](Segment segment, const SoftPlane* limit) {
+    const auto add = [&](Segment segment, const QORPlaneCut::Rings& outline, const SoftPlane* limit) {
       const auto isKept = [&](const SoftPlane& plane) {
         return plane == own || &plane == limit || Clip(segment, plane);
       };
-      if (std::ranges::all_of(planes, isKept) && std::ranges::all_of(cap.wall.ends, isKept))
+      if (!std::ranges::all_of(planes, isKept)) return;
+      if (outline.segments.empty())
         rim.push_back(segment);
+      else
+        AddInside(segment, QORMathVector(own.equation), hair, outline, rim);
     };
-    const auto drawAll = [&](bool areBorders) {
-      if (!rim.empty()) draw(rim, look.rimColor, normal.z > EdgeOn * normal.Norm(), areBorders);
-      rim.clear();
-    };
-    for (const Segment& segment : cap.outline.segments) add(segment, nullptr);
+    for (const Segment& segment : cap.outline.segments) add(segment, cap.wall.part, nullptr);
     if (!look.isOpen) {
       for (const SoftPlane& plane : planes)
         for (const Segment& edge : QORPlaneCut::FindEdges(cap.outline, own.equation, plane.equation))
-          add(edge, &plane);
+          add(edge, cap.wall.part, &plane);
+      for (const Segment& border : cap.wall.borders) add(border, cap.outline, nullptr);
     }
-    drawAll(false);
-    if (look.isOpen) continue;
-    for (const auto& [from, to] : cap.wall.borders) {
-      const QORMathVector along = to - from;
-      for (const auto& [start, end] :
-           QORPlaneCut::FindHeld({from, along, along ^ QORMathVector(own.equation)}, cap.outline))
-        if (start < 1 && end > 0)
-          add({from + along * std::max(start, 0.), from + along * std::min(end, 1.)}, nullptr);
-    }
-    drawAll(true);
+    if (rim.empty()) continue;
+    const QORMathVector normal(own.Before(_fromEye).equation);
+    draw(rim, look.rimColor, normal.z > EdgeOn * normal.Norm());
   }
 }
 

@@ -22,10 +22,10 @@
 class SoftCaps {
  public:
   using Segment = QORPlaneCut::Segment;
-  // Below the view. The whole plane gives outlines, and its ends limit the caps, like other planes that cut.
+  // Below the view. The whole plane gives outlines.
   struct Wall {
     SoftPlane plane;
-    std::vector<SoftPlane> ends{};
+    QORPlaneCut::Rings part{};       // of it that cuts, in triangles; empty for all
     std::vector<Segment> borders{};  // where others meet it at an angle
   };
 
@@ -43,7 +43,7 @@ class SoftCaps {
     uint32_t rimColor = 0;                     // around it
     bool isClear = false;                      // one sees through them
     bool isMark = false;                       // which only leaves rims
-    bool isOpen = false;                       // what is no solid, and only marked
+    bool isOpen = false;                       // what is no whole solid, and only marked
   };
 
   explicit SoftCaps(SoftRaster& raster) : _raster(raster) {}
@@ -106,9 +106,8 @@ class SoftCaps {
   // the planes that limit them.
   using Enter = std::function<std::span<const SoftPlane>(Place)>;
   void Draw(bool areClear, const Enter& enter);
-  // What bounds them, first without the borders of their walls. From behind it is the outline of the solid.
-  using DrawRim =
-      std::function<void(std::span<const Segment>, uint32_t color, bool isFromBehind, bool isBorder)>;
+  // What bounds them. From behind it is the outline of the solid.
+  using DrawRim = std::function<void(std::span<const Segment>, uint32_t color, bool isFromBehind)>;
   void ForEachRim(const Enter& enter, const DrawRim& draw);
   void Forget();
 
@@ -176,8 +175,12 @@ class SoftCaps {
   uint32_t GetColor(const SoftPlane& plane, const SoftSurface& surface) const;
   uint32_t FindMainLook(const Body& body) const;
   void CloseSolids();
+  static bool IsBeside(std::span<const Segment> outline, const Wall& wall);
   void AddCap(std::span<const Outline> outlines);
   static bool Clip(Segment& segment, const SoftPlane& plane);
+  static void AddInside(const Segment& segment, const QORMathVector& normal, double hair,
+                        const QORPlaneCut::Rings& outline, std::vector<Segment>& inside);
+  static double FindHair(std::span<const Segment> outline);
   void FindCrossings(std::span<const Segment> outline);
   void AddEdge(const double* from, const double* to);
   void Fill(const Cap& cap, std::span<const SoftPlane> planes);

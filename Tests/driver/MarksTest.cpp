@@ -90,13 +90,14 @@ QOR3DRep* MakeBox(bool isPacked, const QORGraphicAttributeSet* lookOfEdge = null
   return rep;
 }
 
-// The same box in six faces, without the edge.
+// The same box in three faces of two opposite sides, without the edge.
 QOR3DRep* MakeSides() {
-  constexpr uint8_t sides[][6] = {{0, 2, 3, 0, 3, 1}, {4, 5, 7, 4, 7, 6}, {0, 1, 5, 0, 5, 4},
-                                  {2, 6, 7, 2, 7, 3}, {0, 4, 6, 0, 6, 2}, {1, 3, 7, 1, 7, 5}};
+  constexpr uint8_t sides[][12] = {{0, 2, 3, 0, 3, 1, 4, 5, 7, 4, 7, 6},
+                                   {0, 1, 5, 0, 5, 4, 2, 6, 7, 2, 7, 3},
+                                   {0, 4, 6, 0, 6, 2, 1, 3, 7, 1, 7, 5}};
   QOR3DCustomRep* const rep = QOR3DCustomRep::CreateRep();
   for (const auto& side : sides)
-    rep->AddGP(BoxBodies::MakeFaceGP(new QORViz3DFace(side, 2, nullptr, 0, nullptr, nullptr, 0, nullptr, 0,
+    rep->AddGP(BoxBodies::MakeFaceGP(new QORViz3DFace(side, 4, nullptr, 0, nullptr, nullptr, 0, nullptr, 0,
                                                       nullptr, 1, 0, nullptr)),
                FaceLook(Blue));
   return rep;
@@ -358,7 +359,8 @@ TEST(Marks, ShowTheRimOfACapWhereNoEdgeIsInSight) {
   }
 }
 
-// Which hide the edges of the part in straight views, and also lie where two caps meet.
+// Which hide the edges of the part in straight views, and also lie where two caps meet. A face covers no more
+// than it adds.
 TEST(Marks, CoverTheBordersOfCaps) {
   const float line[] = {-9, 0, 1, 0.5f, 0, 1, 0.5f, 0, 0.5f, 9, 0, 0.5f};
   const float points[] = {0, 0, 1, 0.5f, 0, 1}, normals[] = {0, 0, -1, -1, 0, -1};
@@ -379,6 +381,9 @@ TEST(Marks, CoverTheBordersOfCaps) {
       stage.Add(bag);
       ShowAs(stage, QORViewFaces | QORViewEdges);
       EXPECT_NEAR(Count(stage, White), 400, 8);
+      if (const Mark face(stage, {bag, body}, 2); !hasEdge) {
+        EXPECT_NEAR(Count(stage, White), 200, 8);
+      }
       const Mark mark(stage, {bag, body});
       EXPECT_EQ(Count(stage, White), 0);
       EXPECT_GE(Count(stage, 0xFF7600FF), 392);

@@ -8,12 +8,14 @@
 #include "filters/QORVisClippingFilter.h"
 #include "filters/QORVisClippingSectionsFilter.h"
 #include "filters/VisClipPlaneDesc.h"
+#include "graph/QORRepPath.h"
 #include "materials/QORGraphicMaterial.h"
 #include "materials/VisMaterial.h"
 #include "materials/VisMaterialFactory.h"
 #include "primitives/QOR3DFaceGP.h"
 #include "quality/VisQualityData.h"
 #include "reps/QOR3DFilterBagRep.h"
+#include "reps/QORVizBasePathElementRep.h"
 #include "sections/QORVisClippingProfile.h"
 #include "support/Held.h"
 #include "support/Roads.h"
@@ -215,15 +217,16 @@ TEST(Caps, ShowPhysicallyBasedMaterials) {
   }
 }
 
-// A square, cut by a profile in its plane.
-QOR3DFilterBagRep* MakeProfileCut(const std::vector<float>& points) {
-  const Held<QORVisClippingProfile> profile(QORVisClippingProfile::Create({}, {0, 0, 1}, 1));
+// By default a square, cut by a profile in its plane.
+QOR3DFilterBagRep* MakeProfileCut(const std::vector<float>& points,
+                                  const QORMathDirectionf& direction = {0, 0, 1}, QOR3DRep* part = nullptr) {
+  const Held<QORVisClippingProfile> profile(QORVisClippingProfile::Create({}, direction, 1));
   profile->SetPolygon(static_cast<int>(points.size() / 3), points.data());
   const Held<QORVisClippingSectionsFilter> filter(QORVisClippingSectionsFilter::Create());
   filter->AddClippingGeom(profile.get());
   QOR3DFilterBagRep* const bag = QOR3DFilterBagRep::CreateRep();
   bag->AddFilter(filter.get());
-  bag->AddChild(*MakeSquare(0, 0, 0, 1.4f, Red));
+  bag->AddChild(part ? *part : *MakeSquare(0, 0, 0, 1.4f, Red));
   return bag;
 }
 
@@ -262,6 +265,55 @@ TEST(Caps, OfFineProfilesAreTheSameInPerspective) {
     return stage.GetPixels();
   };
   EXPECT_LE(CountDifferences(draw(QORProjectionParallel), draw(QORProjectionPerspective)), 4);
+}
+
+TEST(Caps, HaveAWholeBorderWhereEachWallIsNarrowerThanAPixel) {
+  std::vector<float> points;
+  for (float x = 2; x > -2; x -= 0.01f) points.insert(points.end(), {x, 0, 0.1f * std::sin(3 * x)});
+  Stage stage;
+  stage.Add(MakeProfileCut(points, {0, 1, 0}, MakeBox<QOR3DCustomRep>({1, 0.5f, 1}, Alike(Red))));
+  stage.Draw();
+  EXPECT_NEAR(std::ranges::count(stage.GetPixels(), 0xFFFFFFFF), 300, 5);
+}
+
+// Walls reach so far that rounding moves their ends. So it is with what a marked face adds, which is a line.
+TEST(Caps, HaveAWholeBorderWhereTheyEndWithTheirWall) {
+  for (const float side : {1.f, -1.f}) {
+    for (float angle = 0; angle < 6; angle += 0.1f) {
+      QOR4x4Matrix turn({0.3f, 0.2f, angle}, QORMathPointf());
+      if (side < 0)
+        turn = turn * QOR4x4Matrix(QORMathVectorf(-1, 0, 0), QORMathVectorf(0, 1, 0), QORMathVectorf(0, 0, 1),
+                                   QORMathVectorf());
+      const auto draw = [&](float end, bool isMarked) {
+        std::vector<float> points;
+        for (const QORMathPoint& point :
+             {QORMathPoint(3, 0, -2), QORMathPoint(end, 0, 0), QORMathPoint(-3, 0, 0)}) {
+          const QORMathPointf turned(turn * point);
+          points.insert(points.end(), {turned.x, turned.y, turned.z});
+        }
+        Stage stage;
+        QOR3DRep* const box = MakeBox<QOR3DCustomRep>({1, 0.5f, 1}, Alike(Red));
+        QOR3DRep* const placed = MakeBag(turn, box);
+        const QORMathDirectionf along(QORMathVectorf(turn * QORMathVector(0, side, 0)));
+        QOR3DRep* const cut = MakeProfileCut(points, along, placed);
+        stage.Add(cut);
+        const Held<QORRepPath> path(new QORRepPath);
+        for (QORRep* const rep : {cut, placed, box}) path->AddRep(*rep, 0);
+        list<int> elements;
+        int face = 1;
+        elements.AppendItem(&face);
+        path->SetSubElementList(elements);
+        auto* const mark = new QORVizBasePathElementRep(path.get(), 1);
+        mark->SetHighlightMode(1, 0);
+        if (isMarked) stage.GetViewpoint().AddRepForHighlight(mark);
+        stage.Draw();
+        mark->Destroy();
+        return std::ranges::count(stage.GetPixels(), 0xFFFFFFFF);
+      };
+      for (const bool isMarked : {false, true})
+        EXPECT_NEAR(draw(1, isMarked), draw(1.001f, isMarked), 2) << angle << ' ' << side << ' ' << isMarked;
+    }
+  }
 }
 
 TEST(Caps, HaveNoBorderWhereAMovingViewDoesWithoutOutlines) {

@@ -341,7 +341,8 @@ TEST(DrawnCuts, ShowAndPickWhatRaysFind) {
       for (int y = 2; y < Height - 2; ++y) {
         for (int x = 2; x < Width - 2; ++x) {
           const Seen& seen = expected[y * Width + x];
-          if (!isClear(x, y, 1)) continue;
+          // The border of a cap also covers the pixel in which a sharp corner ends.
+          if (!isClear(x, y, stage.At(x, y) == 0xFFFFFFFF ? 2 : 1)) continue;
           shown += seen.part >= 0;
           const SoftLanes::Floats normal{static_cast<float>(u * seen.normal),
                                          static_cast<float>(v * seen.normal),

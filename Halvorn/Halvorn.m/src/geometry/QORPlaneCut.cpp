@@ -297,7 +297,9 @@ QORPlaneCut::Rings QORPlaneCut::CloseGaps(std::span<const Piece> outline) {
 }
 
 std::vector<std::pair<double, double>> QORPlaneCut::FindHeld(const Line& line, const Rings& outline) {
+  constexpr size_t Usual = 8;
   std::vector<std::pair<double, int>> crossings;
+  crossings.reserve(Usual);
   for (const auto& [from, to] : outline.segments) {
     const double start = (from - line.origin) * line.across, end = (to - line.origin) * line.across;
     if ((start >= 0) == (end >= 0)) continue;

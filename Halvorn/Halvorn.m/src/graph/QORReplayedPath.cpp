@@ -61,7 +61,8 @@ void QORReplayedPath::Replay(QORRender& render, QORShownOnPath how) {
   const int sprites = render.AreSpritesActivated();
   render.ActivateSprites(0);
   auto* const recorder = dynamic_cast<QORCullingRender*>(&render);
-  if (recorder) recorder->SetShownOnPath(how);
+  const int elements = _path->HasSubElement() ? QORElementsOnPath : 0;
+  if (recorder) recorder->SetShownOnPath(static_cast<QORShownOnPath>(how | elements));
   _path->InitToTopRep();
   if (QORRep* const top = _path->NextElement()) QORDrawOnPath(*top, render, 0, *_path);
   if (recorder) recorder->SetShownOnPath(QORNotOnPath);
