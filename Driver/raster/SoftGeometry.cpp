@@ -414,6 +414,15 @@ bool SoftGeometry::IsDropped(size_t a, size_t b, size_t c) const {
   });
 }
 
+// Most triangles of a large model lie between the centres of two columns or rows, and need no colour.
+static bool HasNoPixel(const SoftRaster::Vertex& a, const SoftRaster::Vertex& b,
+                       const SoftRaster::Vertex& c) {
+  const auto isBetween = [](int p, int q, int r) {
+    return SoftRaster::GetFirstPixel(std::min({p, q, r})) == SoftRaster::GetFirstPixel(std::max({p, q, r}));
+  };
+  return isBetween(a.x, b.x, c.x) || isBetween(a.y, b.y, c.y);
+}
+
 inline void SoftGeometry::DrawTriangle(size_t a, size_t b, size_t c) {
   if (std::max({a, b, c}) >= _earlyCount) return DrawLateTriangle(a, b, c);
   DrawTriangle(a, b, c, GetEarlyVertex(a), GetEarlyVertex(b), GetEarlyVertex(c));
@@ -436,6 +445,8 @@ void SoftGeometry::DrawLateTriangle(size_t a, size_t b, size_t c) {
     DrawSide(b, c);
     return DrawSide(c, a);
   }
+  if (!(codes & SoftProjection::NeedsCut) && HasNoPixel(cornerA.raster, cornerB.raster, cornerC.raster))
+    return;
   _paint.turn = _isSmooth ? GetTurn(a, b, c) : SoftRaster::Turn::None;
   if (_paintsEachTriangle && !_paint.painter) {
     float normal[3];
