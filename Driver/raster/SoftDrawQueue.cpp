@@ -145,12 +145,15 @@ void SoftDrawQueue::AddFace(const Source& source, size_t triangleCount) {
 // it, and once for the faces of a part.
 size_t SoftDrawQueue::CountShadedPixels(const QORVizVertexBuffer* buffer, const Shape& shape) const {
   if (_work >= LeastWork) return 0;
-  if (const Mesh* const mesh = std::get_if<Mesh>(&shape))
-    return std::min(_geometry.CountPixels((*mesh)->points, (*mesh)->pointCount), LeastWork);
-  if (!_items.empty() && _items.back().buffer == buffer && _modelNumber == _geometry.GetModelNumber())
+  const Mesh* const mesh = std::get_if<Mesh>(&shape);
+  if (!mesh && !_items.empty() && _items.back().buffer == buffer &&
+      _modelNumber == _geometry.GetModelNumber())
     return 0;
-  return std::min(_geometry.CountPixels(buffer->GetVerticesReadOnly(), buffer->GetNumberOfVertices()),
-                  LeastWork);
+  // A scan is worth it. To look at all its points for each of its pieces would take longer than to draw it.
+  const size_t pointCount = mesh ? (*mesh)->pointCount : buffer->GetNumberOfVertices();
+  if (pointCount >= 3 * LeastWork) return LeastWork;
+  const float* const points = mesh ? (*mesh)->points : buffer->GetVerticesReadOnly();
+  return std::min(_geometry.CountPixels(points, pointCount), LeastWork);
 }
 
 // A run may be longer than what one processor takes at a time.
