@@ -85,16 +85,7 @@ class SoftBands {
               const SoftRaster::LineStyle& style) override {
       const int reach = style.width / 2 + 1;
       const auto [top, bottom] = std::minmax({a.GetRow(), b.GetRow()});
-      const auto [left, right] = std::minmax({a.GetColumn(), b.GetColumn()});
-      // Most lines of a large model: short, and hidden by others.
-      constexpr int ShortLength = 16;
-      constexpr float Rounding = 1e-6f;
-      const bool isShort = std::max(right - left, bottom - top) < ShortLength;
-      const float nearest = std::min(a.z, b.z) - _raster->GetPull(a, b, style) - Rounding;
-      if (isShort
-              ? _raster->IsHidden({left - reach, top - reach, right + reach + 1, bottom + reach + 1}, nearest)
-              : bottom + reach < 0 || top - reach >= _raster->GetHeight())
-        return;
+      if (bottom + reach < 0 || top - reach >= _raster->GetHeight() || _raster->IsHidden(a, b, style)) return;
       Sort(Lines, _lines.size(), top - reach, bottom + reach);
       _lines.push_back({a, b, color, style});
       if (style.plane) _lines.back().style.plane = GetSheet(Keep(*style.plane));

@@ -249,6 +249,8 @@ class SoftRaster {
   // True only when nothing can be drawn in this area between these depths. For lines it holds the pixels
   // around them, too: there a surface is as far away as where they lie on it.
   bool IsHidden(const Rectangle& area, float z, float farthest = 0) const;
+  // True only when Line would show nothing now. Looks at short lines alone.
+  bool IsHidden(const Vertex& a, const Vertex& b, const LineStyle& style) const;
 
   // Comes before lines that are outlines, and before FindPieces, once all faces are there.
   void BeginOutlines();

@@ -155,6 +155,37 @@ struct SoftRaster::Abreast {
   }
 }
 
+// Most lines of a large model are short, and hidden by others.
+bool SoftRaster::IsHidden(const Vertex& a, const Vertex& b, const LineStyle& style) const {
+  constexpr int ShortLength = 16;
+  constexpr float Rounding = 1e-6f;
+  const auto [left, right] = std::minmax({a.GetColumn(), b.GetColumn()});
+  const auto [top, bottom] = std::minmax({a.GetRow(), b.GetRow()});
+  if (std::max(right - left, bottom - top) >= ShortLength || _test != DepthTest::Nearer || _drawsMask ||
+      style.isSeen || style.plane)
+    return false;
+  const int reach = style.width / 2 + 1, lastBlock = std::max(_width - Lanes, 0);
+  const Rectangle area =
+      Rectangle{left - reach, top - reach, right + reach + 1, bottom + reach + 1}.Intersect(_clip);
+  const float z = std::min(a.z, b.z) - GetPull(a, b, style) - Rounding;
+  Floats farthest = Floats{} - Nowhere, steepest{};
+  for (int y = area.top; y < area.bottom; ++y)
+    for (int from = area.left; from < area.right; from += Lanes) {
+      const int x = std::min(from, lastBlock);
+      const Ints isAsked = (Lane + x < area.right) & (Lane + x >= from);
+      const size_t place = static_cast<size_t>(y) * _width + x;
+      const Floats there = Load<Floats>(&_depths[place]);
+      if (IsAny(isAsked & (z <= there))) return false;
+      farthest = isAsked ? SoftSlope::Max(farthest, there) : farthest;
+      steepest = SoftSlope::Max(
+          steepest, SoftSlope::Slopes<Floats, Ints>(isAsked & Load<Ints>(&_slopes[place])).GetStep());
+    }
+  const auto getMost = [](Floats values) { return std::max({values[0], values[1], values[2], values[3]}); };
+  // Where it lies beside the centres of pixels, Meet and LiesBeyondBend let it be so many steps behind them.
+  const float steps = static_cast<float>(4 * reach + 1) + SoftSlope::Tolerance;
+  return z > getMost(farthest) + steps * getMost(steepest);
+}
+
 void SoftRaster::Line(const Vertex& a, const Vertex& b, uint32_t color, const LineStyle& style, Rows rows) {
   if (a.x == b.x && a.y == b.y && a.z == b.z) return;
   SoftLineCoverage line(a, b);

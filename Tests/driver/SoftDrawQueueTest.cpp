@@ -343,3 +343,39 @@ TEST(SoftDrawQueue, DrawsManyFacesFromNearToFar) {
     });
   }
 }
+
+// Few lines are drawn at once. Of many, those that can't show are dropped first.
+TEST(SoftDrawQueue, DropsNoLineThatShows) {
+  std::mt19937 random(1);
+  const auto next = [&](int count) { return static_cast<int>(random() % count); };
+  const auto getPlace = [&](int x, int y, int reach) {
+    return SoftRaster::Vertex{x + next(2 * reach) - reach, y + next(2 * reach) - reach,
+                              -0.5f + static_cast<float>(next(1000)) / 10000, 1};
+  };
+  constexpr int Size = 24, Side = Size * SoftRaster::Subpixels, Reach = 4 * SoftRaster::Subpixels;
+  constexpr int Large = 10, Triangles = 60, Lines = 2000;
+  constexpr uint32_t White = 0xFFFFFFFF;
+  int seenCount = 0;
+  for (int i = 0; i < Lines; ++i) {
+    SoftRaster raster(Size, Size);
+    for (int triangle = 0; triangle < Triangles; ++triangle) {
+      const int x = next(Side), y = next(Side), reach = triangle < Large ? 2 * Side : Reach;
+      raster.Triangle(getPlace(x, y, reach), getPlace(x, y, reach), getPlace(x, y, reach),
+                      {.turn = static_cast<SoftRaster::Turn>(next(3))});
+    }
+    raster.BeginOutlines();
+    SoftRaster expected = raster;
+    SoftRaster::LineStyle style{.width = static_cast<uint16_t>(next(6)), .isOutline = next(2) != 0};
+    const int x = next(Side), y = next(Side);
+    const SoftRaster::Vertex a = getPlace(x, y, Reach), b = getPlace(x, y, Reach);
+    expected.Line(a, b, White, style);
+    std::vector<SoftBands::Group> groups(1);
+    groups[0].Begin(raster);
+    groups[0].Take(a, b, White, style);
+    SoftBands::Draw(raster, groups, [] { return [](auto&&...) { return SoftRaster::Paint(); }; });
+    const std::span colors(expected.GetColors(), Size * Size);
+    EXPECT_TRUE(std::ranges::equal(colors, std::span(raster.GetColors(), Size * Size))) << "line " << i;
+    seenCount += std::ranges::count(colors, White) != 0;
+  }
+  EXPECT_GT(seenCount, Lines / 2);
+}
