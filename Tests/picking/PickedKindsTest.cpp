@@ -233,9 +233,15 @@ constexpr float Hollow[] = {-40, -30, 40, -30, 40, 30, 0, -10},
 constexpr float Frame[] = {-40, -30, 40, -30, 40, 30, -40, 30, -20, -15, 20, -15, 20, 15, -20, 15};
 constexpr QORMathPoint2Df Place(5, -8);
 
-QORGraphicPrimitive* MakeGeometricText(const QORFont* font) {
-  const float at[] = {-40, -10};
-  return new QOR2DGeometricTextGP(at, "Hob", 30, 0, 2, 1, font, 0, 10, 0, 1, 0, 0, 0xFFFFFFFF);
+QORGraphicPrimitive* MakeGeometricText(const QORFont* font, float height = 30) {
+  const float at[] = {5 - 1.5f * height, -10};
+  return new QOR2DGeometricTextGP(at, "Hob", height, 0, 2, 1, font, 0, 10, 0, 1, 0, 0, 0xFFFFFFFF);
+}
+
+QORGraphicPrimitive* MakeFilledText(float height) {
+  return MakeGeometricText(VisFontServices::GetVisFontServices()->GetFont(
+                               "Liberation Sans", QORFontStyleBold, QORFontMappingSubstitutes, 0xFFFFFFFF),
+                           height);
 }
 
 std::vector<Kind> GetKindsOnSheets() {
@@ -259,11 +265,8 @@ std::vector<Kind> GetKindsOnSheets() {
           {"image", [] { return new QOR2DImagePixelGP(Place, MakeImage().get(), 0, -12, 7); }},
           {"text", [] { return new QOR2DAnnotationTextGP(Place, "Hugh", TOPCENTER, 0, 0); }, InBox},
           {"stroke text", [] { return MakeGeometricText(nullptr); }},
-          {"filled text",
-           [] {
-             return MakeGeometricText(VisFontServices::GetVisFontServices()->GetFont(
-                 "Liberation Sans", QORFontStyleBold, QORFontMappingSubstitutes, 0xFFFFFFFF));
-           }},
+          {"filled text", [] { return MakeFilledText(30); }},
+          {"small text", [] { return MakeFilledText(7); }},
           {"texture text", MakeTextureText, 2 * InBox}};
 }
 
@@ -451,6 +454,31 @@ TEST(PickedKinds, OnASheetInSpace) {
     stage.Add(QOR2DTo3DRep::CreateRep(MakeSheet(kind.make(), 1.f / Stage::PixelsPerUnit), QORMathPointf(),
                                       QORMathDirectionf(1, 0, 0.5f), Y, 0));
     ExpectPicksFollowPicture(stage, kind.slack);
+  }
+}
+
+TEST(PickedKinds, SmallTextsAreHitOnce) {
+  for (const bool isInSpace : {false, true}) {
+    Stage stage;
+    QOR2DBagRep* const sheet = MakeSheet(MakeFilledText(7), isInSpace ? 1.f / Stage::PixelsPerUnit : 1);
+    if (isInSpace)
+      stage.Add(QOR2DTo3DRep::CreateRep(sheet, {}, {1, 0, 0}, Y, 0));
+    else
+      AddSheet(stage, sheet);
+    stage.Draw();
+    int shown = 0;
+    for (int y = 0; y < Stage::Height; ++y)
+      for (int x = 0; x < Stage::Width; ++x) {
+        if (stage.At(x, y) == Black) continue;
+        ++shown;
+        for (const float halfSize : {0, 3})
+          EXPECT_EQ(
+              Pick(stage.GetSupport(), static_cast<float>(x) + 0.5f, static_cast<float>(y) + 0.5f, halfSize)
+                  .Count(),
+              1)
+              << x << ", " << y << ", " << halfSize;
+      }
+    EXPECT_GT(shown, 20);
   }
 }
 

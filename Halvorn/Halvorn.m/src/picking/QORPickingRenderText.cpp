@@ -44,7 +44,9 @@ void QORPickingRender::Draw2DGeometricText(QOR2DGeometricTextGP& gp) {
   extent.xmin -= margin, extent.xmax += margin, extent.ymin -= margin, extent.ymax += margin;
   if (IsOnSheet() ? IsOutside2DViewport(extent) : IsOutside3DViewport(QOR3DBoundingSphere(extent))) return;
 
-  gp.ShowLetters(*this, attributes->height / QORGet2DPixelSize(*this, box->textOrigin));
+  const float pixel = QORGet2DPixelSize(*this, box->textOrigin);
+  constexpr float strokeWidth = 2;  // as areas are found only under the middle of the window in space
+  gp.ShowLetters(*this, attributes->height / pixel, strokeWidth * pixel);
 }
 
 // The rectangle counts as wider by the size of the window on each side.

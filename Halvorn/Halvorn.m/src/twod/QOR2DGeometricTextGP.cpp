@@ -6,6 +6,8 @@
 #include <cstring>
 #include <limits>
 #include <mutex>
+#include <numeric>
+#include <vector>
 
 #include "Math/QORMathConstant.h"
 #include "System/QORGetEnv.h"
@@ -273,6 +275,27 @@ int GetFillMode(float heightInPixels) {
   return tenths < 10 ? 20 - std::max(static_cast<int>(tenths), 1) : 0;
 }
 
+void ShowWide(const QOR2DGeomTextPolylineList& lines, float width, QORRender& render) {
+  std::vector<QORMathPoint2Df> corners;
+  const float* points = lines.points;
+  for (int line = 0; line < lines.polylineCount; points += 2 * lines.polylinePointCounts[line++])
+    for (int i = 1; i < lines.polylinePointCounts[line]; ++i) {
+      const QORMathPoint2Df from(points[2 * i - 2], points[2 * i - 1]), to(points[2 * i], points[2 * i + 1]);
+      const float length = std::hypot(to.x - from.x, to.y - from.y);
+      if (!(length > 0)) continue;
+      const QORMathVector2Df along = (to - from) * (width / 2 / length), across(-along.y, along.x);
+      corners.insert(corners.end(), {from - along - across, from - along + across, to + along - across,
+                                     to + along + across});
+    }
+  if (corners.empty()) return;
+  constexpr int strip = 5, cornerCount = 4;
+  const std::vector<int> kinds(corners.size() / cornerCount, strip), lengths(kinds.size(), cornerCount);
+  std::vector<int> indices(corners.size());
+  std::iota(indices.begin(), indices.end(), 1);
+  render.ImmediateDraw2DPolygon(&corners[0].x, 0, 1, static_cast<int>(kinds.size()), kinds.data(),
+                                lengths.data(), indices.data(), TessNone);
+}
+
 }  // namespace
 
 // A large drawing has thousands of texts. A view shows few of them, or small ones.
@@ -285,12 +308,12 @@ void QOR2DGeometricTextGP::ImmediateDraw(QORRender& render, const QORViewpoint* 
   extent.xmin -= height, extent.xmax += height;
   extent.ymin -= height, extent.ymax += height;
   if (QORLiesBesideView(extent, render, *viewport, pixelSize)) return;
-  constexpr float leastForStrokes = 3;  // smaller ones run together to black bars
-  ShowLetters(render, height / pixelSize, leastForStrokes);
+  ShowLetters(render, height / pixelSize);
 }
 
-void QOR2DGeometricTextGP::ShowLetters(QORRender& render, float pixels, float leastForStrokes) {
-  constexpr float leastForAreas = 10;  // smaller ones lose their thin parts
+void QOR2DGeometricTextGP::ShowLetters(QORRender& render, float pixels, float strokeWidth) {
+  constexpr float leastForAreas = 10;                     // smaller ones lose their thin parts
+  const float leastForStrokes = strokeWidth > 0 ? 0 : 3;  // smaller lines run together to black bars
   const std::lock_guard lock(s_MutexForQORFont);
   Shape& shape = pixels < leastForAreas && pixels >= leastForStrokes ? GetSmall() : _shape;
   QOR2DGeomTextPolylineList* lines;
@@ -303,6 +326,7 @@ void QOR2DGeometricTextGP::ShowLetters(QORRender& render, float pixels, float le
   }
   if (!lines) return;
   const bool isSubstitute = &shape != &_shape;
+  if (isSubstitute && strokeWidth > 0) return ShowWide(*lines, strokeWidth, render);
   if (isSubstitute) {
     constexpr int onePixel = QORGraphicAttributeSet::LastThickness + 1;
     render.SetLineAttributes(onePixel, QORSolidLine);

@@ -42,9 +42,9 @@ class QOR_EXPORT QOR2DGeometricTextGP : public QORDynamicGP {
 
   // The text as lines or triangles, which hold until the next text is shown; E_FAIL without font or text.
   HRESULT Show(QOR2DGeomTextPolylineList*& lines, QOR2DGeomTextTriPrimitiveList*& triangles);
-  // Hands the render the letters of a text that is so many pixels high. From the given height on, but below
-  // 10 pixels, they come in the stroke font.
-  void ShowLetters(QORRender& render, float pixels, float leastForStrokes = 0);
+  // Hands the render the letters of a text that is so many pixels high. Where strokes stand for filled
+  // letters, they come as lines, or as one area if they have a width: clicks find that once.
+  void ShowLetters(QORRender& render, float pixels, float strokeWidth = 0);
 
   // Four corners (x, y) of the text's box, from the start of the text along its line. It stands upright
   // there: slanted letters lean out of it.
