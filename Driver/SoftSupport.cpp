@@ -136,10 +136,14 @@ std::optional<SoftRaster::LineStyle> SoftSupport::FindOwnDashes(int lineType) co
   while (partCount / 2 >= count && pixels < 0.75f * partCount) partCount /= 2;
   style.ratio = static_cast<uint16_t>(std::clamp(std::lround(pixels / partCount), 1L, long{UINT16_MAX}));
   // Each dash and gap has a part at least, for dots between long dashes. The longest ones make up for it.
+  // Many tables have dots of length 0.
   std::array<int, MaxDashes> parts{};
   int sum = 0;
-  for (int i = 0; i < count; ++i)
-    sum += parts[i] = std::clamp<int>(std::lround(dashes[i] * partCount / period), dashes[i] > 0, partCount);
+  for (int i = 0; i < count; ++i) {
+    const bool isDot = i % 2 == 0 && i + 1 < count && dashes[i + 1] > 0;
+    sum += parts[i] =
+        std::clamp<int>(std::lround(dashes[i] * partCount / period), isDot || dashes[i] > 0, partCount);
+  }
   for (; sum != partCount; sum += sum < partCount ? 1 : -1)
     *std::ranges::max_element(parts) += sum < partCount ? 1 : -1;
   style.pattern = 0;

@@ -439,7 +439,10 @@ TEST(Look, DotsOfASupportsOwnLineTypesAreDrawn) {
     std::vector<float> lengths;
     int dashCount;
   };
-  for (const Case& test : {Case{{25.2f, 3.15f, 0.5f, 3.15f}, 2 * Length / 32}, {{0.5f, 3.5f}, Length / 4}}) {
+  for (const Case& test : {Case{{25.2f, 3.15f, 0.5f, 3.15f}, 2 * Length / 32},
+                           {{25.2f, 3.15f, 0, 3.15f}, 2 * Length / 32},
+                           {{0.5f, 3.5f}, Length / 4},
+                           {{0, 4}, Length / 4}}) {
     Stage stage;
     QORSupport& support = stage.GetSupport();
     int counts[QORSupport::LinetypeCount];
