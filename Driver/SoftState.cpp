@@ -96,9 +96,11 @@ void SoftState::SetLook(const SoftLook& look) {
   SoftRaster::LineStyle style = look.lineStyle;
   style.nearer = look.isHighlighted || look.isOnPath ? MarkedLine : 0;
   style.isOutline = _type == QORVizOutlines;
-  // They look at the faces around them, and so do wide marks.
-  const bool looksAround = style.isOutline || (style.nearer != 0 && style.IsWide());
-  if (looksAround && std::exchange(_mayFacesWait, false)) _raster.BeginOutlines();
+  // They look at the faces around them, and so do wide marks; hidden lines look at each other.
+  const bool isHidden = _type == QORVizHiddenEdges,
+             looksAround = style.isOutline || isHidden || (style.nearer != 0 && style.IsWide());
+  if (looksAround && std::exchange(_mayFacesWait, false))
+    isHidden ? _raster.BeginHiddenLines() : _raster.BeginOutlines();
   _geometry.SetLineStyle(style);
 }
 

@@ -14,6 +14,7 @@
 struct SoftLineSteps {
   int first;                         // its pixel along the axis of the line
   SoftLanes::Ints isOn, sides;       // whether each is to be drawn, and its first pixel across
+  SoftLanes::Ints isInside;          // or lies between dashes
   SoftLanes::Floats toMain, toSide;  // from the centre of that pixel to the line
   SoftLanes::Floats z;               // of the line there
 };
@@ -130,7 +131,8 @@ template <class Visit>
   const int start = GetMain(isReversed ? head : tail), leaves = isReversed ? 0 : SoftRaster::Subpixels - 1;
   int64_t across = _across + _acrossStep * (_from - _start);
   for (int i = _from; i < _to; i += Lanes, across += Lanes * _acrossStep) {
-    Ints isOn = Lane + i < _to;
+    const Ints isInside = Lane + i < _to;
+    Ints isOn = isInside;
     for (int lane = 0; !isSolid && lane < Lanes; ++lane) {
       const int way = std::abs((first + i + lane) * SoftRaster::Subpixels + leaves - start),
                 dashed = static_cast<int>(style.phase + way * stepLength / SoftRaster::Subpixels);
@@ -147,6 +149,6 @@ template <class Visit>
                });
     const Floats toSide = __builtin_convertvector(parts, Floats) * 0x1p-24f + _slant * toMain +
                           (static_cast<float>(width) / 2 - 1);
-    visit({first + i, isOn, sides, toMain, toSide, _depth + _depthStep * (on + toMain)});
+    visit({first + i, isOn, sides, isInside, toMain, toSide, _depth + _depthStep * (on + toMain)});
   }
 }

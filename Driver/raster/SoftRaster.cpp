@@ -81,6 +81,7 @@ void SoftRaster::Resize(int width, int height, int margin) {
   _width = width;
   _height = height;
   _masks = {};
+  _ways.clear();
   _clip = {0, 0, _width, _height};
   Clear(Opaque);
 }

@@ -254,6 +254,9 @@ class SoftRaster {
 
   // Comes before lines that are outlines, and before FindPieces, once all faces are there.
   void BeginOutlines();
+  // Comes before lines behind faces. Where some with dashes lie on one another, as an edge and its outline
+  // do, or edges of parts that touch, those of the first one count: others would fill its gaps.
+  void BeginHiddenLines();
 
   // Whether a line that comes now would show at this part of its length.
   bool ShowsLine(const Vertex& a, const Vertex& b, const LineStyle& style, double part) const;
@@ -335,7 +338,8 @@ class SoftRaster {
 
     double x, y;  // where the centres of pixels are whole
     float z, pull, alongX = 0, alongY = 0, slope = 0;
-    bool isSeen;
+    bool isSeen, isGap = false, asksPixels = false;
+    int way = 0;  // of a hidden line with dashes
   };
   // The rows of a line may lie in two bands of the picture, which nobody draws together.
   bool IsInOneBand(int row, int other) const { return row / _bandHeight == other / _bandHeight; }
@@ -353,9 +357,11 @@ class SoftRaster {
                              bool isOutline) const;
   Abreast Meet(const SoftLineCoverage& line, const SoftLineSteps& steps, int beside, const Pen& pen) const;
   void PutSteps(const SoftLineCoverage& line, const SoftLineSteps& steps, const Pen& pen);
+  void PutHiddenSteps(const SoftLineCoverage& line, const SoftLineSteps& steps, const Pen& pen);
   void PutAround(const Middle& middle, int x, int y, SoftLanes::Ints covered, uint32_t color);
   void RunAround(const Middle& middle, int y, int left, int right, uint32_t color);
   void WideLine(const Vertex& a, const Vertex& b, uint32_t color, const LineStyle& style, Rows rows);
+  void WideHiddenLine(const Vertex& a, const Vertex& b, uint32_t color, const LineStyle& style, Rows rows);
   void Disc(const Middle& middle, double radius, uint32_t color, const LineStyle& style, Rows rows);
   void FillRun(int x, int y, int count, float z, uint32_t color);
   // Cuts go by the depth that a face had before it was pushed back.
@@ -363,6 +369,10 @@ class SoftRaster {
   bool IsKept(size_t place, float z, uint32_t slopes, float pushed) const;
   void Write(size_t place, float z, uint32_t color, uint32_t slopes = 0, float pushed = 0);
   void WriteWithState(size_t place, float z, uint32_t color, uint32_t slopes, float pushed, bool blend);
+  // Hidden lines with dashes. The gaps belong to them.
+  int FindWay(const Vertex& a, const Vertex& b, const LineStyle& style) const;
+  bool IsFree(size_t place, int way) const;
+  void WriteHidden(size_t place, float z, uint32_t color, uint32_t slopes, float pushed, int way, bool isGap);
 
   int _width = 0;
   int _height = 0;
@@ -371,6 +381,7 @@ class SoftRaster {
   std::vector<uint32_t> _colors;
   std::vector<float> _depths;
   std::vector<uint32_t> _slopes;  // of the plane that each pixel shows
+  std::vector<uint8_t> _ways;     // of the hidden lines with dashes
   // The rows beside the borders of bands, as they were before there were outlines: threads that draw on the
   // other side look at them.
   std::vector<float> _borderDepths;

@@ -19,6 +19,9 @@ double GetLength(const SoftRaster::Vertex& a, const SoftRaster::Vertex& b) {
   return std::sqrt(x * x + y * y) / SoftRaster::Subpixels;
 }
 
+// The ways in which hidden lines may run. Marks have their own.
+constexpr int Ways = 124, Marks = 128;
+
 // From the centre of a pixel, the way to the first one beyond a place.
 Ints GetStepBeyond(Floats to) {
   const Ints whole = __builtin_convertvector(to, Ints);
@@ -42,6 +45,7 @@ struct SoftRaster::Pen {
   uint32_t color = 0;
   float pull = 0;
   bool skipsHidden = false, isOutline = false, isWide = false;
+  int way = 0;  // of a hidden line with dashes
 };
 
 // Of four steps of a line, the pixels in one row or column.
@@ -186,14 +190,67 @@ bool SoftRaster::IsHidden(const Vertex& a, const Vertex& b, const LineStyle& sty
   return z > getMost(farthest) + steps * getMost(steepest);
 }
 
+// The number of the way in which a hidden line with dashes runs, whichever end comes first; 0 for others.
+int SoftRaster::FindWay(const Vertex& a, const Vertex& b, const LineStyle& style) const {
+  if (_ways.empty() || _test != DepthTest::Farther || style.IsSolid()) return 0;
+  const double x = static_cast<double>(b.x) - a.x, y = static_cast<double>(b.y) - a.y;
+  const double turn = std::abs(y) > std::abs(x) ? 3 - x / y : x != 0 ? 1 + y / x : 1;
+  return static_cast<int>(turn * Ways / 4) % Ways + 1 + (style.nearer != 0 ? Marks : 0);
+}
+
+// Whether no other one has passed there in about this way.
+bool SoftRaster::IsFree(size_t place, int way) const {
+  constexpr int Near = Ways / 8;
+  const int there = _ways[place], turn = std::abs(there - way);
+  return there == 0 || (there ^ way) >= Marks || (turn > Near && turn < Ways - Near);
+}
+
+void SoftRaster::WriteHidden(size_t place, float z, uint32_t color, uint32_t slopes, float pushed, int way,
+                             bool isGap) {
+  if (!Passes(place, z, slopes, pushed)) return;
+  _ways[place] = static_cast<uint8_t>(way);
+  if (!isGap) Write(place, z, color, slopes, pushed);
+}
+
+[[gnu::always_inline]] inline void SoftRaster::PutHiddenSteps(const SoftLineCoverage& line,
+                                                              const SoftLineSteps& steps, const Pen& pen) {
+  SoftLineSteps free = steps;
+  free.isOn = steps.isInside & line.IsInside(steps.sides);
+  // Those beside it count, too: lines that lie less than a pixel apart share some of their pixels, not all.
+  for (int side = -1; side <= 1; ++side) {
+    const Ints sides = steps.sides + side, isThere = free.isOn & line.IsInside(sides);
+    for (int lane = 0; lane < Lanes; ++lane)
+      if (isThere[lane] &&
+          !IsFree((steps.first + lane) * line.mainStride + sides[lane] * line.sideStride, pen.way) &&
+          (line.isSteep || IsInOneBand(steps.sides[lane], sides[lane])))
+        free.isOn[lane] = 0;
+  }
+  const Abreast at = Meet(line, free, 0, pen);
+  if (!IsAny(at.covered)) return;
+  const Ints isHidden = at.covered & (at.there > at.depths);
+  for (int lane = 0; lane < Lanes; ++lane)
+    if (isHidden[lane])
+      WriteHidden(at.places[lane], at.there[lane], pen.color, at.ownSlopes[lane],
+                  at.there[lane] - steps.z[lane], pen.way, !steps.isOn[lane]);
+}
+
 void SoftRaster::Line(const Vertex& a, const Vertex& b, uint32_t color, const LineStyle& style, Rows rows) {
   if (a.x == b.x && a.y == b.y && a.z == b.z) return;
   SoftLineCoverage line(a, b);
   const bool isSolid = style.IsSolid();
+  const int way = FindWay(a, b, style);
+  if (way != 0 && style.width > 1) return WideHiddenLine(a, b, color, style, rows);
   if (style.IsWide()) return WideLine(isSolid ? line.tail : a, isSolid ? line.head : b, color, style, rows);
   if (!line.Find(style, _clip, rows, _width)) return;
-  const Pen pen{color, GetPull(a, b, style), _test == DepthTest::Nearer && !_drawsMask, style.isOutline};
-  line.ForEachSteps(style, [&](const SoftLineSteps& steps) { PutSteps(line, steps, pen); });
+  const Pen pen{.color = color,
+                .pull = GetPull(a, b, style),
+                .skipsHidden = _test == DepthTest::Nearer && !_drawsMask,
+                .isOutline = style.isOutline,
+                .way = way};
+  if (way == 0)
+    line.ForEachSteps(style, [&](const SoftLineSteps& steps) { PutSteps(line, steps, pen); });
+  else
+    line.ForEachSteps(style, [&](const SoftLineSteps& steps) { PutHiddenSteps(line, steps, pen); });
 }
 
 void SoftRaster::FindPieces(const Vertex& a, const Vertex& b, const LineStyle& style,
@@ -235,6 +292,11 @@ void SoftRaster::BeginOutlines() {
     std::copy_n(&_depths[from], 2 * _width, &_borderDepths[to]);
     std::copy_n(&_slopes[from], 2 * _width, &_borderSlopes[to]);
   }
+}
+
+void SoftRaster::BeginHiddenLines() {
+  FinishWaiting();
+  _ways.assign(_depths.size(), 0);
 }
 
 Ints SoftRaster::FindBeyondBend(int x, int y, Ints hidden, Floats toX, Floats toY, Floats z) const {
@@ -322,7 +384,10 @@ void SoftRaster::PutAround(const Middle& middle, int x, int y, Ints covered, uin
   slopes |= SoftSlope::OfLine;
   if (!_isPlain) {
     for (int i = 0; i < Lanes; ++i)
-      if (covered[i]) Write(place + i, z[i], color, slopes[i], z[i] - own[i] - middle.pull);
+      if (const float pushed = z[i] - own[i] - middle.pull; covered[i] && middle.way == 0)
+        Write(place + i, z[i], color, slopes[i], pushed);
+      else if (covered[i] && (!middle.asksPixels || IsFree(place + i, middle.way)))
+        WriteHidden(place + i, z[i], color, slopes[i], pushed, middle.way, middle.isGap);
     return;
   }
   if (!IsAny(passes)) return;
@@ -347,6 +412,17 @@ void SoftRaster::RunAround(const Vertex& place, int x, int y, int count, uint32_
               GetFlatColor(color));
 }
 
+// It looks at the lines before it, and so at a band of the picture at a time, as when several threads draw.
+void SoftRaster::WideHiddenLine(const Vertex& a, const Vertex& b, uint32_t color, const LineStyle& style,
+                                Rows rows) {
+  const int reach = style.width / 2 + 1;
+  const auto [top, bottom] = std::minmax({a.GetRow(), b.GetRow()});
+  const int first = std::max(rows.top, top - reach) / _bandHeight,
+            last = std::min(rows.bottom - 1, bottom + reach) / _bandHeight;
+  for (int band = first; band <= last; ++band)
+    WideLine(a, b, color, style, {band * _bandHeight, (band + 1) * _bandHeight});
+}
+
 // Bars, for the solid line a single one with round ends, so that lines that meet have no notches.
 void SoftRaster::WideLine(const Vertex& a, const Vertex& b, uint32_t color, const LineStyle& style,
                           Rows rows) {
@@ -354,7 +430,7 @@ void SoftRaster::WideLine(const Vertex& a, const Vertex& b, uint32_t color, cons
   const double dx = static_cast<double>(b.x) - a.x, dy = static_cast<double>(b.y) - a.y;
   const double length = GetLength(a, b), radius = style.width * 0.5;
   const double alongX = length > 0 ? dx / length : 0, alongY = length > 0 ? dy / length : 0;  // for one pixel
-  const Middle middle(a, b, GetPull(a, b, style), style.isSeen);
+  Middle middle(a, b, GetPull(a, b, style), style.isSeen);
   const auto fill = [&](const Vertex& first, const Vertex& second, const Vertex& third) {
     if (style.plane) {
       const Paint paint{.color = color, .nearer = style.nearer, .plane = style.plane};
@@ -384,30 +460,48 @@ void SoftRaster::WideLine(const Vertex& a, const Vertex& b, uint32_t color, cons
     // Where a part in front hides the rest, they must not reach over that.
     for (const Vertex& end : {a, b}) Disc(Middle(end, GetPull(a, b, style)), radius, color, style, rows);
   } else if (length > 0) {
+    middle.way = FindWay(a, b, style);
     // Only the dashes that can be seen.
     double first = 0, last = length;
-    const auto limit = [&](double from, double step, double low, double high) {
+    const auto limit = [](double& first, double& last, double start, double step, double low, double high) {
       if (step == 0) return;
-      const double enter = (low - from) / step, leave = (high - from) / step;
+      const double enter = (low * Subpixels - start) / step, leave = (high * Subpixels - start) / step;
       first = std::max(first, std::min(enter, leave));
       last = std::min(last, std::max(enter, leave));
     };
-    limit(a.x, alongX, (_clip.left - radius) * Subpixels, (_clip.right + radius) * Subpixels);
-    limit(a.y, alongY, (_clip.top - radius) * Subpixels, (_clip.bottom + radius) * Subpixels);
+    limit(first, last, a.x, alongX, _clip.left - radius, _clip.right + radius);
+    limit(first, last, a.y, alongY, _clip.top - radius, _clip.bottom + radius);
+    const Rows shown{std::max(rows.top, _clip.top), std::min(rows.bottom, _clip.bottom)};
     const int ratio = std::max<int>(style.ratio, 1);
     const auto isOn = [&](double at) { return style.pattern >> (static_cast<int>(at) / ratio & 15) & 1; };
+    // The middle of a hidden bar tells whether it lies on another line, a pixel or more from the bar before.
+    // If each pixel did, slivers of it would show in the gaps: that is left to bars whose middle lies beside
+    // these rows, which others may draw.
+    const auto beginBar = [&](int part) {
+      middle.isGap = !(style.pattern >> (part & 15) & 1);
+      if (middle.way == 0) return !middle.isGap;
+      double from = std::max(static_cast<double>(part) * ratio - style.phase, 0.0) + 1,
+             to = std::max(std::min((part + 1.0) * ratio - style.phase, length), from);
+      limit(from, to, a.x, alongX, _clip.left, _clip.right);
+      limit(from, to, a.y, alongY, shown.top, shown.bottom);
+      const double at = (from + to) / 2;
+      const int x = static_cast<int>(std::floor((a.x + alongX * at) / Subpixels)),
+                y = static_cast<int>(std::floor((a.y + alongY * at) / Subpixels));
+      middle.asksPixels = x < _clip.left || x >= _clip.right || y < shown.top || y >= shown.bottom;
+      return middle.asksPixels || IsFree(static_cast<size_t>(y) * _width + x, middle.way);
+    };
+    int part = static_cast<int>(style.phase + first) / ratio;
     // Between the bars of a dash that goes round a corner, on its outer side.
-    if (style.phase > 0 && isOn(style.phase) && isOn(style.phase - 0.01)) {
+    if (style.phase > 0 && isOn(style.phase) && isOn(style.phase - 0.01) && beginBar(part)) {
       const double side = style.beforeX * alongY > style.beforeY * alongX ? -radius : radius;
       fill(a,
            Vertex{static_cast<int32_t>(std::lround(a.x - style.beforeY * side)),
                   static_cast<int32_t>(std::lround(a.y + style.beforeX * side)), a.z, 1},
            corner(0, side));
     }
-    int part = static_cast<int>(style.phase + first) / ratio;
     for (double at = first; at < last; ++part) {
       const double next = std::min((part + 1.0) * ratio - style.phase, last);
-      if (style.pattern >> (part & 15) & 1) drawBar(at, next);
+      if (beginBar(part)) drawBar(at, next);
       at = next;
     }
   }

@@ -96,6 +96,7 @@ void Set(SoftRaster& raster, State state) {
   if (state == State::Behind) {
     raster.Triangle({0, 0, -0.1f, 0}, {Width * 512, 0, -0.1f, 0}, {0, Height * 512, -0.1f, 0}, {0xFF123456});
     raster.SetDepthTest(Test::Farther, false);
+    raster.BeginHiddenLines();
   }
   if (state != State::Layers) return;
   raster.SetDepthTest(Test::Nearer, false);

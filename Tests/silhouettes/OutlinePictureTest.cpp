@@ -3,6 +3,7 @@
 #include "Math/QORMathTransformation.h"
 #include "Meshes.h"
 #include "base/HalvornToVisuFConnectTool.h"
+#include "builders/VisSolids.h"
 #include "geometry/QOR4x4Matrix.h"
 #include "graph/QORRepPath.h"
 #include "primitives/QOR3DEdgeGP.h"
@@ -216,14 +217,19 @@ TEST(OutlinePicture, TrianglesWithoutAreaChangeNothing) {
   }
 }
 
-// They run on from segment to segment.
+// They run on from segment to segment. Half of the outline is an edge as well, whose dashes don't fill them.
 TEST(OutlinePicture, TheDashesOfAHiddenBallHaveGaps) {
   Stage stage;
   stage.GetViewpoint().SetMain3DViewpoint(1);
   stage.GetSupport().SetBackgroundColor(1, 1, 1);
   Mesh ball = MakeRound(48, 24, false);
   for (QORMathPointf& point : ball.points) point = {0.6f * point.x, 0.6f * point.y, 0.6f * point.z};
-  stage.Add(MakeBody(ball).release());
+  QORSurfacicRep* const body = MakeBody(ball).release();
+  int equator[25];
+  for (int i = 0; i < 25; ++i) equator[i] = 3 * (11 * 48 + 18 + i);
+  body->AddGeomEdge(
+      new QOR3DEdgeGP(static_cast<QOR3DFaceGP*>(body->GetGeomElement(0)), nullptr, equator, 25));
+  stage.Add(body);
   const float corners[] = {-1, -1, 1, 1, -1, 1, 1, 1, 1, -1, 1, 1}, normal[] = {0, 0, 1};
   stage.Add(MakeRep(MakeFlatFace(corners, normal), FaceLook(Red)));
   DrawIn(stage, QORViewHiddenLines | QORViewHiddenEdges);
@@ -238,7 +244,53 @@ TEST(OutlinePicture, TheDashesOfAHiddenBallHaveGaps) {
     dark += isDark;
   }
   EXPECT_GT(dark, Steps / 4);
-  EXPECT_LT(dark, Steps * 2 / 3);
+  EXPECT_LT(dark, Steps * 3 / 5);
+}
+
+// As those of a shaft in its bore, in a print: the gaps of one line hold no slivers of the other.
+TEST(OutlinePicture, WideDashesThatLieSideBySideAreOneLine) {
+  Stage stage;
+  stage.GetViewpoint().SetMain3DViewpoint(1);
+  stage.GetSupport().SetBackgroundColor(1, 1, 1);
+  for (const float shift : {0.f, 0.02f}) {
+    QOR3DRep* const body = CreateVis3DCuboid({-1, -0.5, 0}, {2, 0, 0}, {0, 1, 0}, {0, 0, 0.5});
+    body->SetFixedThickness(6);
+    body->SetInheritanceMode(QORInheritThickness);
+    stage.Add(MakeBag(QOR4x4Matrix(QORMathVectorf(shift, shift, shift)), body));
+  }
+  const float corners[] = {-1.4f, -1.4f, 1, 1.4f, -1.4f, 1, 1.4f, 1.4f, 1, -1.4f, 1.4f, 1},
+              normal[] = {0, 0, 1};
+  stage.Add(MakeRep(MakeFlatFace(corners, normal), FaceLook(Red)));
+  DrawIn(stage, QORViewHiddenLines | QORViewHiddenEdges);
+  const auto isDark = [&](int x, int y) { return stage.At(x, y) != 0xFFFFFFFF; };
+  int slivers = 0, dark = 0;
+  for (int y = 30; y < Height - 30; ++y)
+    for (int x = 35; x < Width - 35; ++x) {
+      dark += isDark(x, y);
+      slivers += isDark(x, y) && !isDark(x - 1, y) && !isDark(x + 1, y);
+    }
+  EXPECT_GT(dark, 100);
+  EXPECT_EQ(slivers, 0);
+}
+
+// On the screen they have some pixels in common, and the others dotted the gaps.
+TEST(OutlinePicture, ThinDashesThatLieSideBySideAreOneLine) {
+  Stage stage;
+  stage.GetViewpoint().SetMain3DViewpoint(1);
+  stage.GetSupport().SetBackgroundColor(1, 1, 1);
+  const float corners[] = {-1.4f, -1.4f, 1, 1.4f, -1.4f, 1, 1.4f, 1.4f, 1, -1.4f, 1.4f, 1},
+              normal[] = {0, 0, 1};
+  stage.Add(MakeRep(MakeFlatFace(corners, normal), FaceLook(Red)));
+  int64_t dark[2];
+  for (const int i : {0, 1}) {
+    stage.Add(MakeBag(QOR4x4Matrix(QORMathVectorf(0.9f, 0.4f, 0), QORMathVectorf(-0.4f, 0.9f, 0),
+                                   QORMathVectorf(0, 0, 1), QORMathVectorf(0, 0.01f * i, 0)),
+                      CreateVis3DCuboid({-1, -0.5, 0}, {2, 0, 0}, {0, 1, 0}, {0, 0, 0.5})));
+    const std::vector<uint32_t> pixels = DrawIn(stage, QORViewHiddenLines | QORViewHiddenEdges);
+    dark[i] = std::ssize(pixels) - std::ranges::count(pixels, 0xFFFFFFFF);
+  }
+  EXPECT_GT(dark[0], 100);
+  EXPECT_NEAR(dark[1], dark[0], 10);
 }
 
 TEST(OutlinePicture, AMovingViewMayDoWithoutOutlines) {

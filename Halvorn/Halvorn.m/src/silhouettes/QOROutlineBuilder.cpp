@@ -158,31 +158,31 @@ std::vector<QOR3DLineGP*> QOROutlineBuilder::MakeChains() const {
     const float* const point = &_segments[size_t{3} * end];
     return Point{point[0], point[1], point[2]};
   };
+  // Dashes begin anew where a line goes on between other faces, as that is a corner.
+  const auto getFaces = [this](int end) { return std::minmax(_tags[end], _tags[end ^ 1]); };
   std::vector<int> ends(_segments.size() / 3), next(ends.size(), None);
   std::iota(ends.begin(), ends.end(), 0);
   std::ranges::sort(ends, {}, getPoint);
   for (size_t i = 1; i < ends.size(); ++i) {
     const int a = ends[i - 1], b = ends[i];
-    if (next[a] == None && getPoint(a) == getPoint(b)) next[a] = b, next[b] = a;
+    if (next[a] == None && getPoint(a) == getPoint(b) && getFaces(a) == getFaces(b)) next[a] = b, next[b] = a;
   }
-  std::vector<QOR3DLineGP*> chains;
+  std::vector<Point> points;
+  points.reserve(ends.size());
   std::vector<bool> isDone(ends.size() / 2);
   const auto follow = [&](int end) {
-    std::vector<Point> points;
     for (; end != None && !isDone[end / 2]; end = next[end]) {
-      if (points.empty()) points.push_back(getPoint(end));
       isDone[end / 2] = true;
+      points.push_back(getPoint(end));
       end ^= 1;  // the other one of the segment
       points.push_back(getPoint(end));
     }
-    if (!points.empty())
-      chains.push_back(QORNewOrThrow<QOR3DLineGP>(points[0].data(), static_cast<int>(points.size()),
-                                                  QORCopyPoints, QORLineOpen));
   };
   for (const int end : ends)
     if (next[end] == None) follow(end);
   for (const int end : ends) follow(end);  // around what is closed
-  return chains;
+  return {QORNewOrThrow<QOR3DLineGP>(points[0].data(), static_cast<int>(points.size()), QORCopyPoints,
+                                     QORLineSegments)};
 }
 
 void QOROutlineBuilder::DrawOutlines(QORRender& render) const {
