@@ -124,7 +124,6 @@ template <class Visit>
 [[gnu::always_inline]] inline void SoftLineCoverage::ForEachSteps(const SoftRaster::LineStyle& style,
                                                                   Visit visit) const {
   using namespace SoftLanes;
-  const int ratio = std::max<int>(style.ratio, 1);
   const bool isSolid = style.IsSolid();
   const double stepLength = isSolid ? 1 : GetStepLength();
   // Dashes count up to where the line leaves a pixel, so that pieces of it have those of the whole.
@@ -134,9 +133,8 @@ template <class Visit>
     const Ints isInside = Lane + i < _to;
     Ints isOn = isInside;
     for (int lane = 0; !isSolid && lane < Lanes; ++lane) {
-      const int way = std::abs((first + i + lane) * SoftRaster::Subpixels + leaves - start),
-                dashed = static_cast<int>(style.phase + way * stepLength / SoftRaster::Subpixels);
-      if (!(style.pattern >> (dashed / ratio & 15) & 1)) isOn[lane] = 0;
+      const int way = std::abs((first + i + lane) * SoftRaster::Subpixels + leaves - start);
+      if (!style.IsOn(style.GetPart(way * stepLength / SoftRaster::Subpixels))) isOn[lane] = 0;
     }
     // The centres of the first and the last pixel may lie beyond the ends.
     const Floats on = __builtin_convertvector(Lane + (i - _start), Floats),

@@ -98,12 +98,16 @@ class SoftRaster {
     Turn turn = Turn::None;
   };
 
-  // 16 pixels on (1) or off, from the lowest bit up, each `ratio` pixels long. The phase runs on from line to
+  // 16 parts on (1) or off, from the lowest bit up, each `ratio` pixels long. The phase runs on from line to
   // line.
   struct LineStyle {
     // Moves the phase on to the end of a line.
     void Follow(const Vertex& a, const Vertex& b);
     bool IsSolid() const { return pattern == 0xFFFF; }
+    int GetPartLength() const { return std::max<int>(ratio, 1); }
+    // The part in which a line is so many pixels after its start.
+    int GetPart(double way) const { return static_cast<int>(phase + way) / GetPartLength(); }
+    bool IsOn(int part) const { return pattern >> (part & 15) & 1; }
     bool IsWide() const { return width > 2; }
     bool operator==(const LineStyle&) const = default;
 

@@ -34,7 +34,7 @@ Ints GetStepBeyond(Floats to) {
 void SoftRaster::LineStyle::Follow(const Vertex& a, const Vertex& b) {
   if (IsSolid() || (a.x == b.x && a.y == b.y && a.z == b.z)) return;
   const double length = GetLength(a, b);
-  phase = static_cast<float>(std::fmod(phase + length, 16 * std::max<int>(ratio, 1)));
+  phase = static_cast<float>(std::fmod(phase + length, 16 * GetPartLength()));
   if (!IsWide() || length == 0) return;
   beforeX = static_cast<float>((static_cast<double>(b.x) - a.x) / length);
   beforeY = static_cast<float>((static_cast<double>(b.y) - a.y) / length);
@@ -472,16 +472,14 @@ void SoftRaster::WideLine(const Vertex& a, const Vertex& b, uint32_t color, cons
     limit(first, last, a.x, alongX, _clip.left - radius, _clip.right + radius);
     limit(first, last, a.y, alongY, _clip.top - radius, _clip.bottom + radius);
     const Rows shown{std::max(rows.top, _clip.top), std::min(rows.bottom, _clip.bottom)};
-    const int ratio = std::max<int>(style.ratio, 1);
-    const auto isOn = [&](double at) { return style.pattern >> (static_cast<int>(at) / ratio & 15) & 1; };
+    const auto getEnd = [&](int part) { return (part + 1.0) * style.GetPartLength() - style.phase; };
     // The middle of a hidden bar tells whether it lies on another line, a pixel or more from the bar before.
     // If each pixel did, slivers of it would show in the gaps: that is left to bars whose middle lies beside
     // these rows, which others may draw.
     const auto beginBar = [&](int part) {
-      middle.isGap = !(style.pattern >> (part & 15) & 1);
+      middle.isGap = !style.IsOn(part);
       if (middle.way == 0) return !middle.isGap;
-      double from = std::max(static_cast<double>(part) * ratio - style.phase, 0.0) + 1,
-             to = std::max(std::min((part + 1.0) * ratio - style.phase, length), from);
+      double from = std::max(getEnd(part - 1), 0.0) + 1, to = std::max(std::min(getEnd(part), length), from);
       limit(from, to, a.x, alongX, _clip.left, _clip.right);
       limit(from, to, a.y, alongY, shown.top, shown.bottom);
       const double at = (from + to) / 2;
@@ -490,9 +488,10 @@ void SoftRaster::WideLine(const Vertex& a, const Vertex& b, uint32_t color, cons
       middle.asksPixels = x < _clip.left || x >= _clip.right || y < shown.top || y >= shown.bottom;
       return middle.asksPixels || IsFree(static_cast<size_t>(y) * _width + x, middle.way);
     };
-    int part = static_cast<int>(style.phase + first) / ratio;
+    int part = style.GetPart(first);
     // Between the bars of a dash that goes round a corner, on its outer side.
-    if (style.phase > 0 && isOn(style.phase) && isOn(style.phase - 0.01) && beginBar(part)) {
+    if (style.phase > 0 && style.IsOn(style.GetPart(0)) && style.IsOn(style.GetPart(-0.01)) &&
+        beginBar(part)) {
       const double side = style.beforeX * alongY > style.beforeY * alongX ? -radius : radius;
       fill(a,
            Vertex{static_cast<int32_t>(std::lround(a.x - style.beforeY * side)),
@@ -500,7 +499,7 @@ void SoftRaster::WideLine(const Vertex& a, const Vertex& b, uint32_t color, cons
            corner(0, side));
     }
     for (double at = first; at < last; ++part) {
-      const double next = std::min((part + 1.0) * ratio - style.phase, last);
+      const double next = std::min(getEnd(part), last);
       if (beginBar(part)) drawBar(at, next);
       at = next;
     }
