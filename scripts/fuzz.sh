@@ -4,16 +4,7 @@
 # the test "readers" replays from then on: mend it, and commit both.
 set -euo pipefail
 cd "$(dirname "$0")/.."
-./scripts/setup.sh tests
-missing=()
-for package in clang-19 libclang-rt-19-dev llvm-19; do
-  dpkg-query -W -f '${Status}' $package 2>/dev/null | grep -q '^install ok installed' || missing+=("$package")
-done
-if [ ${#missing[@]} -gt 0 ]; then
-  sudo=; [ "$(id -u)" = 0 ] || sudo=sudo
-  $sudo apt-get update -qq
-  $sudo env DEBIAN_FRONTEND=noninteractive apt-get install -qq -y --no-install-recommends "${missing[@]}" >/dev/null
-fi
+./scripts/setup.sh fuzz
 [ -f build/fuzz/build.ninja ] || cmake --preset fuzz -DHALVORN_BUILD_TESTS=ON -DHALVORN_BUILD_EXAMPLES=OFF >/dev/null
 cmake --build build/fuzz -j "${HALVORN_JOBS:-$(nproc)}" --target readersTests >build/fuzz/build.log ||
   { cat build/fuzz/build.log; exit 1; }

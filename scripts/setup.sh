@@ -1,7 +1,7 @@
 #!/usr/bin/env bash
-# Install the Debian packages that are missing. Safe to run again.   setup.sh [tests | peers]
+# Install the Debian packages that are missing. Safe to run again.   setup.sh [tests | peers | fuzz]
 # Without an argument, what the library, the driver and the demo need; "tests" adds what the tests need, and
-# "peers" also the libraries that only benchmarks compare with.
+# "peers" also the libraries that only benchmarks compare with, or "fuzz" the compiler that guides random input.
 set -euo pipefail
 
 packages=(g++ cmake make ninja-build ccache mold pkg-config python3
@@ -30,9 +30,15 @@ peers=(
   libgl1-mesa-dri
   libopenscenegraph-dev
 )
+fuzz=(
+  clang-19
+  libclang-rt-19-dev
+  llvm-19
+)
 case ${1:-} in
   tests) packages+=("${tests[@]}") ;;
   peers) packages+=("${tests[@]}" "${peers[@]}") ;;
+  fuzz) packages+=("${tests[@]}" "${fuzz[@]}") ;;
 esac
 
 missing=()
