@@ -41,6 +41,18 @@ SoftPlane Place(const Number* point, const Number* normal, const SoftMatrix& mod
   return plane;
 }
 
+// Which hold nothing yet: the sides of the wall move them out.
+std::vector<SoftPlane> FindEnds(const QORMathPlane& wall, const SoftMatrix& model) {
+  const QORMathVector along = wall.GetFirstDirection(), across = wall.GetSecondDirection();
+  std::vector<SoftPlane> ends;
+  for (const QORMathVector& way : {across, -across, along, -along}) {
+    SoftPlane& end = ends.emplace_back(Place(&wall.GetOrigin().x, &way.x, model));
+    const double length = QORMathVector(end.equation).Norm();
+    for (double& factor : end.equation) factor /= length;
+  }
+  return ends;
+}
+
 // Of a wall, which lies to their left. Those that lie in another section, too, are its borders.
 void AddSides(const QORVisTriangle3D& triangle, const SoftMatrix& model, auto&& meetsAtAnAngle,
               SoftCaps::Wall& wall) {
@@ -53,6 +65,7 @@ void AddSides(const QORVisTriangle3D& triangle, const SoftMatrix& model, auto&& 
     SoftCaps::Segment side{place(from.GetVertex()), place(to.GetVertex())};
     if (model.IsMirroring()) std::swap(side.from, side.to);
     wall.part.segments.push_back(side);
+    for (SoftPlane& end : wall.ends) end.equation[3] -= std::min(0., end.GetHeight(&side.from.x));
     if (std::ranges::any_of(from.GetSections(), holdsSide)) wall.borders.push_back(side);
   }
 }
@@ -248,7 +261,8 @@ void SoftCuts::Build(PixelCut& cut, l_QORVisClippingSectionsFilter& letter) cons
         if (SUCCEEDED(letter.GetClippingGeom(id.geom, geom)))
           geom->GetSectionPlane(id.section, plane, cutSide);
         keptSides.emplace_back(-cutSide);
-        cut.walls.push_back({Place(&plane.GetOrigin().x, &keptSides.back().x, cut.model)});
+        cut.walls.push_back(
+            {Place(&plane.GetOrigin().x, &keptSides.back().x, cut.model), {}, FindEnds(plane, cut.model)});
       }
       add(*triangle, number->second, cut.walls[number->second].plane, keptSides[number->second]);
     }

@@ -301,22 +301,13 @@ void SoftCaps::CloseSolids() {
   std::ranges::stable_sort(_caps, std::greater(), &Cap::area);
 }
 
-// Most walls of a fine profile are: all of it lies beyond a side of each of their triangles.
-bool SoftCaps::IsBeside(std::span<const Segment> outline, const Wall& wall) {
-  constexpr double Rounding = 1e-5;  // of how far away it is
-  const std::span<const Segment> sides = wall.part.segments;
-  const auto& [start, end] = outline[0];
-  const double room = Rounding * ((start - QORMathPoint()).Norm() + (end - QORMathPoint()).Norm());
-  const auto isBeyond = [&](const Segment& side) {
-    const QORMathVector away = (side.to - side.from) ^ QORMathVector(wall.plane.equation);
-    const double least = room * away.Norm();
+// By more than a hair. So are most caps of a fine profile, and most of each outline.
+bool SoftCaps::IsBeside(std::span<const Segment> outline, const Wall& wall, double hair) {
+  return std::ranges::any_of(wall.ends, [&](const SoftPlane& end) {
     return std::ranges::all_of(outline, [&](const Segment& each) {
-      return (each.from - side.from) * away > least && (each.to - side.from) * away > least;
+      return end.GetHeight(&each.from.x) < -hair && end.GetHeight(&each.to.x) < -hair;
     });
-  };
-  for (size_t i = 0; i < sides.size(); i += 3)
-    if (std::ranges::none_of(sides.subspan(i, 3), isBeyond)) return false;
-  return !sides.empty();
+  });
 }
 
 void SoftCaps::AddCap(std::span<const Outline> outlines) {
@@ -341,8 +332,7 @@ void SoftCaps::AddCap(std::span<const Outline> outlines) {
     for (const Piece& piece : pieces)
       if (piece.isExact) rings.segments.push_back(piece.segment);
   }
-  if (rings.segments.empty()) return;
-  if (IsBeside(rings.segments, first.wall)) return;
+  if (rings.segments.empty() || IsBeside(rings.segments, first.wall, FindHair(rings.segments))) return;
   const auto area = static_cast<float>(QORPlaneCut::GetArea(rings.segments));
   if (!std::isfinite(area)) return;
   const uint32_t look = FindMainLook(_bodies[first.body]);
@@ -421,7 +411,8 @@ void SoftCaps::ForEachRim(const Enter& enter, const DrawRim& draw) {
       else
         AddInside(segment, QORMathVector(own.equation), hair, outline, rim);
     };
-    for (const Segment& segment : cap.outline.segments) add(segment, cap.wall.part, nullptr);
+    for (const Segment& segment : cap.outline.segments)
+      if (!IsBeside({&segment, 1}, cap.wall, hair)) add(segment, cap.wall.part, nullptr);
     if (!look.isOpen) {
       for (const SoftPlane& plane : planes)
         for (const Segment& edge : QORPlaneCut::FindEdges(cap.outline, own.equation, plane.equation))

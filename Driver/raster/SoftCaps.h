@@ -26,6 +26,7 @@ class SoftCaps {
   struct Wall {
     SoftPlane plane;
     QORPlaneCut::Rings part{};       // of it that cuts, in triangles; empty for all
+    std::vector<SoftPlane> ends{};   // around that part
     std::vector<Segment> borders{};  // where others meet it at an angle
   };
 
@@ -175,7 +176,7 @@ class SoftCaps {
   uint32_t GetColor(const SoftPlane& plane, const SoftSurface& surface) const;
   uint32_t FindMainLook(const Body& body) const;
   void CloseSolids();
-  static bool IsBeside(std::span<const Segment> outline, const Wall& wall);
+  static bool IsBeside(std::span<const Segment> outline, const Wall& wall, double hair);
   void AddCap(std::span<const Outline> outlines);
   static bool Clip(Segment& segment, const SoftPlane& plane);
   static void AddInside(const Segment& segment, const QORMathVector& normal, double hair,
