@@ -25,17 +25,21 @@ bool IsBorder(const Picture& faces, int x, int y) {
 // may be so steep there that only small steps tell it from a part that ends.
 bool DoMeet(Stage& stage, int x, int y) {
   constexpr double Gap = 0.1;
-  constexpr int Steps = 32;
-  std::optional<QORMathPoint> last;
-  for (int i = 0; i <= Steps; ++i) {
-    const float at = static_cast<float>(x) + 0.5f + static_cast<float>(i) / Steps;
-    const Pick pick(stage.GetSupport(), at, static_cast<float>(y) + 0.5f, 0);
-    if (!pick.Best()) return false;
-    const QORMathPoint point = pick.Best()->GetGlobalIntersectionPoint();
-    if (last && last->DistanceTo(point) >= Gap) return false;
-    last = point;
+  constexpr float Step = 1.f / 32, LeastStep = Step / 128;
+  const auto hit = [&](float way) -> std::optional<QORMathPoint> {
+    const Pick pick(stage.GetSupport(), static_cast<float>(x) + 0.5f + way, static_cast<float>(y) + 0.5f, 0);
+    if (!pick.Best()) return {};
+    return pick.Best()->GetGlobalIntersectionPoint();
+  };
+  std::optional<QORMathPoint> last = hit(0);
+  for (float way = 0, step = Step; last && way < 1;) {
+    const std::optional<QORMathPoint> next = hit(way + step);
+    if (next && last->DistanceTo(*next) < Gap)
+      way += step, step = Step, last = next;
+    else if ((step /= 2) < LeastStep)
+      return false;
   }
-  return true;
+  return last.has_value();
 }
 
 const Question drawn("drawn", [](const Calls& calls) {
