@@ -185,6 +185,8 @@ const std::vector<KnownDifference> knownDifferences = {
     {"handled", "by=dressed seethrough", "parts show by their lines"},
     {"handled", "by=moved built.unit=thousandth primitives",
      "what is added in thousandths is larger than the way that the question moves it"},
+    {"handled", "by=moved spheres square",
+     "a face may touch one, and the deeper the scene, the more is left of it there"},
     {"handled", "clear|texels=withClear|texels=withHole", "one sees through it"},
     {"handled", "fixedsize", "its size depends on all that is in it"},
     {"handled", "hiddenspace", "the question hides parts"},
