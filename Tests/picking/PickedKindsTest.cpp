@@ -498,6 +498,21 @@ TEST(PickedKinds, WithinScissors) {
   ExpectPicksFollowPicture(stage, 3);
 }
 
+// A floor below the eye, of which most lies behind it.
+TEST(PickedKinds, WithinAScissorThatReachesBehindTheEye) {
+  const float window[] = {-1, 4, -1, -9, 1, -9, 1, 60, -1, 60};
+  QOR2DScissorBagRep* const bag = QOR2DScissorBagRep::CreateRep();
+  bag->SetScissorPolygon(window);
+  QOR2DCustomRep* const floor =
+      QOR2DCustomRep::CreateRep(new QOR2DRectangleGP(1, -2, -20, 2, 80), FaceLook(White));
+  floor->SetBoundingElement(QOR2DBoundingBox(-2, 2, -20, 80));
+  bag->AddChild(floor);
+  Stage stage(QORProjectionPerspective);
+  stage.GetSupport().DisableLighting(1);
+  stage.Add(QOR2DTo3DRep::CreateRep(bag, {0, -1, 0}, {1, 0, 0}, {0, 0, 1}, 1));
+  ExpectPicksFollowPicture(stage, 3);
+}
+
 TEST(PickedKinds, DegenerateInputIsNeitherDrawnNorHit) {
   static constexpr float senseless[] = {NaN, 0, 0, 0, Infinity, 0, 0, 0, NaN, -Infinity, NaN, 0};
   static constexpr float twice[6] = {};

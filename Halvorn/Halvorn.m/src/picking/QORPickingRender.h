@@ -252,6 +252,8 @@ class QOR_EXPORT QORPickingRender : public QORCutReceiver<QORPickingRender, QORR
   bool ApplyClippingPlanesToVectors(QORMathPointf& a, QORMathPointf& b) const;
   // Whether filters, the support and scissors leave some of the segment, which lies in the frame of the trap.
   bool IsSegment3DNotClipped(QORMathPoint a, QORMathPoint b) const;
+  // In pixels, from its points on a sheet.
+  Polygon ProjectScissor(std::span<const float> points) const;
   bool IsPixelOutsideScissorPolygon(const QORMathPoint2Df& pixel) const;
   // Whether scissors and the clipped view of a drawing show the pixel, or one on the way to another.
   bool IsPixelShown(const QORMathPoint2Df& pixel) const;

@@ -11,6 +11,7 @@
 #include "geometry/QOR3DBoundingSphere.h"
 #include "geometry/QOR3x3Matrix.h"
 #include "geometry/QORPredicates.h"
+#include "geometry/VisPolygonAlgorithms.h"
 #include "graph/QORParentsLock.h"
 #include "mesh/QORVizFaceTree.h"
 #include "picking/QORBoxReach.h"
@@ -19,6 +20,7 @@
 #include "picking/QORPickingRender.h"
 #include "reps/QOR3DRep.h"
 #include "viewpoint/QOR2DViewpoint.h"
+#include "viewpoint/QOR3DViewpoint.h"
 
 namespace {
 
@@ -358,12 +360,41 @@ void QORPickingRender::DrawScissor(float* polygon, const QORGraphicAttributeSet&
   if (!std::ranges::all_of(counts, isCount)) return;
   const float* point = polygon + 1 + counts.size();
   for (const float count : counts) {
-    Polygon& pixels = polygons.emplace_back();
-    for (int i = 0; i < static_cast<int>(count); ++i, point += 2) {
-      const QORMathPoint2Df pixel = ToPixel(QORMathPointf(point[0], point[1], 0));
+    const size_t length = 2 * static_cast<size_t>(count);
+    polygons.push_back(ProjectScissor({point, length}));
+    point += length;
+  }
+}
+
+QORPickingRender::Polygon QORPickingRender::ProjectScissor(std::span<const float> points) const {
+  Polygon pixels;
+  QORViewpoint& viewpoint = *GetOuterViewpoint();
+  if (!viewpoint.Is3D() ||
+      static_cast<QOR3DViewpoint&>(viewpoint).GetProjectionType() == QORProjectionParallel) {
+    for (size_t i = 0; i < points.size(); i += 2) {
+      const QORMathPoint2Df pixel = ToPixel(QORMathPointf(points[i], points[i + 1], 0));
       pixels.insert(pixels.end(), {pixel.x, pixel.y});
     }
+    return pixels;
   }
+  // What lies behind the eye has no place in the picture.
+  auto& view = static_cast<QOR3DViewpoint&>(viewpoint);
+  const QOR4x4Matrix* const top = IsFlattened() ? nullptr : GetTopMatrix();
+  std::vector<QORMathPoint> corners;
+  for (size_t i = 0; i < points.size(); i += 2) {
+    const QORMathPoint corner(points[i], points[i + 1], 0);
+    corners.push_back(top ? *top * corner : GetRay().Place(corner));
+  }
+  const QORMathVector sight(view.GetSightDirection());
+  const double nearest = (view.GetEyePosition() - QORMathPoint()) * sight + view.GetNearPlane();
+  VisPolygonAlgorithms::Cut(corners, -sight.x, -sight.y, -sight.z, nearest);
+  const QORMathVector2Df size = GetPictureSize();
+  for (const QORMathPoint& corner : corners) {
+    QORMathPoint2D pixel;
+    view.ComputePixelFromModel(corner, pixel, size.x, size.y, _mmInSupportUnit, _pixelRatioWH);
+    pixels.insert(pixels.end(), {static_cast<float>(pixel.x), static_cast<float>(pixel.y)});
+  }
+  return pixels;
 }
 
 void QORPickingRender::BeginPixelScissor(float left, float top, float width, float height) {
