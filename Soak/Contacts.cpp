@@ -58,6 +58,12 @@ std::vector<Alone> ShowEachAlone(Scene& scene) {
   const auto hide = [&](bool isHidden) {
     for (QOR3DBagRep* const holder : holders) holder->SetShowMode(isHidden, 0);
   };
+  // Depths begin anew before what is on top, which hides nothing of this.
+  QOR3DViewpoint& viewpoint = scene.stage.GetViewpoint();
+  std::vector<QOR3DRep*> onTop;
+  for (int i = 0; QORRep* const rep = viewpoint.GetOnTopRepList()[i]; ++i)
+    onTop.push_back(static_cast<QOR3DRep*>(rep));
+  for (QOR3DRep* const rep : onTop) viewpoint.RemoveOnTopRep(rep);
   std::vector<Alone> parts;
   Take(scene.stage, DisplayLists);
   for (QOR3DBagRep* const holder : holders) {
@@ -67,6 +73,7 @@ std::vector<Alone> ShowEachAlone(Scene& scene) {
     parts.push_back({scene.stage.GetPixels(), MeasureDistances(scene.stage)});
   }
   hide(false);
+  for (QOR3DRep* const rep : onTop) viewpoint.AddOnTopRep(rep);
   return parts;
 }
 
