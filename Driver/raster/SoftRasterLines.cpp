@@ -333,7 +333,8 @@ bool SoftRaster::ShowsLine(const Vertex& a, const Vertex& b, const LineStyle& st
 }
 
 float SoftRaster::GetPull(const Vertex& a, const Vertex& b, const LineStyle& style) const {
-  if (style.nearer == 0) return 0;
+  // Behind faces a mark covers the same pixels as the line that it repeats.
+  if (style.nearer == 0 || _test == DepthTest::Farther) return 0;
   // Seen face-on it has no slope: a quarter of the least step tells what lies on it, as the tolerance does
   // elsewhere.
   constexpr double FaceOn = 1 / (4 * SoftSlope::Tolerance);

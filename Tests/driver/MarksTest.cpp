@@ -183,6 +183,17 @@ TEST(Marks, CoverTheEdgesOfACuboid) {
   EXPECT_EQ(Count(stage, Blue), 0);
 }
 
+// Also those along its outline, which lie hardly behind its faces.
+TEST(Marks, CoverTheHiddenLinesOfAShape) {
+  Stage stage;
+  QOR3DRep* const shape = QOR3DCanonicalCylinderRep::CreateRep({0, 1, 0}, {2, 1, 0}, 0.7);
+  QOR3DBagRep* const bag = AddTurned(stage, shape);
+  ShowAs(stage, QORViewHiddenLines | QORViewHiddenEdges);
+  EXPECT_GT(Count(stage, Black), 100);
+  const Mark mark(stage, {bag, shape});
+  EXPECT_EQ(Count(stage, Black), 0);
+}
+
 // Faint parts are drawn after their marks.
 TEST(Marks, CoverAFaintCuboidThatFacesTheViewer) {
   constexpr int Faint = 0x10;
