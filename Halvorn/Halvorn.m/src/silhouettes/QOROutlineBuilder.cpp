@@ -144,14 +144,17 @@ void QOROutlineBuilder::GetOutlines(const float*& points, int& count, const void
   tags = _tags.data();
 }
 
-std::vector<QOR3DLineGP*> QOROutlineBuilder::MakeOutlines(bool asChains) const {
+QORHolder<QOR3DLineGP> QOROutlineBuilder::MakeOutlines(bool asChains) const {
+  const auto make = [](const std::vector<float>& points) {
+    return QORHolder<QOR3DLineGP>(QORNewOrThrow<QOR3DLineGP>(
+        points.data(), static_cast<int>(points.size() / 3), QORCopyPoints, QORLineSegments));
+  };
   if (_segments.empty()) return {};
-  if (asChains) return MakeChains();
-  return {QORNewOrThrow<QOR3DLineGP>(_segments.data(), static_cast<int>(_segments.size() / 3), QORCopyPoints,
-                                     QORLineSegments)};
+  return asChains ? make(GetChains()) : make(_segments);
 }
 
-std::vector<QOR3DLineGP*> QOROutlineBuilder::MakeChains() const {
+// The points of all segments in their order.
+std::vector<float> QOROutlineBuilder::GetChains() const {
   constexpr int None = -1;
   using Point = std::array<float, 3>;
   const auto getPoint = [this](int end) {
@@ -167,29 +170,30 @@ std::vector<QOR3DLineGP*> QOROutlineBuilder::MakeChains() const {
     const int a = ends[i - 1], b = ends[i];
     if (next[a] == None && getPoint(a) == getPoint(b) && getFaces(a) == getFaces(b)) next[a] = b, next[b] = a;
   }
-  std::vector<Point> points;
-  points.reserve(ends.size());
+  std::vector<float> points;
+  points.reserve(_segments.size());
   std::vector<bool> isDone(ends.size() / 2);
+  const auto add = [&](int end) {
+    const float* const point = &_segments[size_t{3} * end];
+    points.insert(points.end(), point, point + 3);
+  };
   const auto follow = [&](int end) {
     for (; end != None && !isDone[end / 2]; end = next[end]) {
       isDone[end / 2] = true;
-      points.push_back(getPoint(end));
+      add(end);
       end ^= 1;  // the other one of the segment
-      points.push_back(getPoint(end));
+      add(end);
     }
   };
   for (const int end : ends)
     if (next[end] == None) follow(end);
   for (const int end : ends) follow(end);  // around what is closed
-  return {QORNewOrThrow<QOR3DLineGP>(points[0].data(), static_cast<int>(points.size()), QORCopyPoints,
-                                     QORLineSegments)};
+  return points;
 }
 
 void QOROutlineBuilder::DrawOutlines(QORRender& render) const {
-  for (QOR3DLineGP* const lines : MakeOutlines(false)) {
-    lines->Draw(render);
-    QORGraphicPrimitive::Destroy(lines);  // it lives on until the frame ends
-  }
+  // It lives on until the frame ends.
+  if (const QORHolder<QOR3DLineGP> lines = MakeOutlines(false)) lines->Draw(render);
 }
 
 void QOROutlineBuilder::ClearOutlines() {

@@ -4,6 +4,7 @@
 #include <vector>
 
 #include "System/QORExport.h"
+#include "System/QORHolder.h"
 #include "silhouettes/QOROutlineTable.h"
 #include "silhouettes/QOROutlineView.h"
 
@@ -51,8 +52,8 @@ class QOR_EXPORT QOROutlineBuilder {
   void GetOutlines(const float*& points, int& count, const void* const*& tags) const;
   // In the current attributes.
   void DrawOutlines(QORRender& render) const;
-  // One primitive with all segments, or chains of them, along which dashes run on. They are the caller's.
-  std::vector<QOR3DLineGP*> MakeOutlines(bool asChains) const;
+  // All segments, maybe in the order of chains, along which dashes run on. Null without any.
+  QORHolder<QOR3DLineGP> MakeOutlines(bool asChains) const;
   void ClearOutlines();
   // After an edit of the shape. The edges stay, for the case that triangles meet as before.
   void DropFaces();
@@ -70,7 +71,7 @@ class QOR_EXPORT QOROutlineBuilder {
 
  private:
   bool TakeOtherTable(auto turnFace);
-  std::vector<QOR3DLineGP*> MakeChains() const;
+  std::vector<float> GetChains() const;
 
   QOROutlineView _view;
   bool _showsBoundary = true;

@@ -251,12 +251,10 @@ void QOROutlineCullingRender::DrawOutlines() {
   if (!_hasOutlines) builder.ComputeOutlines();
   const bool hasOwnList = _elementTypeMode == 0;
   if (hasOwnList) InheritElementType(QORVizOutlines, 1);
-  for (QOR3DLineGP* const lines : builder.MakeOutlines(_hasOutlines)) {
+  if (QORHolder<QOR3DLineGP> lines = builder.MakeOutlines(_hasOutlines)) {
     lines->Draw(*this);
-    if (IsHelping())
-      _helperOutlines.emplace_back(lines);
-    else
-      QORGraphicPrimitive::Destroy(lines);  // it lives on until the frame ends
+    // What is let go here lives on until the frame ends.
+    if (IsHelping()) _helperOutlines.push_back(std::move(lines));
   }
   if (hasOwnList) InheritElementType(QORVizOutlines, 0);
   _hasOutlines = !_hasOutlines && ViewMode(QORViewHiddenEdges);
