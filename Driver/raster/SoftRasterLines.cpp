@@ -217,13 +217,15 @@ void SoftRaster::WriteHidden(size_t place, float z, uint32_t color, uint32_t slo
   SoftLineSteps free = steps;
   free.isOn = steps.isInside & line.IsInside(steps.sides);
   // Those beside it count, too: lines that lie less than a pixel apart share some of their pixels, not all.
-  for (int side = -1; side <= 1; ++side) {
-    const Ints sides = steps.sides + side, isThere = free.isOn & line.IsInside(sides);
-    for (int lane = 0; lane < Lanes; ++lane)
-      if (isThere[lane] &&
-          !IsFree((steps.first + lane) * line.mainStride + sides[lane] * line.sideStride, pen.way) &&
-          (line.isSteep || IsInOneBand(steps.sides[lane], sides[lane])))
-        free.isOn[lane] = 0;
+  for (int lane = 0; lane < Lanes; ++lane) {
+    if (!free.isOn[lane]) continue;
+    const int across = steps.sides[lane];
+    const ptrdiff_t place = (steps.first + lane) * line.mainStride + across * line.sideStride;
+    const auto isTaken = [&](int side) {
+      return line.IsInside(Ints{} + across + side)[0] && !IsFree(place + side * line.sideStride, pen.way) &&
+             (line.isSteep || IsInOneBand(across, across + side));
+    };
+    if (isTaken(0) || isTaken(-1) || isTaken(1)) free.isOn[lane] = 0;
   }
   const Abreast at = Meet(line, free, 0, pen);
   if (!IsAny(at.covered)) return;
