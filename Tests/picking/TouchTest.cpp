@@ -126,7 +126,8 @@ class Reference {
     return inside ? std::abs((_query - a) * normal) / normal.Norm() : nearest;
   }
 
-  RTCDevice _device = rtcNewDevice(nullptr);
+  // The check for data races doesn't see how it orders threads.
+  RTCDevice _device = rtcNewDevice("threads=1");
   RTCScene _scene = rtcNewScene(_device);
   std::vector<QORMathPoint> _points;
   std::vector<unsigned> _corners;

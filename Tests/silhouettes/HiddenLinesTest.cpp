@@ -88,7 +88,7 @@ QOR3DRep* MakeCubeOfPrimitives() {
 // Rays towards the eye.
 class Rays {
  public:
-  explicit Rays(const std::vector<QORMathPoint>& triangles) : _device(rtcNewDevice(nullptr)) {
+  explicit Rays(const std::vector<QORMathPoint>& triangles) : _device(rtcNewDevice("threads=1")) {
     _scene = rtcNewScene(_device);
     const RTCGeometry mesh = rtcNewGeometry(_device, RTC_GEOMETRY_TYPE_TRIANGLE);
     const unsigned count = static_cast<unsigned>(triangles.size());
