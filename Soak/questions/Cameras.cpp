@@ -37,7 +37,8 @@ const Question worldScale("worldScale", [](const Calls& calls) {
   root.SetMatrix(root.GetMatrix() ? *root.GetMatrix() * scaling : scaling);
   byBag.stage.GetViewpoint().GetBagOnTop()->SetMatrix(scaling);
   for (Scene* const scene : {&byCamera, &byBag}) scene->stage.Draw();
-  return CompareButTies({"bag", byBag.stage.GetPixels()}, {"camera", byCamera.stage.GetPixels()},
+  const NamedPicture expected = {"bag", byBag.stage.GetPixels()};
+  return CompareButTies(expected, SettleContacts(byBag, expected, {"camera", byCamera.stage.GetPixels()}),
                         " in a world scaled by " + std::to_string(size));
 });
 
