@@ -8,6 +8,7 @@
 
 #include "Image/QORPixelImage.h"
 #include "filters/QORVisClippingFilter.h"
+#include "filters/QORVisPolygonalScissorFilter.h"
 #include "fonts/VisFontServices.h"
 #include "geometry/QOR3x3Matrix.h"
 #include "geometry/QOR4x4Matrix.h"
@@ -29,6 +30,7 @@
 #include "primitives/QOR3DPlanarFaceGP.h"
 #include "primitives/QORFreeTypeTextGP.h"
 #include "reps/QOR3DBagRep.h"
+#include "reps/QOR3DFilterBagRep.h"
 #include "support/Held.h"
 #include "support/TextFormat.h"
 #include "twod/QOR2DAnnotationTextGP.h"
@@ -510,6 +512,19 @@ TEST(PickedKinds, WithinAScissorThatReachesBehindTheEye) {
   Stage stage(QORProjectionPerspective);
   stage.GetSupport().DisableLighting(1);
   stage.Add(QOR2DTo3DRep::CreateRep(bag, {0, -1, 0}, {1, 0, 0}, {0, 0, 1}, 1));
+  ExpectPicksFollowPicture(stage, 3);
+}
+
+// Nothing is seen as near as it lies.
+TEST(PickedKinds, FarBehindAScissor) {
+  const float window[] = {-0.5f, -0.5f, 0.8f, -0.5f, 0, 0.7f};
+  const Held<QORVisFilter> scissor(QORVisPolygonalScissorFilter::Create(3, window, {}, X, Y, {}));
+  QOR3DFilterBagRep* const bag = QOR3DFilterBagRep::CreateRep();
+  bag->AddFilter(scissor.get());
+  bag->AddChild(*MakeSquare(0, 0, -3, 1, White));
+  Stage stage(QORProjectionPerspective);
+  stage.GetSupport().DisableLighting(1);
+  stage.Add(bag);
   ExpectPicksFollowPicture(stage, 3);
 }
 

@@ -377,17 +377,20 @@ QORPickingRender::Polygon QORPickingRender::ProjectScissor(std::span<const float
     }
     return pixels;
   }
-  // What lies behind the eye has no place in the picture.
+  // What lies behind the eye has no place in the picture, and what lies just before it one far outside.
   auto& view = static_cast<QOR3DViewpoint&>(viewpoint);
   const QOR4x4Matrix* const top = IsFlattened() ? nullptr : GetTopMatrix();
+  const QORMathVector sight(view.GetSightDirection());
+  constexpr double OfDepth = 1e-3;
+  double least = 2 * QORGetDefaultTolerance().GetEpsilon();
   std::vector<QORMathPoint> corners;
   for (size_t i = 0; i < points.size(); i += 2) {
     const QORMathPoint corner(points[i], points[i + 1], 0);
     corners.push_back(top ? *top * corner : GetRay().Place(corner));
+    least = std::max(least, OfDepth * ((corners.back() - view.GetEyePosition()) * sight));
   }
-  const QORMathVector sight(view.GetSightDirection());
-  const double nearest = (view.GetEyePosition() - QORMathPoint()) * sight + view.GetNearPlane();
-  VisPolygonAlgorithms::Cut(corners, -sight.x, -sight.y, -sight.z, nearest);
+  VisPolygonAlgorithms::Cut(corners, -sight.x, -sight.y, -sight.z,
+                            (view.GetEyePosition() - QORMathPoint()) * sight + least);
   const QORMathVector2Df size = GetPictureSize();
   for (const QORMathPoint& corner : corners) {
     QORMathPoint2D pixel;
