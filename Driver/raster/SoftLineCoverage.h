@@ -14,7 +14,6 @@
 struct SoftLineSteps {
   int first;                         // its pixel along the axis of the line
   SoftLanes::Ints isOn, sides;       // whether each is to be drawn, and its first pixel across
-  SoftLanes::Ints isInside;          // or lies between dashes
   SoftLanes::Floats toMain, toSide;  // from the centre of that pixel to the line
   SoftLanes::Floats z;               // of the line there
 };
@@ -49,10 +48,24 @@ struct SoftLineCoverage {
   double GetStepLength() const {
     const double main = static_cast<double>(GetMain(head)) - GetMain(tail),
                  side = static_cast<double>(GetSide(head)) - GetSide(tail);
-    return main > 0 ? std::hypot(main, side) / main : 1;
+    return main > 0 ? std::sqrt(main * main + side * side) / main : 1;
+  }
+  // Whether a dash covers the step in this pixel. They count up to where the line leaves a pixel, so that
+  // pieces of it have those of the whole.
+  bool IsOnDash(const SoftRaster::LineStyle& style, int pixel, double stepLength) const {
+    const int start = GetMain(isReversed ? head : tail), leaves = isReversed ? 0 : SoftRaster::Subpixels - 1,
+              way = std::abs(pixel * SoftRaster::Subpixels + leaves - start);
+    return style.IsOn(style.GetPart(way * stepLength / SoftRaster::Subpixels));
   }
   // Across the line, so that it may be drawn there.
   SoftLanes::Ints IsInside(SoftLanes::Ints side) const { return (side >= sideLow) & (side < sideHigh); }
+
+  // In the picture, of the pixel of a step. Where it isn't covered, one in these rows: others belong to other
+  // threads.
+  ptrdiff_t GetPlace(const SoftLineSteps& steps, int lane, int side, bool isCovered) const {
+    return steps.first * mainStride +
+           (isCovered ? lane * mainStride + side * sideStride : sideLow * sideStride);
+  }
 
   const bool isSteep, isReversed;
   const Vertex &tail, &head;
@@ -126,16 +139,11 @@ template <class Visit>
   using namespace SoftLanes;
   const bool isSolid = style.IsSolid();
   const double stepLength = isSolid ? 1 : GetStepLength();
-  // Dashes count up to where the line leaves a pixel, so that pieces of it have those of the whole.
-  const int start = GetMain(isReversed ? head : tail), leaves = isReversed ? 0 : SoftRaster::Subpixels - 1;
   int64_t across = _across + _acrossStep * (_from - _start);
   for (int i = _from; i < _to; i += Lanes, across += Lanes * _acrossStep) {
-    const Ints isInside = Lane + i < _to;
-    Ints isOn = isInside;
-    for (int lane = 0; !isSolid && lane < Lanes; ++lane) {
-      const int way = std::abs((first + i + lane) * SoftRaster::Subpixels + leaves - start);
-      if (!style.IsOn(style.GetPart(way * stepLength / SoftRaster::Subpixels))) isOn[lane] = 0;
-    }
+    Ints isOn = Lane + i < _to;
+    for (int lane = 0; !isSolid && lane < Lanes; ++lane)
+      if (!IsOnDash(style, first + i + lane, stepLength)) isOn[lane] = 0;
     // The centres of the first and the last pixel may lie beyond the ends.
     const Floats on = __builtin_convertvector(Lane + (i - _start), Floats),
                  toMain = SoftSlope::Min(SoftSlope::Max(on, Floats{} + _least), Floats{} + _most) - on;
@@ -147,6 +155,6 @@ template <class Visit>
                });
     const Floats toSide = __builtin_convertvector(parts, Floats) * 0x1p-24f + _slant * toMain +
                           (static_cast<float>(width) / 2 - 1);
-    visit({first + i, isOn, sides, isInside, toMain, toSide, _depth + _depthStep * (on + toMain)});
+    visit({first + i, isOn, sides, toMain, toSide, _depth + _depthStep * (on + toMain)});
   }
 }

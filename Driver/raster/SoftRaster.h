@@ -361,11 +361,11 @@ class SoftRaster {
                              bool isOutline) const;
   Abreast Meet(const SoftLineCoverage& line, const SoftLineSteps& steps, int beside, const Pen& pen) const;
   void PutSteps(const SoftLineCoverage& line, const SoftLineSteps& steps, const Pen& pen);
-  void PutHiddenSteps(const SoftLineCoverage& line, const SoftLineSteps& steps, const Pen& pen);
+  void PutHiddenSteps(const SoftLineCoverage& line, SoftLineSteps steps, const Pen& pen, auto&& isGap);
   void PutAround(const Middle& middle, int x, int y, SoftLanes::Ints covered, uint32_t color);
   void RunAround(const Middle& middle, int y, int left, int right, uint32_t color);
   void WideLine(const Vertex& a, const Vertex& b, uint32_t color, const LineStyle& style, Rows rows);
-  void WideHiddenLine(const Vertex& a, const Vertex& b, uint32_t color, const LineStyle& style, Rows rows);
+  void HiddenLine(const Vertex& a, const Vertex& b, uint32_t color, const LineStyle& style, Rows rows);
   void Disc(const Middle& middle, double radius, uint32_t color, const LineStyle& style, Rows rows);
   void FillRun(int x, int y, int count, float z, uint32_t color);
   // Cuts go by the depth that a face had before it was pushed back.

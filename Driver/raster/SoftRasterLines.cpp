@@ -22,6 +22,14 @@ double GetLength(const SoftRaster::Vertex& a, const SoftRaster::Vertex& b) {
 // The ways in which hidden lines may run. Marks have their own.
 constexpr int Ways = 124, Marks = 128;
 
+// Whether the line that has passed somewhere, if any, runs in about this way. Of one place, or of many.
+template <class Number>
+auto IsAlong(Number there, Number way) {
+  constexpr int Near = Ways / 8;
+  const Number turn = there < way ? way - there : there - way;
+  return (there != 0) & ((there ^ way) < Marks) & ((turn <= Near) | (turn >= Ways - Near));
+}
+
 // From the centre of a pixel, the way to the first one beyond a place.
 Ints GetStepBeyond(Floats to) {
   const Ints whole = __builtin_convertvector(to, Ints);
@@ -98,11 +106,8 @@ struct SoftRaster::Abreast {
   at.side = steps.sides + beside;
   at.covered = steps.isOn & line.IsInside(at.side);
   if (!IsAny(at.covered)) return at;
-  // In these rows, too: others belong to other threads.
-  const ptrdiff_t first = steps.first * line.mainStride, unused = line.sideLow * line.sideStride;
   for (int lane = 0; lane < Lanes; ++lane)
-    at.places[lane] =
-        first + (at.covered[lane] ? lane * line.mainStride + at.side[lane] * line.sideStride : unused);
+    at.places[lane] = line.GetPlace(steps, lane, at.side[lane], at.covered[lane]);
   at.z = steps.z - pen.pull, at.toMain = steps.toMain, at.toSide = steps.toSide - static_cast<float>(beside);
   at.depths = ForEachLane<Floats>([&](int lane) { return _depths[at.places[lane]]; });
   at.slopes = ForEachLane<Ints>([&](int lane) { return static_cast<int32_t>(_slopes[at.places[lane]]); });
@@ -200,9 +205,7 @@ int SoftRaster::FindWay(const Vertex& a, const Vertex& b, const LineStyle& style
 
 // Whether no other one has passed there in about this way.
 bool SoftRaster::IsFree(size_t place, int way) const {
-  constexpr int Near = Ways / 8;
-  const int there = _ways[place], turn = std::abs(there - way);
-  return there == 0 || (there ^ way) >= Marks || (turn > Near && turn < Ways - Near);
+  return !IsAlong<int>(_ways[place], way);
 }
 
 void SoftRaster::WriteHidden(size_t place, float z, uint32_t color, uint32_t slopes, float pushed, int way,
@@ -213,27 +216,37 @@ void SoftRaster::WriteHidden(size_t place, float z, uint32_t color, uint32_t slo
 }
 
 [[gnu::always_inline]] inline void SoftRaster::PutHiddenSteps(const SoftLineCoverage& line,
-                                                              const SoftLineSteps& steps, const Pen& pen) {
-  SoftLineSteps free = steps;
-  free.isOn = steps.isInside & line.IsInside(steps.sides);
+                                                              SoftLineSteps steps, const Pen& pen,
+                                                              auto&& isGap) {
+  using Bytes = uint8_t __attribute__((vector_size(4 * Lanes)));
+  steps.isOn &= line.IsInside(steps.sides);
   // Those beside it count, too: lines that lie less than a pixel apart share some of their pixels, not all.
-  for (int lane = 0; lane < Lanes; ++lane) {
-    if (!free.isOn[lane]) continue;
-    const int across = steps.sides[lane];
-    const ptrdiff_t place = (steps.first + lane) * line.mainStride + across * line.sideStride;
-    const auto isTaken = [&](int side) {
-      return line.IsInside(Ints{} + across + side)[0] && !IsFree(place + side * line.sideStride, pen.way) &&
-             (line.isSteep || IsInOneBand(across, across + side));
-    };
-    if (isTaken(0) || isTaken(-1) || isTaken(1)) free.isOn[lane] = 0;
-  }
-  const Abreast at = Meet(line, free, 0, pen);
+  const Ints hasLower = steps.isOn & (steps.sides > line.sideLow),
+             hasUpper = steps.isOn & (steps.sides < line.sideHigh - 1);
+  const Ints ways = ForEachLane<Ints>([&](int lane) {
+    const uint8_t* const at = &_ways[line.GetPlace(steps, lane, steps.sides[lane], steps.isOn[lane])];
+    return at[0] | at[-(hasLower[lane] & line.sideStride)] << 8 | at[hasUpper[lane] & line.sideStride] << 16;
+  });
+  steps.isOn &=
+      std::bit_cast<Ints>(IsAlong(std::bit_cast<Bytes>(ways), Bytes{} + static_cast<uint8_t>(pen.way))) == 0;
+  const Abreast at = Meet(line, steps, 0, pen);
   if (!IsAny(at.covered)) return;
   const Ints isHidden = at.covered & (at.there > at.depths);
   for (int lane = 0; lane < Lanes; ++lane)
     if (isHidden[lane])
       WriteHidden(at.places[lane], at.there[lane], pen.color, at.ownSlopes[lane],
-                  at.there[lane] - steps.z[lane], pen.way, !steps.isOn[lane]);
+                  at.there[lane] - steps.z[lane], pen.way, isGap(steps.first + lane));
+}
+
+// It looks at the lines before it, and so at a band of the picture at a time, as when several threads draw.
+void SoftRaster::HiddenLine(const Vertex& a, const Vertex& b, uint32_t color, const LineStyle& style,
+                            Rows rows) {
+  const int reach = style.width / 2 + 1;
+  const auto [top, bottom] = std::minmax({a.GetRow(), b.GetRow()});
+  const int first = std::max(rows.top, top - reach) / _bandHeight,
+            last = std::min(rows.bottom - 1, bottom + reach) / _bandHeight;
+  for (int band = first; band <= last; ++band)
+    Line(a, b, color, style, {band * _bandHeight, (band + 1) * _bandHeight});
 }
 
 void SoftRaster::Line(const Vertex& a, const Vertex& b, uint32_t color, const LineStyle& style, Rows rows) {
@@ -241,8 +254,10 @@ void SoftRaster::Line(const Vertex& a, const Vertex& b, uint32_t color, const Li
   SoftLineCoverage line(a, b);
   const bool isSolid = style.IsSolid();
   const int way = FindWay(a, b, style);
-  if (way != 0 && style.width > 1) return WideHiddenLine(a, b, color, style, rows);
-  if (style.IsWide()) return WideLine(isSolid ? line.tail : a, isSolid ? line.head : b, color, style, rows);
+  if (way != 0 && rows.bottom - rows.top > _bandHeight && (style.width > 1 || !line.isSteep))
+    return HiddenLine(a, b, color, style, rows);
+  if (style.IsWide() || (way != 0 && style.width > 1))
+    return WideLine(isSolid ? line.tail : a, isSolid ? line.head : b, color, style, rows);
   if (!line.Find(style, _clip, rows, _width)) return;
   const Pen pen{.color = color,
                 .pull = GetPull(a, b, style),
@@ -250,9 +265,10 @@ void SoftRaster::Line(const Vertex& a, const Vertex& b, uint32_t color, const Li
                 .isOutline = style.isOutline,
                 .way = way};
   if (way == 0)
-    line.ForEachSteps(style, [&](const SoftLineSteps& steps) { PutSteps(line, steps, pen); });
-  else
-    line.ForEachSteps(style, [&](const SoftLineSteps& steps) { PutHiddenSteps(line, steps, pen); });
+    return line.ForEachSteps(style, [&](const SoftLineSteps& steps) { PutSteps(line, steps, pen); });
+  const double stepLength = line.GetStepLength();
+  const auto isGap = [&](int pixel) { return !line.IsOnDash(style, pixel, stepLength); };
+  line.ForEachSteps({}, [&](const SoftLineSteps& steps) { PutHiddenSteps(line, steps, pen, isGap); });
 }
 
 void SoftRaster::FindPieces(const Vertex& a, const Vertex& b, const LineStyle& style,
@@ -413,17 +429,6 @@ void SoftRaster::RunAround(const Vertex& place, int x, int y, int count, uint32_
   if (y >= std::max(rows.top, _clip.top) && y < std::min(rows.bottom, _clip.bottom))
     RunAround(Middle(place, 0), y, std::max(x, _clip.left), std::min(x + count, _clip.right),
               GetFlatColor(color));
-}
-
-// It looks at the lines before it, and so at a band of the picture at a time, as when several threads draw.
-void SoftRaster::WideHiddenLine(const Vertex& a, const Vertex& b, uint32_t color, const LineStyle& style,
-                                Rows rows) {
-  const int reach = style.width / 2 + 1;
-  const auto [top, bottom] = std::minmax({a.GetRow(), b.GetRow()});
-  const int first = std::max(rows.top, top - reach) / _bandHeight,
-            last = std::min(rows.bottom - 1, bottom + reach) / _bandHeight;
-  for (int band = first; band <= last; ++band)
-    WideLine(a, b, color, style, {band * _bandHeight, (band + 1) * _bandHeight});
 }
 
 // Bars, for the solid line a single one with round ends, so that lines that meet have no notches.
