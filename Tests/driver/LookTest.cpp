@@ -411,19 +411,26 @@ TEST(Look, AViewersOwnThicknessesReplaceThoseOfTheSettings) {
   EXPECT_EQ(lit, 9);
 }
 
-TEST(Look, ASupportsOwnLineTypesReplaceThoseOfTheSettings) {
-  constexpr int Period = 16;  // pixels, of which three quarters are drawn
-  Stage stage;
+// The look of a line type of the support's own: dashes and gaps in pixels.
+static QORGraphicAttributeSet MakeDashed(Stage& stage, const std::vector<float>& pixels) {
+  constexpr int LineType = 3;
   QORSupport& support = stage.GetSupport();
   int counts[QORSupport::LinetypeCount];
   float lengths[QORSupport::LinetypeCount][QORSupport::MaxDashes];
   support.GetLinetypeTable(counts, lengths);
-  counts[2] = 2;
-  lengths[2][0] = 0.75f * Period / support.GetMMInSupportUnit();
-  lengths[2][1] = lengths[2][0] / 3;
+  counts[LineType - 1] = static_cast<int>(pixels.size());
+  std::ranges::transform(pixels, lengths[LineType - 1],
+                         [&](float length) { return length / support.GetMMInSupportUnit(); });
   support.SetLinetypeTable(counts, lengths);
   QORGraphicAttributeSet look = LineLook(Yellow);
-  look.SetLineType(3);
+  look.SetLineType(LineType);
+  return look;
+}
+
+TEST(Look, ASupportsOwnLineTypesReplaceThoseOfTheSettings) {
+  constexpr int Period = 16;  // pixels, of which three quarters are drawn
+  Stage stage;
+  const QORGraphicAttributeSet look = MakeDashed(stage, {0.75f * Period, 0.25f * Period});
   stage.Add(MakeLine(-1.598f, 0.005f, 0, 1.6f, 0.005f, 0, look));
   stage.Draw();
   int lit = 0;
@@ -444,16 +451,7 @@ TEST(Look, DotsOfASupportsOwnLineTypesAreDrawn) {
                            {{0.5f, 3.5f}, Length / 4},
                            {{0, 4}, Length / 4}}) {
     Stage stage;
-    QORSupport& support = stage.GetSupport();
-    int counts[QORSupport::LinetypeCount];
-    float lengths[QORSupport::LinetypeCount][QORSupport::MaxDashes];
-    support.GetLinetypeTable(counts, lengths);
-    counts[3] = static_cast<int>(test.lengths.size());
-    std::ranges::transform(test.lengths, lengths[3],
-                           [&](float pixels) { return pixels / support.GetMMInSupportUnit(); });
-    support.SetLinetypeTable(counts, lengths);
-    QORGraphicAttributeSet look = LineLook(Yellow);
-    look.SetLineType(4);
+    const QORGraphicAttributeSet look = MakeDashed(stage, test.lengths);
     stage.Add(MakeLine(-1.598f, 0.005f, 0, 1.598f, 0.005f, 0, look));
     stage.Draw();
     int dashCount = 0;
