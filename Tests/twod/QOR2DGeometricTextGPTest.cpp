@@ -108,20 +108,27 @@ TEST(QOR2DGeometricTextGP, KeepsTheNameOfAFontThatIsMissing) {
   EXPECT_EQ(std::string(again.GetBuffer(), again.GetLength()), bytes);
 }
 
-// Documents are read by several threads.
-TEST(QOR2DGeometricTextGP, IsMadeOnSeveralThreads) {
+// Documents are read by several threads, and others lay texts out.
+TEST(QOR2DGeometricTextGP, IsMadeAndMeasuredOnSeveralThreads) {
   const QORFont* const font = QORFont::sGetFont("NimbusSans-Regular.pfb", 0xFFFFFFFF, false);
   ASSERT_TRUE(font);
   const float position[] = {0, 0};
   std::vector<std::jthread> threads;
   for (int thread = 0; thread < 4; ++thread) {
     threads.emplace_back([&, thread] {
-      for (char16_t code = u'!'; code < u'~'; ++code) {
+      std::u16string codes(1, static_cast<char16_t>(u'A' + thread));
+      for (char16_t code = u'!'; code < 0x250; ++code) {
+        codes += code;
         QORUnicodeString text;
-        const char16_t codes[] = {code, static_cast<char16_t>(u'A' + thread)};
-        text.BuildFromUCChar(codes, 2);
-        (new QOR2DGeometricTextGP(position, text, 10, 0, 3, 1, font, 0, 0, 0, 1, 0, 0, 0xFFFFFFFF))
-            ->Release();
+        text.BuildFromUCChar(codes.data(), static_cast<int>(codes.size()));
+        if (thread % 2) {
+          QOR2DGeomTextAttributeSet attributes;
+          QOR2DGeomTextBoundingBox box;
+          QORFont::sComputeTextGlobalMetrics(box, text, attributes, font);
+        } else {
+          (new QOR2DGeometricTextGP(position, text, 10, 0, 3, 1, font, 0, 0, 0, 1, 0, 0, 0xFFFFFFFF))
+              ->Release();
+        }
       }
     });
   }

@@ -36,8 +36,6 @@ constexpr float SpacingOfStrokes = 0.2f;  // without it their letters touch
 
 void QOR2DGeometricTextGP::Shape::Compute(const QORUnicodeString& text, const QORFont* wanted,
                                           float spacing) {
-  // Measuring prepares glyphs, which the texts of all threads share.
-  const std::lock_guard lock(s_MutexForQORFont);
   font = const_cast<QORFont*>(wanted);
   if (const char* const name = font ? nullptr : QORFont::sGetDefaultFont()) {
     font = QORFont::sGetFont(name, 0xFFFFFFFF, false);

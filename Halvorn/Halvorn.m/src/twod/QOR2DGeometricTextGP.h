@@ -9,8 +9,8 @@
 class QORFont;
 class QORMutex;
 
-// Held while a text is shown and its shapes are used: they are the same for all fonts. It comes before the
-// font lock.
+// Held while a text is measured, and while it is shown and its shapes are used: they are the same for all
+// fonts. It comes before the font lock.
 extern QOR_EXPORT QORMutex s_MutexForQORFont;
 
 // A text in 2D that scales with the model and is drawn with the fonts of the registry: filled letters, or the

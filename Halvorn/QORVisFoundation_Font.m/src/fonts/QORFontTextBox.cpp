@@ -3,9 +3,11 @@
 #include <cmath>
 #include <cstdlib>
 #include <memory>
+#include <mutex>
 
 #include "Math/QORMathConstant.h"
 #include "System/QORLetterMarks.h"
+#include "System/QORMutex.h"
 #include "fonts/FontFormats.h"
 #include "fonts/QOR2DGeomText.h"
 #include "fonts/QORFont.h"
@@ -265,6 +267,8 @@ void QORFont::Compute2DGeomTextBoundingBox(QORUnicodeString text, Attributes att
 void QORFont::Compute2DGeomTextBoundingBox(int length, const char16_t* text, Attributes attributes,
                                            QOR2DGeomTextBoundingBox& box, float*& bottomLine,
                                            float*& middleLine, float*& topLine) {
+  // Measuring prepares glyphs, which the texts of all threads share.
+  const std::lock_guard lock(s_MutexForQORFont);
   if (attributes.fontVersion == 0xFFFFFFFF) attributes.fontVersion = QOR2DGeometricTextGP::GetTextVersion();
   if (QORFont* const other = GetFontForVersion(this, attributes.fontVersion); other && other != this) {
     other->Compute2DGeomTextBoundingBox(length, text, attributes, box, bottomLine, middleLine, topLine);
