@@ -500,9 +500,9 @@ TEST(PickedKinds, WithinScissors) {
   ExpectPicksFollowPicture(stage, 3);
 }
 
-// A floor below the eye, of which most lies behind it.
+// A floor below the eye, of which most lies behind it, in a scissor that reaches far beyond what is seen.
 TEST(PickedKinds, WithinAScissorThatReachesBehindTheEye) {
-  const float window[] = {-1, 4, -1, -9, 1, -9, 1, 60, -1, 60};
+  const float window[] = {-1, 4, -1, -60000, 1, -60000, 1, 60, -1, 60};
   QOR2DScissorBagRep* const bag = QOR2DScissorBagRep::CreateRep();
   bag->SetScissorPolygon(window);
   QOR2DCustomRep* const floor =
@@ -526,6 +526,32 @@ TEST(PickedKinds, FarBehindAScissor) {
   stage.GetSupport().DisableLighting(1);
   stage.Add(bag);
   ExpectPicksFollowPicture(stage, 3);
+}
+
+// It has no limit on the other sides, and also keeps a part far beside the picture.
+TEST(PickedKinds, OnOneSideOfAScissor) {
+  constexpr float Far = 1e7f;
+  const float half[] = {0, -Far, Far, -Far, Far, Far, 0, Far};
+  const Held<QORVisFilter> scissor(
+      QORVisPolygonalScissorFilter::Create(4, half, {}, {0.8f, 0.6f, 0}, {-0.6f, 0.8f, 0}, {}));
+  for (const QORProjectionType projection : {QORProjectionParallel, QORProjectionPerspective})
+    for (const bool isMirrored : {false, true}) {
+      SCOPED_TRACE(testing::Message() << projection << ", " << isMirrored);
+      QOR3DFilterBagRep* const bag = QOR3DFilterBagRep::CreateRep();
+      bag->AddFilter(scissor.get());
+      bag->AddChild(*MakeSquare(0, 0, 0, 1, White));
+      bag->AddChild(*MakeSquare(50, 0, 0, 1, White));
+      Stage stage(projection);
+      stage.GetSupport().DisableLighting(1);
+      if (isMirrored) stage.GetViewpoint().SetIndirectAxisMode();
+      stage.Add(bag);
+      ExpectPicksFollowPicture(stage, 2);
+      QORPickPathList beside;
+      QORPickingOutsideRender(stage.GetSupport(), Stage::Width / 2, Stage::Height / 2, Stage::Width / 2,
+                              Stage::Height / 2, beside)
+          .Draw(stage.GetSupport().GetListOfViewpoint(), 0, 0);
+      EXPECT_EQ(beside.GetPathCount(), 1);
+    }
 }
 
 TEST(PickedKinds, DegenerateInputIsNeitherDrawnNorHit) {

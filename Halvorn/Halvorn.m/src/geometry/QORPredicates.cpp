@@ -110,11 +110,17 @@ int IsLeft(const QORMathPoint2Df& from, const QORMathPoint2Df& to, const QORMath
   return (side > 0) - (side < 0);
 }
 
-int GetWindingNumber2D(const QORMathPoint2Df& point, const float* polygon, int count) {
+int IsLeft(const QORMathPoint2D& from, const QORMathPoint2D& to, const QORMathPoint2D& point) {
+  const double side = (to - from) ^ (point - from);
+  return (side > 0) - (side < 0);
+}
+
+template <class Point, class Number>
+static int CountTurns(const Point& point, const Number* polygon, int count) {
   if (count < 3) return 0;
   int winding = 0;
   for (int i = 0; i < count; ++i) {
-    const QORMathPoint2Df from(polygon + 2 * i), to(polygon + 2 * ((i + 1) % count));
+    const Point from(polygon + 2 * i), to(polygon + 2 * ((i + 1) % count));
     const int side = IsLeft(from, to, point);
     if (from.y <= point.y)
       winding += to.y > point.y && side > 0;
@@ -124,6 +130,10 @@ int GetWindingNumber2D(const QORMathPoint2Df& point, const float* polygon, int c
   return winding;
 }
 
+int GetWindingNumber2D(const QORMathPoint2D& point, const double* polygon, int count) {
+  return CountTurns(point, polygon, count);
+}
+
 bool IsInsidePolygon2D(const QORMathPoint2Df& point, const float* polygon, int count) {
-  return GetWindingNumber2D(point, polygon, count) != 0;
+  return CountTurns(point, polygon, count) != 0;
 }

@@ -46,6 +46,7 @@ QOR_EXPORT int IsSameDirectionVector(const QORMathVectorf& u, const QORMathVecto
 
 // 1 when the point lies to the left of the line from `from` to `to`, -1 to the right, 0 on it.
 QOR_EXPORT int IsLeft(const QORMathPoint2Df& from, const QORMathPoint2Df& to, const QORMathPoint2Df& point);
-// How often the polygon of n points, two floats each, winds around the point; and whether it does at all.
-QOR_EXPORT int GetWindingNumber2D(const QORMathPoint2Df& point, const float* polygon, int count);
+QOR_EXPORT int IsLeft(const QORMathPoint2D& from, const QORMathPoint2D& to, const QORMathPoint2D& point);
+// How often the polygon of n points, two numbers each, winds around the point; and whether it does at all.
+QOR_EXPORT int GetWindingNumber2D(const QORMathPoint2D& point, const double* polygon, int count);
 QOR_EXPORT bool IsInsidePolygon2D(const QORMathPoint2Df& point, const float* polygon, int count);

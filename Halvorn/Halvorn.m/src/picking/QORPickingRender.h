@@ -63,9 +63,9 @@ struct QORPickingRenderState {
   int _visPrimitiveItem = -1;
   unsigned _visPrimitiveKind = 0;
 
-  // A polygon in pixels, two floats a point. A scissor shows what an odd number of its polygons hold, or all
-  // when it has none; nested scissors narrow one another.
-  using Polygon = std::vector<float>;
+  // A polygon in pixels, two numbers a point. A scissor shows what its polygons wind around, or all when it
+  // has none; nested scissors narrow one another.
+  using Polygon = std::vector<double>;
   std::vector<std::vector<Polygon>> _scissorPolygon;
 };
 

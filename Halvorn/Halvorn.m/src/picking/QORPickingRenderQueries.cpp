@@ -39,6 +39,20 @@ bool ReplaysWithoutModes() {
   return level == 0;
 }
 
+// Behind the eye nothing has a place in the picture, and just before it none that can be told. What remains
+// of the polygon reaches so far around the cursor, at a depth of 1.
+void CutAroundEye(const QOR3DViewpoint& view, const QORMathVector& toCursor, double reach,
+                  std::vector<QORMathPoint>& polygon) {
+  const QORMathVector sight(view.GetSightDirection()), right(view.GetRightDirection()),
+      up(view.GetUpDirection()), eye = view.GetEyePosition() - QORMathPoint();
+  const auto cut = [&](const QORMathVector& inwards, double least) {
+    VisPolygonAlgorithms::Cut(polygon, -inwards.x, -inwards.y, -inwards.z, eye * inwards + least);
+  };
+  cut(sight, 2 * QORGetDefaultTolerance().GetEpsilon());
+  for (const QORMathVector& side : {right, -right, up, -up})
+    cut(side + sight * (reach - side * toCursor / (sight * toCursor)), 0);
+}
+
 }  // namespace
 
 bool QORPickingRender::IsPickable(const QORGraphicAttributeSet& attributes) {
@@ -369,33 +383,30 @@ void QORPickingRender::DrawScissor(float* polygon, const QORGraphicAttributeSet&
 QORPickingRender::Polygon QORPickingRender::ProjectScissor(std::span<const float> points) const {
   Polygon pixels;
   QORViewpoint& viewpoint = *GetOuterViewpoint();
-  if (!viewpoint.Is3D() ||
-      static_cast<QOR3DViewpoint&>(viewpoint).GetProjectionType() == QORProjectionParallel) {
+  if (!viewpoint.Is3D()) {
     for (size_t i = 0; i < points.size(); i += 2) {
       const QORMathPoint2Df pixel = ToPixel(QORMathPointf(points[i], points[i + 1], 0));
       pixels.insert(pixels.end(), {pixel.x, pixel.y});
     }
     return pixels;
   }
-  // What lies behind the eye has no place in the picture, and what lies just before it one far outside.
   auto& view = static_cast<QOR3DViewpoint&>(viewpoint);
   const QOR4x4Matrix* const top = IsFlattened() ? nullptr : GetTopMatrix();
-  const QORMathVector sight(view.GetSightDirection());
-  constexpr double OfDepth = 1e-3;
-  double least = 2 * QORGetDefaultTolerance().GetEpsilon();
   std::vector<QORMathPoint> corners;
   for (size_t i = 0; i < points.size(); i += 2) {
     const QORMathPoint corner(points[i], points[i + 1], 0);
     corners.push_back(top ? *top * corner : GetRay().Place(corner));
-    least = std::max(least, OfDepth * ((corners.back() - view.GetEyePosition()) * sight));
   }
-  VisPolygonAlgorithms::Cut(corners, -sight.x, -sight.y, -sight.z,
-                            (view.GetEyePosition() - QORMathPoint()) * sight + least);
   const QORMathVector2Df size = GetPictureSize();
+  if (view.GetProjectionType() != QORProjectionParallel) {
+    constexpr double FarthestPixel = 1e6;
+    const double pixel = view.GetScaleFactor(size.x, size.y, _mmInSupportUnit, _pixelRatioWH);
+    CutAroundEye(view, _ray.end - view.GetEyePosition(), FarthestPixel * pixel, corners);
+  }
   for (const QORMathPoint& corner : corners) {
     QORMathPoint2D pixel;
     view.ComputePixelFromModel(corner, pixel, size.x, size.y, _mmInSupportUnit, _pixelRatioWH);
-    pixels.insert(pixels.end(), {static_cast<float>(pixel.x), static_cast<float>(pixel.y)});
+    pixels.insert(pixels.end(), {pixel.x, pixel.y});
   }
   return pixels;
 }
