@@ -276,9 +276,13 @@ LATIN = {
 SIGNS = {
     '\u00a0': [],
     '\u00ab': [line(12, 34, 0, 22, 12, 10), line(25, 34, 13, 22, 25, 10)],
+    '\u00b4': [line(0, 48, 8, 60)],
     '\u00bb': [line(0, 34, 12, 22, 0, 10), line(13, 34, 25, 22, 13, 10)],
+    '\u2010': GLYPHS['-'],
+    '\u2011': GLYPHS['-'],
     '\u2013': [line(0, 24, 32, 24)],
     '\u2014': [line(0, 24, 50, 24)],
+    '\u2015': [line(0, 24, 50, 24)],
     '\u2018': [line(4, 60, 0, 48)],
     '\u2019': [line(4, 60, 0, 48)],
     '\u201a': [line(4, 4, 0, -8)],
@@ -286,11 +290,45 @@ SIGNS = {
     '\u201d': [line(4, 60, 0, 48), line(14, 60, 10, 48)],
     '\u201e': [line(4, 4, 0, -8), line(14, 4, 10, -8)],
     '\u2026': [dot(0, 0), dot(16, 0), dot(32, 0)],
+    '\u2032': GLYPHS["'"],
+    '\u2033': GLYPHS['"'],
     '\u2116': GLYPHS['N'] + [shift([bowl(17, 0, 22)], 45, 20)[0], line(45, 8, 62, 8)],
     '\u2126': GREEK['Ω'],
+    '\u2190': [line(44, 22, 0, 22), line(10, 32, 0, 22, 10, 12)],
+    '\u2191': [line(10, 0, 10, 54), line(0, 44, 10, 54, 20, 44)],
+    '\u2192': [line(0, 22, 44, 22), line(34, 32, 44, 22, 34, 12)],
+    '\u2193': [line(10, 54, 10, 0), line(0, 10, 10, 0, 20, 10)],
+    '\u2194': [line(0, 22, 50, 22), line(10, 32, 0, 22, 10, 12), line(40, 32, 50, 22, 40, 12)],
+    '\u2197': [line(0, 0, 42, 42), line(18, 42, 42, 42, 42, 18)],
+    '\u21a7': [line(0, 54, 24, 54), line(12, 54, 12, 0), line(2, 10, 12, 0, 22, 10)],
+    '\u2206': GREEK['Δ'],
+    '\u2211': GREEK['Σ'],
+    '\u2212': [line(0, 26, 32, 26)],
+    '\u2213': [line(16, 4, 16, 36), line(0, 20, 32, 20), line(0, 46, 32, 46)],
+    '\u221a': [line(0, 28, 12, 0, 24, 62, 44, 62)],
+    '\u221e': [arc(13, 24, 13, 13, 0, 360), arc(39, 24, 13, 13, 180, 540)],
+    '\u221f': [line(0, 44, 0, 0, 44, 0)],
+    '\u2225': [line(0, 0, 0, 60), line(14, 0, 14, 60)],
+    '\u2248': [*shift(GLYPHS['~'], 0, 10), *shift(GLYPHS['~'], 0, -10)],
     '\u2260': [line(0, 34, 32, 34), line(0, 18, 32, 18), line(6, 6, 26, 46)],
+    '\u2261': [line(0, 42, 32, 42), line(0, 26, 32, 26), line(0, 10, 32, 10)],
     '\u2264': [line(32, 50, 0, 32, 32, 14), line(0, 6, 32, 6)],
     '\u2265': [line(0, 50, 32, 32, 0, 14), line(0, 6, 32, 6)],
+    '\u22a5': [line(0, 0, 40, 0), line(20, 0, 20, 48)],
+    '\u2312': [arc(26, 14, 26, 26, 0, 180)],
+    '\u2313': [arc(26, 14, 26, 26, 0, 180) + line(52, 14)],
+    '\u2316': [arc(30, 30, 20, 20, 0, 360), line(0, 30, 60, 30), line(30, 0, 30, 60)],
+    '\u2334': [line(0, 40, 0, 0, 44, 0, 44, 40)],
+    '\u2335': [line(0, 34, 22, 0, 44, 34)],
+    '\u23e5': [line(0, 0, 38, 0, 54, 32, 16, 32, 0, 0)],
+    '\u25a1': [line(0, 0, 44, 0, 44, 44, 0, 44, 0, 0)],
+    '\u25b1': [line(0, 0, 38, 0, 54, 32, 16, 32, 0, 0)],
+    '\u25b3': [line(0, 0, 24, 44, 48, 0, 0, 0)],
+    '\u25bd': [line(0, 44, 24, 0, 48, 44, 0, 44)],
+    '\u25c7': [line(0, 22, 22, 44, 44, 22, 22, 0, 0, 22)],
+    '\u25cb': [arc(22, 22, 22, 22, 0, 360)],
+    '\u25ce': [arc(30, 30, 30, 30, 0, 360), arc(30, 30, 11, 11, 0, 360)],
+    '\u27c2': [line(0, 0, 40, 0), line(20, 0, 20, 48)],
 }
 
 ACCENTS = {
@@ -329,6 +367,19 @@ def add_letters():
     for capital in 'ВГДЖЗИКЛМНПТЦЧШЩЪЫЬЭЮЯЄҐЉЊЏ':
         small = [[(x * 0.75, y * 2 / 3) for x, y in stroke] for stroke in GLYPHS[capital]]
         GLYPHS.setdefault(capital.lower(), small)
+
+
+def add_small():
+    """Digits above and below the line, and fractions."""
+    digits = {**GLYPHS, '4': [line(32, 0, 32, 60, 0, 20, 32, 20)],
+              '5': [line(32, 60, 0, 60, 0, 34, 24, 34, 34, 26, 34, 8, 26, 0, 0, 0)]}
+    for sign in '⁰¹⁴⁵⁶⁷⁸⁹⁺⁻₀₁₂₃₄₅₆₇₈₉':
+        GLYPHS[sign] = shift(digits[unicodedata.normalize('NFKC', sign)], 0, -8 if sign >= '₀' else 32, 0.5)
+    for sign in '¼½¾⅓⅔⅛⅜⅝⅞':
+        above, below = (digits[digit] for digit in unicodedata.normalize('NFKC', sign).split('\u2044'))
+        width = extent(above)[1] / 2
+        GLYPHS[sign] = [*shift(above, 0, 30, 0.5), line(width - 4, 0, width + 14, 60),
+                        *shift(below, width + 12, 0, 0.5)]
 
 
 def add_accented():
@@ -439,6 +490,7 @@ def write(name, title, cell, glyphs):
 
 if __name__ == '__main__':
     add_letters()
+    add_small()
     add_accented()
     write('SSS2.font', 'Single-stroke letters.', CELL, GLYPHS)
     write('LINE.font', 'Patterns of 2D line types.', 2 * HEIGHT, line_types())

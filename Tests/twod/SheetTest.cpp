@@ -204,45 +204,65 @@ TEST_F(SheetTest, TextsFillTheirBox) {
 }
 
 TEST_F(SheetTest, SmallLettersKeepThinStrokes) {
-  for (float y = 3; y < 3.1f; y += 0.01f) {
-    Add(MakeText("±", 0.9f, y));
-    Draw();
-    int bars = 0;
-    for (int row = 0; row < Height; ++row) {
-      int lit = 0;
-      for (int x = 0; x < Width; ++x) lit += At(x, row) != Black;
-      bars += lit > 3;
+  for (const auto& [text, height, expected] :
+       {std::tuple("±", 0.9f, 2), std::tuple("□", 0.9f, 2), std::tuple("−", 0.7f, 1)})
+    for (float y = 3; y < 3.1f; y += 0.01f) {
+      Add(MakeText(text, height, y));
+      Draw();
+      int bars = 0;
+      for (int row = 0; row < Height; ++row) {
+        int lit = 0;
+        for (int x = 0; x < Width; ++x) lit += At(x, row) != Black;
+        bars += lit > 3;
+      }
+      EXPECT_EQ(bars, expected) << text << " " << y;
+      Clear();
     }
-    EXPECT_EQ(bars, 2) << y;
+}
+
+// Strokes stand in for large letters one by one, and not for those that their font lacks.
+TEST_F(SheetTest, SmallLettersStandWhereLargeOnesDo) {
+  for (const char* const text : {"WWWW", "illi", ":", "     A", "図番: A-1234"}) {
+    Box boxes[2];
+    int counts[2];
+    for (int i = 0; i < 2; ++i) {
+      Add(MakeText(text, i ? 1 : 0.99f));
+      Draw();
+      boxes[i] = GetBox();
+      counts[i] = Count();
+      Clear();
+    }
+    EXPECT_NEAR(boxes[0].left, boxes[1].left, 2) << text;
+    EXPECT_NEAR(boxes[0].right, boxes[1].right, 2) << text;
+    EXPECT_LT(counts[0], 1.2 * counts[1]) << text;
+  }
+}
+
+TEST_F(SheetTest, SmallUnderscoresMakeALine) {
+  for (const float height : {0.5f, 0.9f}) {
+    Add(MakeText("____", height));
+    Draw();
+    EXPECT_EQ(Count(), GetBox().GetWidth()) << height;
     Clear();
   }
 }
 
-TEST_F(SheetTest, SmallTextsStandWhereLargeOnesDo) {
-  for (const char* const text : {"WWWW", "illi"}) {
-    QOR2DGeometricTextGP* const gp = MakeText(text, 0.9f);
-    float corners[8];
-    gp->GetBoundingBox(corners);
-    Add(gp);
-    Draw();
-    EXPECT_NEAR(GetBox().right, PixelsPerUnit * corners[2], 2) << text;
-    Clear();
-  }
-  // Columns of a table.
-  int ends[2];
-  for (int i = 0; i < 2; ++i) {
-    Add(MakeText(i ? "WH    " : "iH    ", 0.9f, 3, "Liberation Mono"));
-    Draw();
-    ends[i] = GetBox().right;
-    Clear();
-  }
-  EXPECT_EQ(ends[0], ends[1]);
+TEST_F(SheetTest, SmallSymbolsAreNoLetters) {
+  Add(MakeText("m", 0.9f, 3, "StandardSymbolsPS.otf"));
+  Draw();
+  EXPECT_LT(GetBox().top, 3 * PixelsPerUnit - 1) << "the foot of a micro sign";
 }
 
 TEST_F(SheetTest, SmallTextsAreNoBars) {
   Add(MakeText("HHHHHHHH", 0.2f));
   Draw();
   EXPECT_LT(2 * Count(), GetBox().GetWidth() * GetBox().GetHeight());
+
+  Clear();
+  Add(MakeText("0", 0.4f));
+  Draw();
+  const Box zero = GetBox();
+  EXPECT_EQ(At(zero.left + 1, (zero.top + zero.bottom) / 2), Black) << "its hole";
 
   Clear();
   QOR2DBagRep* const bag = QOR2DBagRep::CreateRep();

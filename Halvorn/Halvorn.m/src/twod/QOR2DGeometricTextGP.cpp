@@ -6,8 +6,7 @@
 #include <cstring>
 #include <limits>
 #include <mutex>
-#include <numeric>
-#include <vector>
+#include <utility>
 
 #include "Math/QORMathConstant.h"
 #include "System/QORGetEnv.h"
@@ -18,7 +17,7 @@
 #include "fonts/QORFontCallbackManager.h"
 #include "fonts/QORFontMapManager.h"
 #include "fonts/VisFontServices.h"
-#include "outlines/QORStrokeFont.h"
+#include "opentype/QOROpenTypeFont.h"
 #include "primitives/QORIGPVisitor.h"
 #include "render/QORRender.h"
 #include "stream/QORStreamer.h"
@@ -90,61 +89,31 @@ void QOR2DGeometricTextGP::GetStroke(int& length, const char16_t*& text, QORFont
                                      QOR2DGeomTextAttributeSet*& attributes, QOR2DGeomTextBoundingBox*& box) {
   Get(length, text, font, attributes, box);
   const std::lock_guard lock(s_MutexForQORFont);
-  if (!_stroke) MakeStroke();
+  if (!_stroke) {
+    const char* const name = QORFont::sGetDefaultStrokeFontName();
+    auto stroke = std::make_unique<Shape>();
+    stroke->attributes = _shape.attributes;
+    stroke->Compute(_text, name ? QORFont::sGetFont(name, 0xFFFFFFFF, false) : nullptr, _spacing);
+    _stroke = std::move(stroke);
+  }
   font = _stroke->font;
   attributes = &_stroke->attributes;
   box = &_stroke->box;
 }
 
-// As wide as the text. Letters get so much air that three "I" show apart at 5 pixels.
-void QOR2DGeometricTextGP::MakeStroke() {
-  const char* const name = QORFont::sGetDefaultStrokeFontName();
-  const QORFont* const font = name ? QORFont::sGetFont(name, 0xFFFFFFFF, false) : nullptr;
-  auto stroke = std::make_unique<Shape>();
-  QOR2DGeomTextAttributeSet& wish = stroke->attributes;
-  wish = _shape.attributes;
-  const bool isFixedPitch = _shape.font && _shape.font->_fontTextOverride == 0;
-  wish.pitchMode = isFixedPitch ? wish.FixedPitch : wish.Proportional;
-  const float spacing = (wish.spacing + (isFixedPitch ? 0 : 0.3f)) * wish.ratio;
-  stroke->Compute(_text, font, spacing);
-  if (const float stretch = _shape.box.length / stroke->box.length; std::isfinite(stretch)) {
-    wish.ratio *= stretch;
-    stroke->Compute(_text, font, spacing * stretch);
-  }
-  _stroke = std::move(stroke);
-}
-
-// In place of letters that it lacks, the stroke font shows outlines, which run together: texts with many of
-// them stay filled. So do columns, where strokes touch.
-QOR2DGeometricTextGP::Shape& QOR2DGeometricTextGP::GetSmall() {
-  const int16_t path = _shape.attributes.textPath;
-  if (!_shape.font || !_shape.font->CanBeFilled() || _shape.font->m_pSubstituteData ||
-      path == QOR2DGeomTextAttributeSet::Down || path == QOR2DGeomTextAttributeSet::Up)
-    return _shape;
-  if (!_stroke) MakeStroke();
-  const auto* const font = dynamic_cast<const QORStrokeFont*>(_stroke->font);
-  if (!font) return _shape;
-  const std::u16string_view text(_text.ConvertToUCChar(), static_cast<size_t>(_text.GetLengthInChar()));
-  const auto lacking = std::ranges::count_if(text, [font](char16_t code) {
-    const QORStrokeGlyph* const glyph = font->GetGlyph(code);
-    return !glyph || glyph->isBorrowed;
-  });
-  return 4 * lacking > std::ssize(text) ? _shape : *_stroke;
-}
-
 HRESULT QOR2DGeometricTextGP::Show(QOR2DGeomTextPolylineList*& lines,
                                    QOR2DGeomTextTriPrimitiveList*& triangles) {
-  return Show(_shape, 0, lines, triangles);
+  return Show(0, lines, triangles);
 }
 
-HRESULT QOR2DGeometricTextGP::Show(Shape& shape, int fillMode, QOR2DGeomTextPolylineList*& lines,
+HRESULT QOR2DGeometricTextGP::Show(int fillMode, QOR2DGeomTextPolylineList*& lines,
                                    QOR2DGeomTextTriPrimitiveList*& triangles) {
   lines = nullptr;
   triangles = nullptr;
-  if (!shape.font || _text.IsEmpty()) return E_FAIL;
-  const bool fill = shape.font->CanBeFilled() && QORFont::sTextFill;
-  void* const shown = shape.font->Show2DText(fill ? fillMode : 2, nullptr, _text.GetLengthInChar(),
-                                             _text.ConvertToUCChar(), shape.attributes, shape.box);
+  if (!_shape.font || _text.IsEmpty()) return E_FAIL;
+  const bool fill = _shape.font->CanBeFilled() && QORFont::sTextFill;
+  void* const shown = _shape.font->Show2DText(fill ? fillMode : 2, nullptr, _text.GetLengthInChar(),
+                                              _text.ConvertToUCChar(), _shape.attributes, _shape.box);
   if (fill) {
     triangles = static_cast<QOR2DGeomTextTriPrimitiveList*>(shown);
   } else {
@@ -273,25 +242,24 @@ int GetFillMode(float heightInPixels) {
   return tenths < 10 ? 20 - std::max(static_cast<int>(tenths), 1) : 0;
 }
 
-void ShowWide(const QOR2DGeomTextPolylineList& lines, float width, QORRender& render) {
-  std::vector<QORMathPoint2Df> corners;
+// Adds lines as areas.
+void Widen(const QOR2DGeomTextPolylineList& lines, float width, QOR2DGeomTextTriPrimitiveList& out) {
+  constexpr int strip = 5, cornerCount = 4;
   const float* points = lines.points;
   for (int line = 0; line < lines.polylineCount; points += 2 * lines.polylinePointCounts[line++])
     for (int i = 1; i < lines.polylinePointCounts[line]; ++i) {
       const QORMathPoint2Df from(points[2 * i - 2], points[2 * i - 1]), to(points[2 * i], points[2 * i + 1]);
       const float length = std::hypot(to.x - from.x, to.y - from.y);
-      if (!(length > 0)) continue;
+      if (!(length > 0) || !out.ReserveMore(1, cornerCount, cornerCount)) continue;
       const QORMathVector2Df along = (to - from) * (width / 2 / length), across(-along.y, along.x);
-      corners.insert(corners.end(), {from - along - across, from - along + across, to + along - across,
-                                     to + along + across});
+      for (const QORMathPoint2Df& corner :
+           {from - along - across, from - along + across, to + along - across, to + along + across}) {
+        out.vertices[2 * out.vertexCount] = corner.x, out.vertices[2 * out.vertexCount + 1] = corner.y;
+        out.indices[out.indexCount++] = ++out.vertexCount;
+      }
+      out.primitiveKinds[out.primitiveCount] = strip;
+      out.primitiveIndexCounts[out.primitiveCount++] = cornerCount;
     }
-  if (corners.empty()) return;
-  constexpr int strip = 5, cornerCount = 4;
-  const std::vector<int> kinds(corners.size() / cornerCount, strip), lengths(kinds.size(), cornerCount);
-  std::vector<int> indices(corners.size());
-  std::iota(indices.begin(), indices.end(), 1);
-  render.ImmediateDraw2DPolygon(&corners[0].x, 0, 1, static_cast<int>(kinds.size()), kinds.data(),
-                                lengths.data(), indices.data(), TessNone);
 }
 
 }  // namespace
@@ -313,26 +281,30 @@ void QOR2DGeometricTextGP::ShowLetters(QORRender& render, float pixels, float st
   constexpr float leastForAreas = 10;                     // smaller ones lose their thin parts
   const float leastForStrokes = strokeWidth > 0 ? 0 : 3;  // smaller lines run together to black bars
   const std::lock_guard lock(s_MutexForQORFont);
-  Shape& shape = pixels < leastForAreas && pixels >= leastForStrokes ? GetSmall() : _shape;
-  QOR2DGeomTextPolylineList* lines;
-  QOR2DGeomTextTriPrimitiveList* triangles;
-  if (FAILED(Show(shape, GetFillMode(pixels), lines, triangles))) return;
-  if (triangles) {
+  QOR2DGeomTextPolylineList* lines = &QORFont::s2DTextPolylines;
+  QOR2DGeomTextTriPrimitiveList* triangles = &QORFont::s2DTextTriPrimitives;
+  const bool isSmall = pixels < leastForAreas && pixels >= leastForStrokes;
+  QOROpenTypeFont* const smallFont = isSmall ? QOROpenTypeFont::sGetOpenTypeFont(_shape.font) : nullptr;
+  if (smallFont) {
+    smallFont->GetSmallText(_text, _shape.attributes, _shape.box.textOrigin, pixels, *lines, *triangles);
+    if (strokeWidth > 0) Widen(*std::exchange(lines, nullptr), strokeWidth, *triangles);
+  } else if (FAILED(Show(GetFillMode(pixels), lines, triangles))) {
+    return;
+  }
+  if (triangles && triangles->primitiveCount > 0) {
     render.ImmediateDraw2DPolygon(triangles->vertices, 0, 1, triangles->primitiveCount,
                                   triangles->primitiveKinds, triangles->primitiveIndexCounts,
                                   triangles->indices, TessNone);
   }
   if (!lines) return;
-  const bool isSubstitute = &shape != &_shape;
-  if (isSubstitute && strokeWidth > 0) return ShowWide(*lines, strokeWidth, render);
-  if (isSubstitute) {
+  if (smallFont) {
     constexpr int onePixel = QORGraphicAttributeSet::LastThickness + 1;
     render.SetLineAttributes(onePixel, QORSolidLine);
   }
   const float* points = lines->points;
   for (int i = 0; i < lines->polylineCount; points += 2 * lines->polylinePointCounts[i++])
     render.ImmediateDraw2DPolyline(points, lines->polylinePointCounts[i], TessNone);
-  if (isSubstitute) {
+  if (smallFont) {
     const QORGraphicAttributeSet usual = render.GetShownAttribute(render.GetCurrentAttribute());
     render.SetLineAttributes(static_cast<int>(usual.GetThickness()), static_cast<int>(usual.GetLineType()));
   }

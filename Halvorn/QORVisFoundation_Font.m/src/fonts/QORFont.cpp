@@ -197,7 +197,7 @@ QORFont* QORFont::sGetFont(const char* name, unsigned version, bool includeProxi
   const auto* const stroke = dynamic_cast<const QORStrokeFont*>(font);
   font->SetFontType(stroke && stroke->HasCJKGlyphs ? QORFontTypeUndefined
                                                    : static_cast<QORFontType>(font->_fontKind));
-  // Small texts are drawn with it, whatever their font.
+  // Small texts are drawn with it.
   if (!sDefaultStrokeFont && !stroke)
     sDefaultStrokeFont = sGetFont(sDefaultStrokeFontName, 0xFFFFFFFF, false);
   return font;

@@ -271,7 +271,7 @@ class QOR_EXPORT QORFont {
   QORGlyphTable _glyphs;
   char16_t _replacementCode = u'_';
   OutlineSupportBase* _replacementGlyph = nullptr;  // one of _glyphs
-  // What a PostScript font is replaced by; small texts then keep their font.
+  // What a PostScript font is replaced by.
   void* m_pSubstituteData = nullptr;
 
  protected:

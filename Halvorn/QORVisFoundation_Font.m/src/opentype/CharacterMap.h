@@ -10,6 +10,7 @@ class CharacterMap {
   explicit CharacterMap(const SfntBytes& table);
 
   bool IsEmpty() const { return segCount == 0; }
+  bool IsForSymbols() const { return isSymbolFont; }
   // Symbols lie from U+F020 to U+F0FF; texts may name them by their low byte alone. Answers that byte for a
   // symbol, else the code.
   char16_t Fold(char16_t code) const;

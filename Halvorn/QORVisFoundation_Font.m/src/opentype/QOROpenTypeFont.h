@@ -67,6 +67,11 @@ class QOR_EXPORT QOROpenTypeFont : public SfntFont {
                           QOR2DGeomTextPolylineList& out) override;
   HRESULT GetTextPolygon(QORUnicodeString text, QOR2DGeomTextAttributeSet& attributes,
                          QOR2DGeomTextTriPrimitiveList& out) override;
+  // A text that is so many pixels high, where filled letters would lose their thin parts. Those of the
+  // default stroke font stand in their places; what it lacks stays filled.
+  void GetSmallText(const QORUnicodeString& text, const QOR2DGeomTextAttributeSet& attributes,
+                    const QORMathPoint2Df& origin, float pixels, QOR2DGeomTextPolylineList& strokes,
+                    QOR2DGeomTextTriPrimitiveList& filled);
   // Along the base line from the start of a text in this font to where the next font goes on; (0, 0) when
   // none does. The attributes may be those of any font.
   QORMathPoint2D GetDistanceForGlyph(const QORUnicodeString& text, const QOROpenTypeFont* nextFont,
@@ -148,5 +153,6 @@ class QOR_EXPORT QOROpenTypeFont : public SfntFont {
   CffFont cff;
   QORUnicodeString familyName;
   SfntGlyphCache<QOROpenTypeGlyph> glyphCache;
+  std::unordered_map<uint32_t, GPOSInfo> kernedPairs;                  // by both characters
   std::unordered_map<QORUnicodeString, QOROpenTypeFont*> linkedFonts;  // null for links that lead nowhere
 };

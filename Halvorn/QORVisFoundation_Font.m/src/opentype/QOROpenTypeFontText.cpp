@@ -10,6 +10,7 @@
 #include "fonts/QORFontMapManager.h"
 #include "opentype/QOROpenTypeFont.h"
 #include "opentype/SfntPen.h"
+#include "outlines/QORStrokeFont.h"
 #include "twod/QOR2DGeometricTextGP.h"
 
 using Attributes = QOR2DGeomTextAttributeSet;
@@ -163,22 +164,30 @@ void QOROpenTypeFont::MarkedLetter::Add(size_t place) {
 }
 
 void QOROpenTypeFont::TextGlyph::KernBehind(TextGlyph& before) {
-  const QOROpenTypeFont& font = GetFont();
+  QOROpenTypeFont& font = GetFont();
   if (&before.GetFont() != &font || before.glyph->GetContourCount() == 0) return;  // a space keeps its width
-  GPOSInfo first, second;
-  bool isAttached = false;
-  if (FAILED(font.GetGPOSInfo(before.code, code, first, second, isAttached))) {
-    before.kerning = font.GetKerningValue(before.code, code);
-  } else if (!isAttached) {
-    before.kerning = first.dx;
-    rise = first.dy;
+  const uint32_t pair = uint32_t{before.code} << 16 | code;
+  auto known = font.kernedPairs.find(pair);
+  if (known == font.kernedPairs.end()) {
+    GPOSInfo first, second;
+    bool isAttached = false;
+    if (FAILED(font.GetGPOSInfo(before.code, code, first, second, isAttached))) {
+      first = {font.GetKerningValue(before.code, code), 0};
+    } else if (isAttached) {
+      first = {};
+    }
+    constexpr size_t mostPairs = 100'000;  // some megabytes
+    if (font.kernedPairs.size() >= mostPairs) font.kernedPairs.clear();
+    known = font.kernedPairs.emplace(pair, first).first;
   }
+  before.kerning = known->second.dx;
+  rise = known->second.dy;
 }
 
 struct QOROpenTypeFont::PlacedGlyph {
   // In text units.
-  std::array<float, 2> GetOffset() const {
-    return {x * matrix[0] + y * matrix[1], x * matrix[2] + y * matrix[3]};
+  std::array<float, 2> GetOffset(const QORMathPoint2Df& origin = {}) const {
+    return {origin.x + x * matrix[0] + y * matrix[1], origin.y + x * matrix[2] + y * matrix[3]};
   }
 
   QOROpenTypeGlyph* glyph;  // null for a mark that its letter has
@@ -300,6 +309,45 @@ HRESULT QOROpenTypeFont::GetTextPolygon(QORUnicodeString text, Attributes& attri
       return E_FAIL;
   }
   return S_OK;
+}
+
+void QOROpenTypeFont::GetSmallText(const QORUnicodeString& text, const Attributes& attributes,
+                                   const QORMathPoint2Df& origin, float pixels,
+                                   QOR2DGeomTextPolylineList& strokes,
+                                   QOR2DGeomTextTriPrimitiveList& filled) {
+  constexpr int roughly = 30;            // percent of the detail
+  constexpr float mostStretched = 1.2f;  // a colon as wide as its place would look like "="
+  strokes.Clear();
+  StartPolygon(filled);
+  SetFontTesselationLevel(roughly);
+  QORMathPoint2Df end;
+  std::vector<PlacedGlyph> glyphs = PlaceGlyphs(text, attributes, end);
+  TessellationLevel = 100;
+  const auto* const font = dynamic_cast<const QORStrokeFont*>(sDefaultStrokeFont);
+  for (PlacedGlyph& placed : glyphs) {
+    if (!placed.glyph) continue;
+    const bool hasLetters = font && !placed.glyph->GetFont().GetSfnt().IsForSymbols();
+    const QORStrokeGlyph* const letter =
+        hasLetters ? font->GetGlyph(placed.glyph->GetGlyphCodeChar()) : nullptr;
+    if (!letter || letter->isBorrowed) {
+      AppendToPolygon(*placed.glyph, placed.GetOffset(origin).data(), placed.matrix, filled);
+      continue;
+    }
+    const auto height = static_cast<float>(GetUnitHeight(placed.glyph->GetFont()));
+    const auto advance = static_cast<float>(placed.glyph->GetOpenTypeGlyphMetrics().advance);
+    const float unit = height / static_cast<float>(GetUnitHeight(*font));
+    // Two pixels keep letters apart, but narrow ones take one of these: "f" needs its bar, "0" its hole.
+    const float pixel = height / (pixels * std::abs(attributes.ratio));
+    const float width = std::max({advance - 2 * pixel, std::min(advance - pixel, 2 * pixel), pixel});
+    const auto strokeWidth = static_cast<float>(letter->right - letter->left);
+    const bool isUnderscore = placed.glyph->GetGlyphCodeChar() == u'_';  // rows of these make a line
+    const float unitX =
+        isUnderscore ? advance / strokeWidth : std::min(mostStretched * unit, width / strokeWidth);
+    placed.x += (advance - unitX * static_cast<float>(letter->left + letter->right)) / 2;
+    const std::array<float, 2> place = placed.GetOffset(origin);
+    for (int k = 0; k < 4; ++k) placed.matrix[k] *= k % 2 ? unit : unitX;
+    letter->AddPolylines(place.data(), placed.matrix, strokes);
+  }
 }
 
 QORMathPoint2D QOROpenTypeFont::GetDistanceForGlyph(const QORUnicodeString& text,

@@ -91,6 +91,13 @@ HRESULT SfntFontData::ReadPanose(QORFontPanose& values) const {
   return S_OK;
 }
 
+bool SfntFontData::IsForSymbols() const {
+  constexpr int noFit = 1, pictorial = 5;  // kinds of families
+  QORFontPanose panose;
+  ReadPanose(panose);
+  return cmap.IsForSymbols() || panose.familyType == noFit || panose.familyType == pictorial;
+}
+
 HRESULT SfntFontData::ReadPostScriptInfo(QORFontPostScriptInfo& info) const {
   info = post;
   return HasSfntTable(SfntPost) ? S_OK : E_FAIL;

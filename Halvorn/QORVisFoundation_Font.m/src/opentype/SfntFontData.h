@@ -108,6 +108,8 @@ class QOR_EXPORT SfntFontData {
   // The English names for Windows; with `anyPlatform` those for other systems where they are missing.
   HRESULT ReadNameTableStrings(QORFontNames& names, bool anyPlatform = false) const;
 
+  // Whether letters show as something else, such as Greek ones or signs of tolerances.
+  bool IsForSymbols() const;
   // The glyph of a character, or 0.
   int GetGlyphIndexFromCmapCache(char16_t code) const;
   // Of the characters from `first` to before `last`, each at the place of its code; a symbol at that of its
