@@ -483,8 +483,25 @@ bool SoftGeometry::AreClose(size_t a, size_t b) {
          std::abs(from.raster.y - to.raster.y) < SoftRaster::Subpixels;
 }
 
+// From the start on it would be askew. It keeps its own line, from where that comes closest to the start.
+void SoftGeometry::DrawSegmentBehind(size_t start, size_t corner, size_t end) {
+  if (AreClose(corner, end)) return DrawSegment(start, end);
+  Vertex from = GetVertex(corner);
+  const Vertex to = GetVertex(end);
+  if (to.codes & SoftProjection::NeedsCut) return DrawSegment(corner, end);
+  const SoftRaster::Vertex first = GetVertex(start).raster;
+  SoftRaster::Vertex& at = from.raster;
+  const double x = static_cast<double>(to.raster.x) - at.x, y = static_cast<double>(to.raster.y) - at.y;
+  const double part = ((first.x - at.x) * x + (first.y - at.y) * y) / (x * x + y * y);
+  at.x += static_cast<int32_t>(std::lround(x * part));
+  at.y += static_cast<int32_t>(std::lround(y * part));
+  at.z = std::clamp(std::lerp(at.z, to.raster.z, static_cast<float>(part)), -1.f, 0.f);
+  if (_lineShader) return DrawColoredSegment(from, corner, end);
+  DrawSegment({from, _points + 3 * corner}, {to, _points + 3 * end});
+}
+
 // In pieces of one colour each.
-void SoftGeometry::DrawColoredSegment(size_t a, size_t b) {
+void SoftGeometry::DrawColoredSegment(const Vertex& start, size_t a, size_t b) {
   const float *const from = _points + 3 * a, *const to = _points + 3 * b;
   const Floats first = _lineShader->GetLineColor(a), change = _lineShader->GetLineColor(b) - first;
   float largest = 0;
@@ -492,7 +509,7 @@ void SoftGeometry::DrawColoredSegment(size_t a, size_t b) {
   constexpr float PiecesOfWholeRange = 32;
   const int count = 1 + static_cast<int>(largest * PiecesOfWholeRange);
   const uint32_t common = _look.lineColor;
-  Vertex ends[2] = {GetVertex(a)};
+  Vertex ends[2] = {start};
   float points[2][3];
   std::copy_n(from, 3, points[0]);
   for (int i = 0; i < count; ++i) {

@@ -321,24 +321,29 @@ class SoftGeometry {
     _look.lineStyle.phase = 0;
     // Dashes have the direction and the length of their segment, which of a very short one are but rounding.
     const bool skipsPoints = !_look.lineStyle.IsSolid();
-    size_t previous = index(0);
+    size_t previous = index(0), corner = previous;
     for (int i = 1; i < count; i += Step) {
       const size_t next = index(i);
       if (previous < _pointCount && next < _pointCount) {
-        if (skipsPoints && i + 2 * Step < count && AreClose(previous, next)) continue;
-        DrawSegment(previous, next);
+        if (skipsPoints && i + 2 * Step < count && AreClose(previous, next)) {
+          corner = index(i + Step - 1);  // of the colour of what follows
+          continue;
+        }
+        corner == previous ? DrawSegment(previous, next) : DrawSegmentBehind(previous, corner, next);
       }
       // Each of the two may have a colour of its own.
-      previous = Step == 2 && _lineShader && i + 1 < count ? index(i + 1) : next;
+      previous = corner = Step == 2 && _lineShader && i + 1 < count ? index(i + 1) : next;
     }
   }
   // Less than a pixel.
   bool AreClose(size_t a, size_t b);
   void DrawSegment(size_t a, size_t b) {
-    if (_lineShader) return DrawColoredSegment(a, b);
+    if (_lineShader) return DrawColoredSegment(GetVertex(a), a, b);
     DrawSegment({GetVertex(a), _points + 3 * a}, {GetVertex(b), _points + 3 * b});
   }
-  void DrawColoredSegment(size_t a, size_t b);
+  // Behind a very short one, which it replaces.
+  void DrawSegmentBehind(size_t start, size_t corner, size_t end);
+  void DrawColoredSegment(const Vertex& start, size_t a, size_t b);
   struct LineEnd {
     Vertex vertex;
     const float* point;

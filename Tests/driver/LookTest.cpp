@@ -483,6 +483,23 @@ TEST(Look, DashesAreAsLongOnSlantedLines) {
   }
 }
 
+// The same dashes as without the short segment before them, however wide.
+TEST(Look, DashesBehindAVeryShortSegmentKeepTheirPlace) {
+  const float points[] = {-1, 0.028f, 0, -1, 0.012f, 0, 0, 0.012f, 0, 1, 0.012f, 0};  // 0.8 pixels
+  for (const int thickness : {1, 5}) {
+    QORGraphicAttributeSet look = LineLook(Yellow);
+    look.SetLineType(2);
+    look.SetThickness(thickness);
+    const auto draw = [&](int first) {
+      Stage stage;
+      stage.Add(MakeRep(new QOR3DLineGP(points + 3 * first, 4 - first, QORCopyPoints, QORLineOpen), look));
+      stage.Draw();
+      return stage.GetPixels();
+    };
+    EXPECT_TRUE(draw(0) == draw(1)) << thickness;
+  }
+}
+
 // Each pixel of a dash has one of the same dash beside it after a tenth of a pixel.
 TEST(Look, DashesStayInPlaceOnACurveThatMoves) {
   constexpr int Sides = 72;

@@ -57,6 +57,32 @@ TEST_F(Geometry, CutsLinesThatPassTheEye) {
   EXPECT_EQ(At(50, 40), Black);
 }
 
+// The line passes the eye, or ends before it; its vertices may have colours.
+TEST_F(Geometry, DashesBehindAVeryShortSegmentRunStraight) {
+  struct Colors final : SoftShader {
+    void Shade(const SoftTriangle&, int, int, int, uint32_t*) const override {}
+  };
+  const Colors colors;
+  const SoftShader* const shaders[] = {nullptr, &colors};
+  SoftRaster::LineStyle dashed;
+  dashed.pattern = 0xF0F0;
+  geometry.SetLineStyle(dashed);
+  for (const float z : {2.f, -1.1f})
+    for (const SoftShader* const shader : shaders) {
+      raster.Clear(Black);
+      const float x = -0.01f * z, y = -2.7f * z - 3.6f;
+      const float points[] = {0.052f, 1.8f, -2, 0.02f, 1.8f, -2, x, y, z, x, y, z};
+      geometry.DrawLine(
+          points, 4, 4, QORLineOpen, [](int i) { return static_cast<size_t>(i); }, shader);
+      int straight = 0, beside = 0;
+      for (int row = 0; row < Size; ++row)
+        for (int column = 0; column < Size; ++column)
+          (column == 50 ? straight : beside) += At(column, row) == White;
+      EXPECT_GT(straight, 20) << z;
+      EXPECT_EQ(beside, 0) << z;
+    }
+}
+
 // The planes stay where they are when the model moves.
 TEST_F(Geometry, CutsAtPlanes) {
   const SoftGeometry::Plane planes[] = {{{1, 0, 0, 0}}, {{0, 1, 0, 1}}};  // x >= 0, y >= -1
