@@ -334,7 +334,9 @@ void CompareFolders(const std::filesystem::path& folder) {
     const Picture before = Load(folder / "before" / names[i]), after = Load(folder / "after" / names[i]);
     if (before == after) return;
     Picture where;
-    std::cout << std::to_string(MarkOdd(before, after, where)) + ' ' + names[i] + '\n' << std::flush;
+    const int odd = MarkOdd(before, after, where);
+    const auto differing = std::ranges::count_if(where, [](uint32_t color) { return color != 0xFFFFFFFF; });
+    std::cout << std::to_string(odd) + ' ' + std::to_string(differing) + ' ' + names[i] + '\n' << std::flush;
     Save(where, folder / "where" / names[i]);
   });
 }

@@ -6,7 +6,8 @@
 # whatever differs must be what the change is for. HALVORN_JOBS and HALVORN_SOAK_... work as for soak.sh.
 set -euo pipefail
 cd "$(dirname "$0")/.."
-commit=$(git rev-parse --verify "${1:-HEAD}^{commit}") first=${3:-$(date +%s)}
+commit=$(git rev-parse -q --verify "${1:-HEAD}^{commit}") || { echo "No commit: $1" >&2; exit 1; }
+first=${3:-$(date +%s)}
 last=$((first + ${2:-1000} - 1))
 work=$PWD/build/compare
 old=$work/commit
@@ -29,8 +30,9 @@ fi
 draw() {  # FOLDER STATE
   "$1/scripts/soak.sh" --pictures "$work/$2" <"$work/scenes.txt"
   rm -rf "$1/build/demo"
-  "$1/scripts/demo.sh" >"$work/demo.log" 2>&1 || echo "The demo fails $2: see build/compare/demo.log"
+  "$1/scripts/demo.sh" >"$work/demo-$2.log" 2>&1 || echo "The demo fails $2: see build/compare/demo-$2.log"
   for picture in "$1"/build/demo/*.png; do  # in pieces of the size of a scene
+    [ -f "$picture" ] || continue
     convert "$picture" -crop 200x150 +repage -extent 200x150 \
       "PNG24:$work/$2/demo-$(basename "$picture" .png)-%d.png"
   done
@@ -41,18 +43,20 @@ draw "$old" before
 draw "$PWD" after
 
 cd "$work"
-"$OLDPWD/scripts/soak.sh" --compare "$work" | sort -rn >differences.txt
+"$OLDPWD/scripts/soak.sh" --compare "$work" | sort -k1,1nr -k2,2nr >differences.txt
 echo "$(ls after | wc -l) pictures, $(wc -l <differences.txt) differ, $(grep -vc '^0 ' differences.txt) have odd pixels"
 comm -3 <(ls before) <(ls after) | sed -n '1,10s/^\t*/Only one state draws /p'
 # Of each scene the worst look, and of each look a few scenes, as one change often shows in hundreds.
 worst() {
-  awk '{ scene = look = $2; sub(/-.*/, "", scene); sub(/^[^-]*-/, "", look); sub(/(-[0-9]+)?\.png/, "", look) }
-       $1 > 0 && looks[look] < 6 && !scenes[scene == "demo" ? look : scene]++ && ++looks[look]' differences.txt
+  awk '{ scene = look = $3; sub(/-.*/, "", scene); sub(/^[^-]*-/, "", look); sub(/(-[0-9]+)?\.png/, "", look) }
+       looks[look] < 6 && !scenes[scene == "demo" ? look : scene]++ && ++looks[look]' differences.txt
 }
 cells=()
-while read -r odd name; do
+while read -r odd differing name; do
   name=${name%.png} scene=${name%%-*}
-  cells+=(-label "$name" "before/$name.png" -label "$odd odd pixels" "after/$name.png" -label '' "where/$name.png")
+  cells+=(-label "$name" "before/$name.png" -label "$odd odd of $differing" "after/$name.png" -label '' "where/$name.png")
   [ "$scene" = demo ] || echo "$name: ./scripts/soak.sh --scene '$(sed -n "${scene}p" scenes.txt)' looks"
 done < <(worst | sed 30q)
-[ ${#cells[@]} = 0 ] || montage "${cells[@]}" -tile 9x -geometry +3+3 differences.png
+[ ${#cells[@]} = 0 ] && exit
+montage "${cells[@]}" -tile 9x -geometry +3+3 differences.png
+echo "Look at build/compare/differences.png: before, after, and where"
