@@ -1,4 +1,5 @@
 #include <gmock/gmock.h>
+#include <limits>
 
 #include "Engine/VKLBasisProgram.h"
 #include "Engine/VisJSON.h"
@@ -593,7 +594,10 @@ TEST(StrovViews, ObliqueAnd2DCamerasProjectAlike) {
       ASSERT_TRUE(QORStrovReader().LoadCamera(package.c_str(), cameras));
       ASSERT_TRUE(QORStrovReader().LoadCamera(sheets, flat));
     }
-    for (const QOR3DViewpoint* const camera : cameras) EXPECT_EQ(camera->GetEyePosition().z, height);
+    for (const QOR3DViewpoint* const camera : cameras) {
+      EXPECT_EQ(camera->GetEyePosition().z, height);
+      EXPECT_GE(camera->GetAperture(), std::numeric_limits<float>::max()) << "none";
+    }
     const std::pair<QORViewpoint*, QORViewpoint*> pairs[] = {{&stage.GetViewpoint(), cameras.at(0)},
                                                              {&stage.GetViewpoint(), cameras.at(1)},
                                                              {sheet.get(), sheets.at(0)}};

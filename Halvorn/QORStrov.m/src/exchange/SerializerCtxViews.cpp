@@ -1,5 +1,7 @@
 // Cameras, post effects and the ambiance.
 
+#include <algorithm>
+#include <cfloat>
 #include <cmath>
 #include <numbers>
 
@@ -65,7 +67,7 @@ void WriteProjection(const QORSupport& support, QOR3DViewpoint& viewpoint, float
   }
   entry["type"] = cameraTypeWords[Perspective];
   entry["focusDistance"] = viewpoint.GetFocusDistance();
-  entry["aperture"] = viewpoint.GetAperture();
+  entry["aperture"] = std::min(viewpoint.GetAperture(), FLT_MAX);  // JSON has no infinity
   entry["blades"] = viewpoint.GetBlades();
   entry["bladeRotation"] = viewpoint.GetBladeRotation();
   entry["focalLength"] =
