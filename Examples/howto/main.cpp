@@ -46,6 +46,7 @@
 #include "scenegraph/QORSceneGraph.h"
 #include "scenegraph/QORSceneGraphIndex.h"
 #include "scenegraph/QORSceneGraphMetaDataManager.h"
+#include "support/QORColorMap.h"
 #include "support/QORSupport.h"
 #include "texturefonts/QORFreeTypeFontManager.h"
 #include "texturefonts/QORFreeTypeTextFormat.h"
@@ -357,7 +358,7 @@ void SetBackgroundOfEnvironment(QORSupport& support, bool isWhite) {
   support.SetInfiniteEnvironment(environment.get());
 }
 
-// What the background shines through differs by that much before black and before white.
+// What the background shines through differs by that much before black and before white. Axes stay black.
 bool KeepAlpha(void (*setBackground)(QORSupport&, bool)) {
   Model model;
   Window window(model.Root());
@@ -365,17 +366,24 @@ bool KeepAlpha(void (*setBackground)(QORSupport&, bool)) {
   place.SetColorRGBA(0x20, 0x40, 0xCC, 80);
   place.SetTransparentMode(1);
   place.SetInheritanceMode(QORInheritColor + QORInheritAlpha);
-  setBackground(*window.support, true);
-  const auto white = window.Draw();
-  setBackground(*window.support, false);
-  const auto picture = window.Draw();
+  model.Root().AddChild(QOR3DAxisRep::CreateRep(QOR4x4Matrix(), 40, 8));
+  const auto drawBefore = [&](bool isWhite) {
+    setBackground(*window.support, isWhite);
+    window.support->Draw();  // an environment sets the colours then
+    window.support->GetColorMap()->SetColor(QORColorContrast, 0, 0, 0);
+    return window.Draw();
+  };
+  const auto white = drawBefore(true), picture = drawBefore(false);
   const auto getAlpha = [&](int x, int y) {
     const int at = 4 * (y * window.width + x);
     return 255 - (white->GetPixelsToRead()[at] - picture->GetPixelsToRead()[at]);
   };
+  int most = 0;
+  for (int y = 0; y < window.height; ++y)
+    for (int x = 0; x < window.width; ++x) most = std::max(most, getAlpha(x, y));
   const int alpha = getAlpha(window.width / 2, window.height / 2);
   const QORMathPoint2Df opaque = window.ToPixel({0, 0, 25});
-  return getAlpha(0, 0) == 0 && alpha >= 80 && alpha < 255 &&
+  return most == 255 && getAlpha(0, 0) == 0 && alpha >= 80 && alpha < 255 &&
          getAlpha(static_cast<int>(opaque.x), window.height - 1 - static_cast<int>(opaque.y)) == 255;
 }
 
@@ -463,7 +471,8 @@ bool FindByNameAndHighlight() {
   QORRep* const part = model.graph.GetIndex()->GetRep("part 1");
   QOR3DBoundingSphere sphere = static_cast<QOR3DRep*>(part)->GetBoundingElement();
   std::vector<QORRep*> way{part};
-  while (QORRep* const bag = way.back()->GetRepParents(0)) {
+  while (way.back() != &model.Root()) {
+    QORRep* const bag = way.back()->GetRepParents(0);
     if (bag->GetPlacement()) sphere *= *bag->GetPlacement();
     way.push_back(bag);
   }

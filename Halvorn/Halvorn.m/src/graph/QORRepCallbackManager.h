@@ -38,7 +38,8 @@ class QOR_EXPORT QORRepCallbackManager : public QORCallbackManager {
   HRESULT DispatchQORRepCallbacks(RepEvent kind, QORRep* rep);
   HRESULT DispatchQORVizVertexBufferCallbacks(RepEvent kind, QORVizVertexBuffer* buffer);
 
-  // The events, one for each kind.
+  // The events, one for each kind. The first one is for classes of a host's own: the library never sends it.
+  // Derived classes send that of their base. Others have none, such as canonical reps: keep a QORRep_WR.
   static const char* VISU_MANAGER_REP_DELETED();
   static const char* VISU_MANAGER_SURFACIC_REP_DELETED();
   static const char* VISU_MANAGER_3DBAG_REP_DELETED();

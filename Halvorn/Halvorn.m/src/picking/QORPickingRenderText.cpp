@@ -2,10 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
-#include <mutex>
 
-#include "System/QORMutex.h"
-#include "fonts/QORFont.h"
 #include "geometry/QOR3DBoundingSphere.h"
 #include "picking/QORPickingRender.h"
 #include "twod/QOR2DGeometricTextGP.h"

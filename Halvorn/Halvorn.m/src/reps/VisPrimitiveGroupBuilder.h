@@ -17,8 +17,9 @@ class QOR3DRep;
 //   QOR3DRep* const rep = builder.CreateRep(VisDrawType_Triangles);
 // Without a kind it is an overlay, which nothing hides or cuts. It is black, or white before a dark
 // background, unless it has colours or its rep imposes one. The caps where it is cut are so in spite of its
-// colours: give them one by VisAttributeID_ColorIndex. Components are floats, colours also 4 bytes. Their
-// alpha counts where the rep is transparent. After a step that failed there is no rep, and a report.
+// colours: give them one by VisAttributeID_ColorIndex, or 255 there and Red, Green and Blue. Components are
+// floats, colours also 4 bytes. Their alpha counts with VisAttributeID_Transparent. After a step that failed
+// there is no rep, and a report.
 class QOR_EXPORT VisPrimitiveGroupBuilder {
  public:
   using Buffer = QORHolder<VisRawBuffer>;

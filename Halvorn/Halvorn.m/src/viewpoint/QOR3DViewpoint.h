@@ -137,7 +137,8 @@ class QOR_EXPORT QOR3DViewpoint : public QORViewpoint {
   static QOR3DViewpoint* AsMain(QORViewpoint* viewpoint);
   int IsMain3DViewpoint() const { return _main3D && !_isForTop; }
   // The view of the model: only there a support shows its environment and its grid, and cuts by its clipping
-  // planes. Others are for what lies beside it, such as a compass.
+  // planes. Others are for what lies beside it, such as a compass: while there is a main one, they are shaded
+  // even where hidden lines are removed.
   void SetMain3DViewpoint(int main) { _main3D = main; }
   void Orthogonalize();
   void CopyForSynchro(const QOR3DViewpoint& source);

@@ -46,6 +46,8 @@ class QOR_EXPORT QORViewpoint : public QOREventSubscriber {
   virtual void CreateViewportFrom(float centerX, float centerY, float halfWidth, float halfHeight,
                                   float width, float height, float pixelsPerMM, float ratio) = 0;
   virtual void CreateViewport(float width, float height, float pixelsPerMM, float ratio) = 0;
+  // Zooms to a rectangle of pixels, which is stretched to fill the view. Does nothing in 2D, and without a
+  // viewer of the host's.
   virtual void Stretch(int x1, int y1, int x2, int y2);
 
   // The raw form copies bytes into a block that must never be destroyed as a viewpoint.
