@@ -74,6 +74,7 @@ std::vector<Alone> ShowEachAlone(Scene& scene) {
   }
   hide(false);
   for (QOR3DRep* const rep : onTop) viewpoint.AddOnTopRep(rep);
+  scene.stage.Draw();  // its picture shows them all again
   return parts;
 }
 
@@ -103,7 +104,8 @@ NamedPicture SettleContacts(Scene& scene, const NamedPicture& wanted, NamedPictu
     const double end = first.distances[i] + Rounding + 2 * GetRise(first.distances, i);
     const auto touches = [&](const Alone& part) { return part.distances[i] < end; };
     if (std::ranges::count_if(parts, touches) > 1 && std::ranges::any_of(parts, [&](const Alone& part) {
-          return touches(part) && LooksAs(part.picture[i], seen.second[i]);
+          return touches(part) && ShowsNear(part.picture, static_cast<int>(i % Stage::Width),
+                                            static_cast<int>(i / Stage::Width), seen.second[i]);
         }))
       seen.second[i] = wanted.second[i];
   }

@@ -34,6 +34,7 @@ const Question roads("roads", [](const Calls& calls) {
     if (road != Engine) return answer;
     // Of what is smaller than the culling precision it shows more, but not all.
     scene.stage.GetSupport().SetCullingPrecision(0);
+    Take(scene.stage, road);  // the comparison has left it
     scene.stage.Draw();
     other = scene.stage.GetPixels();
     Take(scene.stage, DisplayLists);
