@@ -204,8 +204,8 @@ TEST_F(SheetTest, TextsFillTheirBox) {
 }
 
 TEST_F(SheetTest, SmallLettersKeepThinStrokes) {
-  for (const auto& [text, height, expected] :
-       {std::tuple("±", 0.9f, 2), std::tuple("□", 0.9f, 2), std::tuple("−", 0.7f, 1)})
+  for (const auto& [text, height, expected] : {std::tuple("±", 0.9f, 2), std::tuple("□", 0.9f, 2),
+                                               std::tuple("\t", 0.9f, 2), std::tuple("−", 0.7f, 1)})
     for (float y = 3; y < 3.1f; y += 0.01f) {
       Add(MakeText(text, height, y));
       Draw();

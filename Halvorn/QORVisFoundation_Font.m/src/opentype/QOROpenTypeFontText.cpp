@@ -327,8 +327,10 @@ void QOROpenTypeFont::GetSmallText(const QORUnicodeString& text, const Attribute
   for (PlacedGlyph& placed : glyphs) {
     if (!placed.glyph) continue;
     const bool hasLetters = font && !placed.glyph->GetFont().GetSfnt().IsForSymbols();
-    const QORStrokeGlyph* const letter =
-        hasLetters ? font->GetGlyph(placed.glyph->GetGlyphCodeChar()) : nullptr;
+    const QORStrokeGlyph* letter = hasLetters ? font->GetGlyph(placed.glyph->GetGlyphCodeChar()) : nullptr;
+    // The box of a missing character would vanish.
+    if (font && (!letter || letter->isBorrowed) && placed.glyph->GetGlyphIndex() == 0)
+      letter = font->GetGlyph(u'\u25a1');
     if (!letter || letter->isBorrowed) {
       AppendToPolygon(*placed.glyph, placed.GetOffset(origin).data(), placed.matrix, filled);
       continue;
