@@ -487,12 +487,17 @@ bool SoftGeometry::AreClose(size_t a, size_t b) {
 void SoftGeometry::DrawSegmentBehind(size_t start, size_t corner, size_t end) {
   if (AreClose(corner, end)) return DrawSegment(start, end);
   Vertex from = GetVertex(corner);
-  const Vertex to = GetVertex(end);
-  if (to.codes & SoftProjection::NeedsCut) return DrawSegment(corner, end);
+  Vertex to = GetVertex(end);
+  if (to.codes & SoftProjection::NeedsCut) {
+    CutVertex ends[MaxCutVertices] = {GetCutVertex(corner), GetCutVertex(end)};
+    if (!Cut(ends, 2, to.codes)) return;
+    to = {Finish(ends[1])};
+  }
   const SoftRaster::Vertex first = GetVertex(start).raster;
   SoftRaster::Vertex& at = from.raster;
   const double x = static_cast<double>(to.raster.x) - at.x, y = static_cast<double>(to.raster.y) - at.y;
-  const double part = ((first.x - at.x) * x + (first.y - at.y) * y) / (x * x + y * y);
+  constexpr double pixel = SoftRaster::Subpixels;  // less may be left of what was cut
+  const double part = ((first.x - at.x) * x + (first.y - at.y) * y) / std::max(x * x + y * y, pixel * pixel);
   at.x += static_cast<int32_t>(std::lround(x * part));
   at.y += static_cast<int32_t>(std::lround(y * part));
   at.z = std::clamp(std::lerp(at.z, to.raster.z, static_cast<float>(part)), -1.f, 0.f);

@@ -83,6 +83,24 @@ TEST_F(Geometry, DashesBehindAVeryShortSegmentRunStraight) {
     }
 }
 
+TEST_F(Geometry, DashesBehindAVeryShortSegmentStayWhenTheLineIsCut) {
+  const float points[] = {-1.864f, 0.01f, -2, -1.9f, 0.01f, -2, 1.9f, 0.01f, -2, 1.9f, 1, -2};  // 0.9 pixels
+  SoftRaster::LineStyle dashed;
+  dashed.pattern = 0xF0F0;
+  geometry.SetLineStyle(dashed);
+  geometry.DrawLine(points, 4, QORLineOpen);
+  uint32_t whole[Size];
+  for (int x = 0; x < Size; ++x) whole[x] = At(x, 49);
+  EXPECT_GT(std::ranges::count(whole, White), 40);
+  raster.Clear(Black);
+  const SoftGeometry::Plane plane{{-1, 0, 0, 1}};  // x <= 1
+  geometry.SetPlanes(&plane, 1);
+  geometry.SetModel(SoftMatrix());
+  geometry.DrawLine(points, 4, QORLineOpen);
+  for (int x = 0; x < 75; ++x) EXPECT_EQ(At(x, 49), whole[x]) << x;
+  EXPECT_EQ(At(80, 49), Black);
+}
+
 // The planes stay where they are when the model moves.
 TEST_F(Geometry, CutsAtPlanes) {
   const SoftGeometry::Plane planes[] = {{{1, 0, 0, 0}}, {{0, 1, 0, 1}}};  // x >= 0, y >= -1
@@ -121,6 +139,7 @@ TEST_F(Geometry, DrawsTrianglesOfLargeArrays) {
 TEST_F(Geometry, OutlinesBothSidesFromACornerThatAPlaneKeeps) {
   const SoftGeometry::Plane plane{{1, 0, 0, 0}};
   geometry.SetPlanes(&plane, 1);
+  geometry.SetModel(SoftMatrix());
   geometry.SetOutlined(true);
   const float a[] = {1, 0, -2}, b[] = {-1, 1, -2}, c[] = {-1, -1, -2};
   geometry.DrawTriangle(a, b, c);
