@@ -1,8 +1,6 @@
 // Texts whose characters come from several fonts.
 #include <cmath>
-#include <mutex>
 
-#include "System/QORMutex.h"
 #include "fonts/QORFontFunctions.h"
 #include "opentype/QOROpenTypeFont.h"
 #include "twod/QOR2DGeometricTextGP.h"
@@ -54,7 +52,6 @@ HRESULT QORGetTextPartsByFont(QOR2DGeometricTextGP* text, QORRawCollPV& primitiv
   constexpr unsigned firstVersion = 20000;  // older texts are shown as they were then
   primitives.RemoveAll();
   if (!text) return E_FAIL;
-  const std::lock_guard lock(s_MutexForQORFont);
   int length;
   const char16_t* codes;
   QORFont* font;

@@ -2,10 +2,12 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
+#include <mutex>
 #include <string>
 
 #include "Math/QORMathPoint.h"
 #include "System/QORLetterMarks.h"
+#include "System/QORMutex.h"
 #include "base/QORVisBaseEnv.h"
 #include "fonts/QORFontMapManager.h"
 #include "opentype/QOROpenTypeFont.h"
@@ -61,6 +63,18 @@ struct GlyphBox {
   }
   float left = INFINITY, bottom = INFINITY, right = -INFINITY, top = -INFINITY;
 };
+
+// What small texts show for a glyph; null for what the font lacks, and for symbols that letters stand for.
+const QORStrokeGlyph* FindStrokes(const QORStrokeFont& font, QOROpenTypeGlyph& glyph) {
+  const auto find = [&font](char16_t code) {
+    const QORStrokeGlyph* const letter = font.GetGlyph(code);
+    return letter && !letter->isBorrowed ? letter : nullptr;
+  };
+  const bool isSymbol = glyph.GetFont().GetSfnt().IsForSymbols();
+  const QORStrokeGlyph* const letter = isSymbol ? nullptr : find(glyph.GetGlyphCodeChar());
+  constexpr char16_t box = u'\u25a1';  // that of a missing character would vanish
+  return !letter && glyph.GetGlyphIndex() == 0 ? find(box) : letter;
+}
 
 }  // namespace
 
@@ -189,6 +203,9 @@ struct QOROpenTypeFont::PlacedGlyph {
   std::array<float, 2> GetOffset(const QORMathPoint2Df& origin = {}) const {
     return {origin.x + x * matrix[0] + y * matrix[1], origin.y + x * matrix[2] + y * matrix[3]};
   }
+  // Shows a letter of a stroke font in its place. The text is so many pixels high, as its width counts them.
+  void AddStrokes(const QORStrokeGlyph& letter, int letterHeight, float pixels, const QORMathPoint2Df& origin,
+                  QOR2DGeomTextPolylineList& out);
 
   QOROpenTypeGlyph* glyph;  // null for a mark that its letter has
   float x, y;               // in units of the glyph's font
@@ -311,12 +328,28 @@ HRESULT QOROpenTypeFont::GetTextPolygon(QORUnicodeString text, Attributes& attri
   return S_OK;
 }
 
+void QOROpenTypeFont::PlacedGlyph::AddStrokes(const QORStrokeGlyph& letter, int letterHeight, float pixels,
+                                              const QORMathPoint2Df& origin, QOR2DGeomTextPolylineList& out) {
+  constexpr float mostStretched = 1.2f;  // a colon as wide as its place would look like "="
+  const auto height = static_cast<float>(GetUnitHeight(glyph->GetFont()));
+  const auto advance = static_cast<float>(glyph->GetOpenTypeGlyphMetrics().advance);
+  const float unit = height / static_cast<float>(letterHeight), pixel = height / pixels;
+  // Two pixels keep letters apart, but narrow ones take one of these: "f" needs its bar, "0" its hole.
+  const float room = std::max({advance - 2 * pixel, std::min(advance - pixel, 2 * pixel), pixel});
+  const auto width = static_cast<float>(letter.right - letter.left);
+  const bool isUnderscore = glyph->GetGlyphCodeChar() == u'_';  // rows of these make a line
+  const float unitX = isUnderscore ? advance / width : std::min(mostStretched * unit, room / width);
+  x += (advance - unitX * static_cast<float>(letter.left + letter.right)) / 2;
+  const std::array<float, 2> place = GetOffset(origin);
+  const float stretched[] = {matrix[0] * unitX, matrix[1] * unit, matrix[2] * unitX, matrix[3] * unit};
+  letter.AddPolylines(place.data(), stretched, out);
+}
+
 void QOROpenTypeFont::GetSmallText(const QORUnicodeString& text, const Attributes& attributes,
                                    const QORMathPoint2Df& origin, float pixels,
                                    QOR2DGeomTextPolylineList& strokes,
                                    QOR2DGeomTextTriPrimitiveList& filled) {
-  constexpr int roughly = 30;            // percent of the detail
-  constexpr float mostStretched = 1.2f;  // a colon as wide as its place would look like "="
+  constexpr int roughly = 30;  // percent of the detail
   strokes.Clear();
   StartPolygon(filled);
   SetFontTesselationLevel(roughly);
@@ -326,29 +359,11 @@ void QOROpenTypeFont::GetSmallText(const QORUnicodeString& text, const Attribute
   const auto* const font = dynamic_cast<const QORStrokeFont*>(sDefaultStrokeFont);
   for (PlacedGlyph& placed : glyphs) {
     if (!placed.glyph) continue;
-    const bool hasLetters = font && !placed.glyph->GetFont().GetSfnt().IsForSymbols();
-    const QORStrokeGlyph* letter = hasLetters ? font->GetGlyph(placed.glyph->GetGlyphCodeChar()) : nullptr;
-    // The box of a missing character would vanish.
-    if (font && (!letter || letter->isBorrowed) && placed.glyph->GetGlyphIndex() == 0)
-      letter = font->GetGlyph(u'\u25a1');
-    if (!letter || letter->isBorrowed) {
+    if (const QORStrokeGlyph* const letter = font ? FindStrokes(*font, *placed.glyph) : nullptr) {
+      placed.AddStrokes(*letter, GetUnitHeight(*font), pixels * std::abs(attributes.ratio), origin, strokes);
+    } else {
       AppendToPolygon(*placed.glyph, placed.GetOffset(origin).data(), placed.matrix, filled);
-      continue;
     }
-    const auto height = static_cast<float>(GetUnitHeight(placed.glyph->GetFont()));
-    const auto advance = static_cast<float>(placed.glyph->GetOpenTypeGlyphMetrics().advance);
-    const float unit = height / static_cast<float>(GetUnitHeight(*font));
-    // Two pixels keep letters apart, but narrow ones take one of these: "f" needs its bar, "0" its hole.
-    const float pixel = height / (pixels * std::abs(attributes.ratio));
-    const float width = std::max({advance - 2 * pixel, std::min(advance - pixel, 2 * pixel), pixel});
-    const auto strokeWidth = static_cast<float>(letter->right - letter->left);
-    const bool isUnderscore = placed.glyph->GetGlyphCodeChar() == u'_';  // rows of these make a line
-    const float unitX =
-        isUnderscore ? advance / strokeWidth : std::min(mostStretched * unit, width / strokeWidth);
-    placed.x += (advance - unitX * static_cast<float>(letter->left + letter->right)) / 2;
-    const std::array<float, 2> place = placed.GetOffset(origin);
-    for (int k = 0; k < 4; ++k) placed.matrix[k] *= k % 2 ? unit : unitX;
-    letter->AddPolylines(place.data(), placed.matrix, strokes);
   }
 }
 
@@ -356,6 +371,7 @@ QORMathPoint2D QOROpenTypeFont::GetDistanceForGlyph(const QORUnicodeString& text
                                                     const QOROpenTypeFont* nextFont,
                                                     const Attributes& attributes) {
   if (!nextFont || attributes.scaleY == 0) return QORMathPoint2D(0, 0);
+  const std::lock_guard lock(s_MutexForQORFont);
   Attributes line = attributes;
   line.textPath = Attributes::Right;
   line.scaleY = attributes.height / static_cast<float>(GetUnitHeight(*this)) *
