@@ -108,10 +108,21 @@ TEST(QOR2DGeometricTextGP, KeepsTheNameOfAFontThatIsMissing) {
   EXPECT_EQ(std::string(again.GetBuffer(), again.GetLength()), bytes);
 }
 
-// Documents are read by several threads, and others lay texts out.
+// Documents are read by several threads, others lay texts out, and a host that is told of a missing font may,
+// too.
 TEST(QOR2DGeometricTextGP, IsMadeAndMeasuredOnSeveralThreads) {
-  const QORFont* const font = QORFont::sGetFont("NimbusSans-Regular.pfb", 0xFFFFFFFF, false);
+  static const QORFont* const font = QORFont::sGetFont("NimbusSans-Regular.pfb", 0xFFFFFFFF, false);
   ASSERT_TRUE(font);
+  struct Host {
+    static void Measure(const QORUnicodeString& text) {
+      QOR2DGeomTextAttributeSet attributes;
+      QOR2DGeomTextBoundingBox box;
+      QORFont::sComputeTextGlobalMetrics(box, text, attributes, font);
+    }
+    void OnEvent(const char*, void*, QORNotification*, void*, int) { Measure("Missing"); }
+  } host;
+  QORFontCallbackManager* const manager = QORFontCallbackManager::GetQORFontCallbackManager();
+  const int id = AddCallback(&host, manager, QORFontCallbackManager::FONT_NOT_FOUND(), &Host::OnEvent);
   const float position[] = {0, 0};
   std::vector<std::jthread> threads;
   for (int thread = 0; thread < 4; ++thread) {
@@ -122,16 +133,17 @@ TEST(QOR2DGeometricTextGP, IsMadeAndMeasuredOnSeveralThreads) {
         QORUnicodeString text;
         text.BuildFromUCChar(codes.data(), static_cast<int>(codes.size()));
         if (thread % 2) {
-          QOR2DGeomTextAttributeSet attributes;
-          QOR2DGeomTextBoundingBox box;
-          QORFont::sComputeTextGlobalMetrics(box, text, attributes, font);
+          Host::Measure(text);
         } else {
           (new QOR2DGeometricTextGP(position, text, 10, 0, 3, 1, font, 0, 0, 0, 1, 0, 0, 0xFFFFFFFF))
               ->Release();
         }
+        QORFont::sGetFont("Gone.font", 0, false);
       }
     });
   }
+  threads.clear();
+  manager->RemoveCallback(id);
 }
 
 }  // namespace

@@ -181,12 +181,13 @@ int16_t QORFont::ComputeMinBitmapHeight() const {
 }
 
 QORFont* QORFont::sGetFont(const char* name, unsigned version, bool includeProxies) {
-  const QORVizFontCriticalSection lock;
+  std::optional<QORVizFontCriticalSection> lock(std::in_place);
   sInitializeStaticData();
   if (sEnvFontCount - (includeProxies ? 0 : _numProxyFontsInEnv) < 1) return nullptr;
   EnvFontGeneralInformationType* const entry =
       IsSet(name, MaxNameLength) ? FindEntry(name, includeProxies) : nullptr;
   if (!entry) {
+    lock.reset();  // a host that is told of it may make texts, as other threads do
     ReportMissing(name);
     return nullptr;
   }

@@ -21,7 +21,8 @@ class QOR_EXPORT QORFontEvent : public QORTimeStampedEvent {
   QORFont* _font;
 };
 
-// Where an application learns that a font it asked for is missing. Callbacks run on the thread that asked.
+// Where an application learns that a font it asked for is missing. Callbacks run on the thread that asked,
+// also several at once.
 class QOR_EXPORT QORFontCallbackManager : public QORCallbackManager {
   QORDeclareClass;
 
