@@ -7,6 +7,7 @@
 #include "System/QORFiles.h"
 #include "System/QORGetEnv.h"
 #include "System/QORHolder.h"
+#include "System/QORMutex.h"
 #include "base/QORVizDisplayContext.h"
 #include "culling/QORCullingRender.h"
 #include "culling/QORDisplayList.h"
@@ -17,6 +18,7 @@
 #include "settings/QORLinetypeRepository.h"
 #include "support/QORSupport.h"
 #include "twod/QOR2DArcEllipseGP.h"
+#include "twod/QOR2DGeometricTextGP.h"
 #include "twod/QOR2DLineGP.h"
 #include "twod/QOR2DPolygonGP.h"
 #include "twod/Vis2DLineTypeApplier.h"
@@ -25,9 +27,6 @@
 using Code = QORDLOpcode;
 
 namespace {
-
-// The font of the symbols, and all that works on it.
-constinit std::mutex lineTypeMutex;
 
 // A display context may have a font file of its own.
 QORFont* GetLineTypeFont(const QORVizDisplayContext* context) {
@@ -100,7 +99,7 @@ void QORCullingRender::Draw2DLine(QOR2DLineGP& gp) {
 void QORCullingRender::RecordSymbols(const QOR2DLineGP& gp, char16_t symbol) {
   QOR2DLineGP* symbols = nullptr;
   {
-    const std::lock_guard lock(lineTypeMutex);
+    const std::lock_guard lock(s_MutexForQORFont);  // symbols are letters, too
     QORFont* const font = GetLineTypeFont(GetSupport()->GetDisplayContext());
     const float height = GetLineSymbolHeight();
     QORHolder<QOR2DLineGP> visiblePart;
