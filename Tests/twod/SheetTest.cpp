@@ -253,6 +253,17 @@ TEST_F(SheetTest, SmallSymbolsAreNoLetters) {
   EXPECT_LT(GetBox().top, 3 * PixelsPerUnit - 1) << "the foot of a micro sign";
 }
 
+TEST_F(SheetTest, SmallTextsLookAlikeInBothFormatsOfAFont) {
+  std::vector<unsigned char> pictures[2];
+  for (int i = 0; i < 2; ++i) {
+    Add(MakeText("Ø35 ±0,1 = W_il", 0.9f, 3, i ? "NimbusSans-Regular.pfb" : "NimbusSans-Regular.otf"));
+    Draw();
+    pictures[i].assign(image->GetPixelsToRead(), image->GetPixelsToRead() + 4 * Width * Height);
+    Clear();
+  }
+  EXPECT_TRUE(pictures[0] == pictures[1]);
+}
+
 TEST_F(SheetTest, SmallTextsAreNoBars) {
   Add(MakeText("HHHHHHHH", 0.2f));
   Draw();

@@ -17,7 +17,6 @@
 #include "fonts/QORFontCallbackManager.h"
 #include "fonts/QORFontMapManager.h"
 #include "fonts/VisFontServices.h"
-#include "opentype/QOROpenTypeFont.h"
 #include "primitives/QORIGPVisitor.h"
 #include "render/QORRender.h"
 #include "stream/QORStreamer.h"
@@ -283,10 +282,11 @@ void QOR2DGeometricTextGP::ShowLetters(QORRender& render, float pixels, float st
   const std::lock_guard lock(s_MutexForQORFont);
   QOR2DGeomTextPolylineList* lines = &QORFont::s2DTextPolylines;
   QOR2DGeomTextTriPrimitiveList* triangles = &QORFont::s2DTextTriPrimitives;
-  const bool isSmall = pixels < leastForAreas && pixels >= leastForStrokes;
-  QOROpenTypeFont* const smallFont = isSmall ? QOROpenTypeFont::sGetOpenTypeFont(_shape.font) : nullptr;
-  if (smallFont) {
-    smallFont->GetSmallText(_text, _shape.attributes, _shape.box.textOrigin, pixels, *lines, *triangles);
+  const bool isSmall =
+      pixels < leastForAreas && pixels >= leastForStrokes && _shape.font && _shape.font->CanBeFilled();
+  if (isSmall) {
+    _shape.font->ShowSmallText(_text, _shape.attributes, _shape.box,
+                               pixels * std::abs(_shape.attributes.ratio));
     if (strokeWidth > 0) Widen(*std::exchange(lines, nullptr), strokeWidth, *triangles);
   } else if (FAILED(Show(GetFillMode(pixels), lines, triangles))) {
     return;
@@ -297,14 +297,14 @@ void QOR2DGeometricTextGP::ShowLetters(QORRender& render, float pixels, float st
                                   triangles->indices, TessNone);
   }
   if (!lines) return;
-  if (smallFont) {
+  if (isSmall) {
     constexpr int onePixel = QORGraphicAttributeSet::LastThickness + 1;
     render.SetLineAttributes(onePixel, QORSolidLine);
   }
   const float* points = lines->points;
   for (int i = 0; i < lines->polylineCount; points += 2 * lines->polylinePointCounts[i++])
     render.ImmediateDraw2DPolyline(points, lines->polylinePointCounts[i], TessNone);
-  if (smallFont) {
+  if (isSmall) {
     const QORGraphicAttributeSet usual = render.GetShownAttribute(render.GetCurrentAttribute());
     render.SetLineAttributes(static_cast<int>(usual.GetThickness()), static_cast<int>(usual.GetLineType()));
   }

@@ -18,8 +18,8 @@ extern QOR_EXPORT QORMutex s_MutexForQORFont;
 // font this machine lacks, which keeps the font's name for the next file. That one has Latin, Greek and
 // Cyrillic letters; characters that a font lacks come from another one. It is one line: tabs and line breaks
 // show as missing characters. All its letters are made anew in each frame, also those beside the view.
-// Small texts in TrueType and OpenType fonts, from 3 to 10 pixels high, show letters of the default stroke
-// font, also bold ones: filled letters would lose their thin parts.
+// Small texts, from 3 to 10 pixels high, show letters of the default stroke font, also bold ones: filled
+// letters would lose their thin parts.
 class QOR_EXPORT QOR2DGeometricTextGP : public QORDynamicGP {
   QORDeclareClass;
 

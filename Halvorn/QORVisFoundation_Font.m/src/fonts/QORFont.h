@@ -122,6 +122,11 @@ class QOR_EXPORT QORFont {
   virtual void* Show2DText(int mode, PixmapRenderingInformationType* pixmapInfo, int length,
                            const char16_t* text, QOR2DGeomTextAttributeSet& attributes,
                            QOR2DGeomTextBoundingBox& box);
+  // Fills the first two lists with a text so small that filled letters would lose their thin parts: those
+  // of the default stroke font stand in their places, as lines, and what it lacks stays filled. `pixels` is
+  // the height of the text, times its ratio.
+  virtual void ShowSmallText(const QORUnicodeString& text, const QOR2DGeomTextAttributeSet& attributes,
+                             const QOR2DGeomTextBoundingBox& box, float pixels);
   static QOR2DGeomTextTriPrimitiveList s2DTextTriPrimitives;
   static QOR2DGeomTextPolylineList s2DTextPolylines;
   static QOR2DGeomTextPixmapList s2DTextPixmaps;
@@ -265,6 +270,7 @@ class QOR_EXPORT QORFont {
   bool _isLineFontLibrary = false;  // "LINE.fontlib" holds line types
   // The cell of a character: top, unit height, bottom, right, left.
   int16_t _fontMetrics[5] = {};
+  int GetUnitHeight() const { return _fontMetrics[1] ? _fontMetrics[1] : 100; }
   // Of all glyphs: top, bottom, right, left; of those in texts: top, bottom.
   int16_t _glyphExtents[6] = {};
   // GlyphTableEntry, or QORStrokeGlyph in a stroke font.
@@ -300,6 +306,13 @@ class QOR_EXPORT QORFont {
   virtual void MeasureCharacters(std::u16string_view text, const QOR2DGeomTextAttributeSet& attributes,
                                  std::span<GlyphMeasure> measures);
 
+  // Whether letters stand for symbols.
+  virtual bool IsForSymbols() const { return false; }
+  // Shows a letter of the default stroke font in the place of one of this font: at a point, and so wide, in
+  // units that the matrix turns into those of the text. False for what the stroke font lacks.
+  bool ShowStrokes(char16_t code, QORMathPoint2Df at, int advance, const QORMathPoint2Df& origin,
+                   const float* matrix, float pixels) const;
+
   void SetFontType(QORFontType type) { _fontType = type; }
   void SetFontStyle(QORFontStyle style) { _fontStyle = style; }
 
@@ -311,8 +324,9 @@ class QOR_EXPORT QORFont {
 
   void* ShowWholeText(int mode, int length, const char16_t* text, QOR2DGeomTextAttributeSet& attributes,
                       const QOR2DGeomTextBoundingBox& box);
-  void* ShowGlyphs(int mode, int length, const char16_t* text, QOR2DGeomTextAttributeSet& attributes,
-                   const QOR2DGeomTextBoundingBox& box, unsigned version);
+  // `pixels` is that of a small text, else 0.
+  void* ShowGlyphs(int mode, int length, const char16_t* text, const QOR2DGeomTextAttributeSet& attributes,
+                   const QOR2DGeomTextBoundingBox& box, unsigned version, float pixels = 0);
   void* ShowPixmaps(int mode, const PixmapRenderingInformationType& info, int length, const char16_t* text,
                     QOR2DGeomTextAttributeSet& attributes, QOR2DGeomTextBoundingBox& box);
   // Of an outline font: the glyph or the one for missing characters, null without either.

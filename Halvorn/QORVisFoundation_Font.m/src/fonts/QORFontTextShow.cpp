@@ -82,7 +82,7 @@ void QORFont::sComputeGeomAttributeSet(Attributes& out, const float* position, Q
   out.baselineAngle = static_cast<float>(angle * QORDegreeToRadian);
   out.upAngle = static_cast<float>((angle + 90. - slantAngle) * QORDegreeToRadian);
 
-  const int unitHeight = font && font->_fontMetrics[1] ? font->_fontMetrics[1] : 100;
+  const int unitHeight = font ? font->GetUnitHeight() : 100;
   const float scale = height / static_cast<float>(unitHeight);
   out.scale = out.scaleY = scale;
   out.scaleX = scale * ratio;
@@ -172,11 +172,44 @@ OutlineGlyph* QORFont::GetOutlineGlyph(char16_t code) const {
   return entry ? entry->description : nullptr;
 }
 
-void* QORFont::ShowGlyphs(int mode, int length, const char16_t* text, Attributes& attributes,
-                          const QOR2DGeomTextBoundingBox& box, unsigned version) {
+void QORFont::ShowSmallText(const QORUnicodeString& text, const Attributes& attributes,
+                            const QOR2DGeomTextBoundingBox& box, float pixels) {
+  const std::u16string joined =
+      JoinMarks({text.ConvertToUCChar(), static_cast<size_t>(text.GetLengthInChar())});
+  const int length = static_cast<int>(joined.size());
+  s2DTextPolylines.Clear();
+  s2DTextTriPrimitives.Clear();
+  PrepareGlyphs(joined.data(), length);
+  ShowGlyphs(0, length, joined.data(), attributes, box, attributes.fontVersion, pixels);
+}
+
+bool QORFont::ShowStrokes(char16_t code, QORMathPoint2Df at, int advance, const QORMathPoint2Df& origin,
+                          const float* matrix, float pixels) const {
+  constexpr float mostStretched = 1.2f;  // a colon as wide as its place would look like "="
+  const auto* const font = dynamic_cast<const QORStrokeFont*>(sDefaultStrokeFont);
+  const QORStrokeGlyph* const letter = font ? font->GetGlyph(code) : nullptr;
+  if (!letter || letter->isBorrowed) return false;
+  const auto height = static_cast<float>(GetUnitHeight()), room = static_cast<float>(advance);
+  const float unit = height / static_cast<float>(font->GetUnitHeight()), pixel = height / pixels;
+  // Two pixels keep letters apart, but narrow ones take one of these: "f" needs its bar, "0" its hole.
+  const float most = std::max({room - 2 * pixel, std::min(room - pixel, 2 * pixel), pixel});
+  const auto width = static_cast<float>(letter->right - letter->left);
+  const bool isUnderscore = code == u'_';  // rows of these make a line
+  const float unitX = isUnderscore ? room / width : std::min(mostStretched * unit, most / width);
+  at.x += (room - unitX * static_cast<float>(letter->left + letter->right)) / 2;
+  const float place[] = {origin.x + at.x * matrix[0] + at.y * matrix[1],
+                         origin.y + at.x * matrix[2] + at.y * matrix[3]};
+  const float stretched[] = {matrix[0] * unitX, matrix[1] * unit, matrix[2] * unitX, matrix[3] * unit};
+  letter->AddPolylines(place, stretched, s2DTextPolylines);
+  return true;
+}
+
+void* QORFont::ShowGlyphs(int mode, int length, const char16_t* text, const Attributes& attributes,
+                          const QOR2DGeomTextBoundingBox& box, unsigned version, float pixels) {
   const auto* const stroke = dynamic_cast<const QORStrokeFont*>(this);
   const int pitch = _fontTextOverride == 0xFFFF ? attributes.pitchMode : stroke ? _fontTextOverride : 1;
   const bool stretchesGap = stroke && version == 1000;
+  const bool isSmall = pixels > 0 && !IsForSymbols();
   GlyphPen pen(attributes, box.textOrigin, _fontMetrics[1] * attributes.spacing,
                stretchesGap ? attributes.ratio : 1);
   for (int i = 0; i < length; ++i) {
@@ -198,7 +231,8 @@ void* QORFont::ShowGlyphs(int mode, int length, const char16_t* text, Attributes
     if (!glyph) continue;
     if (mode == 2) {
       glyph->AddPolylines(&place.x, attributes.matrix, s2DTextPolylines);
-    } else {
+    } else if (!isSmall ||
+               !ShowStrokes(glyph->code, {}, glyph->right - glyph->left, place, attributes.matrix, pixels)) {
       glyph->AddTriangles(&place.x, attributes.matrix, s2DTextTriPrimitives);
     }
   }

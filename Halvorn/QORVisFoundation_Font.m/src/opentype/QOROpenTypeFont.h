@@ -67,11 +67,8 @@ class QOR_EXPORT QOROpenTypeFont : public SfntFont {
                           QOR2DGeomTextPolylineList& out) override;
   HRESULT GetTextPolygon(QORUnicodeString text, QOR2DGeomTextAttributeSet& attributes,
                          QOR2DGeomTextTriPrimitiveList& out) override;
-  // A text that is so many pixels high, where filled letters would lose their thin parts. Those of the
-  // default stroke font stand in their places; what it lacks stays filled.
-  void GetSmallText(const QORUnicodeString& text, const QOR2DGeomTextAttributeSet& attributes,
-                    const QORMathPoint2Df& origin, float pixels, QOR2DGeomTextPolylineList& strokes,
-                    QOR2DGeomTextTriPrimitiveList& filled);
+  void ShowSmallText(const QORUnicodeString& text, const QOR2DGeomTextAttributeSet& attributes,
+                     const QOR2DGeomTextBoundingBox& box, float pixels) override;
   // Along the base line from the start of a text in this font to where the next font goes on; (0, 0) when
   // none does. The attributes may be those of any font.
   QORMathPoint2D GetDistanceForGlyph(const QORUnicodeString& text, const QOROpenTypeFont* nextFont,
@@ -120,6 +117,7 @@ class QOR_EXPORT QOROpenTypeFont : public SfntFont {
   QORFont& FindSfntGlyph(char16_t code, int& glyph) override;
   TextLayout GetTextLayout() const override { return TextInTextUnits; }
   bool HasBeside(char16_t letter, char16_t other) override;
+  bool IsForSymbols() const override { return sfnt.IsForSymbols(); }
   void MeasureCharacters(std::u16string_view text, const QOR2DGeomTextAttributeSet& attributes,
                          std::span<GlyphMeasure> measures) override;
 

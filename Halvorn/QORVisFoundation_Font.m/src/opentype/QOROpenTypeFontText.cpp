@@ -12,7 +12,6 @@
 #include "fonts/QORFontMapManager.h"
 #include "opentype/QOROpenTypeFont.h"
 #include "opentype/SfntPen.h"
-#include "outlines/QORStrokeFont.h"
 #include "twod/QOR2DGeometricTextGP.h"
 
 using Attributes = QOR2DGeomTextAttributeSet;
@@ -22,10 +21,6 @@ namespace {
 // From this version on, characters of other fonts take the place of missing ones, in their own proportions;
 // later also the user's own characters.
 constexpr unsigned FirstVersionWithOtherFonts = 20000, FirstVersionWithUserFonts = 21000;
-
-int GetUnitHeight(const QORFont& font) {
-  return font._fontMetrics[1] ? font._fontMetrics[1] : 100;
-}
 
 bool IsUserFont(const QORFont& font) {
   return font._fontIndex >= QORFont::sEnvFontCount && font._fontIndex < QORFont::sEnvIncludingTTEFontCount;
@@ -63,18 +58,6 @@ struct GlyphBox {
   }
   float left = INFINITY, bottom = INFINITY, right = -INFINITY, top = -INFINITY;
 };
-
-// What small texts show for a glyph; null for what the font lacks, and for symbols that letters stand for.
-const QORStrokeGlyph* FindStrokes(const QORStrokeFont& font, QOROpenTypeGlyph& glyph) {
-  const auto find = [&font](char16_t code) {
-    const QORStrokeGlyph* const letter = font.GetGlyph(code);
-    return letter && !letter->isBorrowed ? letter : nullptr;
-  };
-  const bool isSymbol = glyph.GetFont().GetSfnt().IsForSymbols();
-  const QORStrokeGlyph* const letter = isSymbol ? nullptr : find(glyph.GetGlyphCodeChar());
-  constexpr char16_t box = u'\u25a1';  // that of a missing character would vanish
-  return !letter && glyph.GetGlyphIndex() == 0 ? find(box) : letter;
-}
 
 }  // namespace
 
@@ -156,7 +139,7 @@ bool QOROpenTypeFont::MarkedLetter::Center(TextGlyph& mark) const {
   const float dx = side == ShinDot  ? right - own.right
                    : side == SinDot ? left - own.left
                                     : (left + right - own.left - own.right) / 2;
-  const float gap = side == Touching ? 0 : static_cast<float>(GetUnitHeight(mark.GetFont())) / 16;
+  const float gap = side == Touching ? 0 : static_cast<float>(mark.GetFont().GetUnitHeight()) / 16;
   const float dy = side == Above                       ? std::max(top + gap - own.bottom, 0.f)
                    : side == Below || side == Touching ? std::min(bottom - gap - own.top, 0.f)
                                                        : 0;
@@ -203,9 +186,6 @@ struct QOROpenTypeFont::PlacedGlyph {
   std::array<float, 2> GetOffset(const QORMathPoint2Df& origin = {}) const {
     return {origin.x + x * matrix[0] + y * matrix[1], origin.y + x * matrix[2] + y * matrix[3]};
   }
-  // Shows a letter of a stroke font in its place. The text is so many pixels high, as its width counts them.
-  void AddStrokes(const QORStrokeGlyph& letter, int letterHeight, float pixels, const QORMathPoint2Df& origin,
-                  QOR2DGeomTextPolylineList& out);
 
   QOROpenTypeGlyph* glyph;  // null for a mark that its letter has
   float x, y;               // in units of the glyph's font
@@ -241,7 +221,7 @@ std::vector<QOROpenTypeFont::TextGlyph> QOROpenTypeFont::GetTextGlyphs(std::u16s
         result.emplace_back(TextGlyph{&GetTextGlyph(text[i], version), text[i], attributes.scaleY});
     // Capitals of all fonts have the height of the text.
     if (next.glyph->IsFromAssociatedFont()) {
-      next.scaleY = attributes.height / static_cast<float>(GetUnitHeight(next.GetFont()));
+      next.scaleY = attributes.height / static_cast<float>(next.GetFont().GetUnitHeight());
     }
     if (i > 0 && QORIsLetterMark(next.code)) {
       letter.Add(i);
@@ -265,7 +245,7 @@ void QOROpenTypeFont::MeasureCharacters(std::u16string_view text, const Attribut
     measure.isCarried = glyph.letter >= 0;
     measure.stretchesGap = true;
     if (&glyph.GetFont() == this) continue;
-    measure.unitHeight = GetUnitHeight(glyph.GetFont());
+    measure.unitHeight = glyph.GetFont().GetUnitHeight();
     measure.scale = measure.scaleY = glyph.scaleY;
     measure.scaleX = glyph.scaleY * attributes.ratio;
   }
@@ -292,7 +272,7 @@ std::vector<QOROpenTypeFont::PlacedGlyph> QOROpenTypeFont::PlaceGlyphs(const QOR
       placed.y = letter.y * letterUnit + static_cast<float>(glyph.dy);
       continue;
     }
-    const float gap = static_cast<float>(GetUnitHeight(glyph.GetFont())) * attributes.spacing;
+    const float gap = static_cast<float>(glyph.GetFont().GetUnitHeight()) * attributes.spacing;
     const QORMathPoint2Df place = pen.Place(glyph.glyph->GetOpenTypeGlyphMetrics(), gap, unit);
     placed.x = place.x;
     placed.y = place.y + static_cast<float>(glyph.rise);
@@ -328,42 +308,27 @@ HRESULT QOROpenTypeFont::GetTextPolygon(QORUnicodeString text, Attributes& attri
   return S_OK;
 }
 
-void QOROpenTypeFont::PlacedGlyph::AddStrokes(const QORStrokeGlyph& letter, int letterHeight, float pixels,
-                                              const QORMathPoint2Df& origin, QOR2DGeomTextPolylineList& out) {
-  constexpr float mostStretched = 1.2f;  // a colon as wide as its place would look like "="
-  const auto height = static_cast<float>(GetUnitHeight(glyph->GetFont()));
-  const auto advance = static_cast<float>(glyph->GetOpenTypeGlyphMetrics().advance);
-  const float unit = height / static_cast<float>(letterHeight), pixel = height / pixels;
-  // Two pixels keep letters apart, but narrow ones take one of these: "f" needs its bar, "0" its hole.
-  const float room = std::max({advance - 2 * pixel, std::min(advance - pixel, 2 * pixel), pixel});
-  const auto width = static_cast<float>(letter.right - letter.left);
-  const bool isUnderscore = glyph->GetGlyphCodeChar() == u'_';  // rows of these make a line
-  const float unitX = isUnderscore ? advance / width : std::min(mostStretched * unit, room / width);
-  x += (advance - unitX * static_cast<float>(letter.left + letter.right)) / 2;
-  const std::array<float, 2> place = GetOffset(origin);
-  const float stretched[] = {matrix[0] * unitX, matrix[1] * unit, matrix[2] * unitX, matrix[3] * unit};
-  letter.AddPolylines(place.data(), stretched, out);
-}
-
-void QOROpenTypeFont::GetSmallText(const QORUnicodeString& text, const Attributes& attributes,
-                                   const QORMathPoint2Df& origin, float pixels,
-                                   QOR2DGeomTextPolylineList& strokes,
-                                   QOR2DGeomTextTriPrimitiveList& filled) {
+void QOROpenTypeFont::ShowSmallText(const QORUnicodeString& text, const Attributes& attributes,
+                                    const QOR2DGeomTextBoundingBox& box, float pixels) {
   constexpr int roughly = 30;  // percent of the detail
-  strokes.Clear();
-  StartPolygon(filled);
+  s2DTextPolylines.Clear();
+  StartPolygon(s2DTextTriPrimitives);
   SetFontTesselationLevel(roughly);
   QORMathPoint2Df end;
-  std::vector<PlacedGlyph> glyphs = PlaceGlyphs(text, attributes, end);
+  const std::vector<PlacedGlyph> glyphs = PlaceGlyphs(text, attributes, end);
   TessellationLevel = 100;
-  const auto* const font = dynamic_cast<const QORStrokeFont*>(sDefaultStrokeFont);
-  for (PlacedGlyph& placed : glyphs) {
+  for (const PlacedGlyph& placed : glyphs) {
     if (!placed.glyph) continue;
-    if (const QORStrokeGlyph* const letter = font ? FindStrokes(*font, *placed.glyph) : nullptr) {
-      placed.AddStrokes(*letter, GetUnitHeight(*font), pixels * std::abs(attributes.ratio), origin, strokes);
-    } else {
-      AppendToPolygon(*placed.glyph, placed.GetOffset(origin).data(), placed.matrix, filled);
-    }
+    const QOROpenTypeFont& font = placed.glyph->GetFont();
+    const int advance = placed.glyph->GetOpenTypeGlyphMetrics().advance;
+    const auto show = [&](char16_t code) {
+      return font.ShowStrokes(code, {placed.x, placed.y}, advance, box.textOrigin, placed.matrix, pixels);
+    };
+    constexpr char16_t square = u'\u25a1';  // that of a missing character would vanish
+    if (!font.IsForSymbols() && show(placed.glyph->GetGlyphCodeChar())) continue;
+    if (placed.glyph->GetGlyphIndex() == 0 && show(square)) continue;
+    AppendToPolygon(*placed.glyph, placed.GetOffset(box.textOrigin).data(), placed.matrix,
+                    s2DTextTriPrimitives);
   }
 }
 
@@ -374,7 +339,7 @@ QORMathPoint2D QOROpenTypeFont::GetDistanceForGlyph(const QORUnicodeString& text
   const std::lock_guard lock(s_MutexForQORFont);
   Attributes line = attributes;
   line.textPath = Attributes::Right;
-  line.scaleY = attributes.height / static_cast<float>(GetUnitHeight(*this)) *
+  line.scaleY = attributes.height / static_cast<float>(GetUnitHeight()) *
                 QORFontMapManager::sGetFontMapManager().GetTextScale(this);
   QORMathPoint2Df end;
   PlaceGlyphs(text, line, end);

@@ -128,6 +128,7 @@ class QOR_EXPORT QORPostScriptFont : public QOROutlineFont {
   // one.
   static std::string sFindMetricsFile(const std::string& fontPath, const char* extension);
 
+  bool IsForSymbols() const override { return _hasSpecificEncoding; }
   // Fills the glyph table from the font's AFM file. False without one, after a report.
   virtual bool ReadAfmOtherInformation();
   // The characters of a glyph by its name in the AFM file.

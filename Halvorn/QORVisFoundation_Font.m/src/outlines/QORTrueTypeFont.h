@@ -6,7 +6,8 @@
 using EnvTrueTypeFontGeneralInformationType = EnvSfntFontGeneralInformationType;
 
 // A TrueType font as texts from before version 18000 show it: without kerning and without characters of other
-// fonts, on a pen that moves by whole units. The OpenType engine reads the file, and serves later texts.
+// fonts, on a pen that moves by whole units. The OpenType engine reads the file, and serves later texts and
+// small ones.
 class QOR_EXPORT QORTrueTypeFont : public SfntFont {
   QORDeclareClass;
 
@@ -29,6 +30,9 @@ class QOR_EXPORT QORTrueTypeFont : public SfntFont {
                           QOR2DGeomTextPolylineList& out) override;
   HRESULT GetTextPolygon(QORUnicodeString text, QOR2DGeomTextAttributeSet& attributes,
                          QOR2DGeomTextTriPrimitiveList& out) override;
+
+  void ShowSmallText(const QORUnicodeString& text, const QOR2DGeomTextAttributeSet& attributes,
+                     const QOR2DGeomTextBoundingBox& box, float pixels) override;
 
   // Questions to an open file; see also SfntFont.
   //
