@@ -204,8 +204,9 @@ TEST_F(SheetTest, TextsFillTheirBox) {
 }
 
 TEST_F(SheetTest, SmallLettersKeepThinStrokes) {
-  for (const auto& [text, height, expected] : {std::tuple("±", 0.9f, 2), std::tuple("□", 0.9f, 2),
-                                               std::tuple("\t", 0.9f, 2), std::tuple("−", 0.7f, 1)})
+  for (const auto& [text, height, expected] :
+       {std::tuple("±", 0.9f, 2), std::tuple("□", 0.9f, 2), std::tuple("\t", 0.9f, 2),
+        std::tuple("−", 0.7f, 1), std::tuple("‒", 0.7f, 1)})
     for (float y = 3; y < 3.1f; y += 0.01f) {
       Add(MakeText(text, height, y));
       Draw();
@@ -251,6 +252,14 @@ TEST_F(SheetTest, SmallSymbolsAreNoLetters) {
   Add(MakeText("m", 0.9f, 3, "StandardSymbolsPS.otf"));
   Draw();
   EXPECT_LT(GetBox().top, 3 * PixelsPerUnit - 1) << "the foot of a micro sign";
+}
+
+// The sign for missing characters is empty in these fonts.
+TEST_F(SheetTest, SmallTextsLeaveAGapWhereTheirFontDoes) {
+  Add(MakeText("\t", 0.9f, 3, "NimbusSans-Regular.otf"));
+  Add(MakeText("_", 0.9f, 3, "D050000L.pfb"));
+  Draw();
+  EXPECT_EQ(Count(), 0);
 }
 
 TEST_F(SheetTest, SmallTextsLookAlikeInBothFormatsOfAFont) {

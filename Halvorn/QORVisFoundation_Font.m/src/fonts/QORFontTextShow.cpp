@@ -12,6 +12,7 @@
 #include "fonts/GlyphPen.h"
 #include "fonts/QORFont.h"
 #include "fonts/QORVizFontCriticalSection.h"
+#include "outlines/GlyphContours.h"
 #include "outlines/OutlineGlyph.h"
 #include "outlines/QOROutlineFont.h"
 #include "outlines/QORStrokeFont.h"
@@ -49,6 +50,11 @@ void Place(float* points, int count, const QORMathPoint2Df& origin, const float*
 QORFont* GetDefaultFont() {
   const char* const name = QORFont::sGetDefaultFont();
   return name ? QORFont::sGetFont(name, 0xFFFFFFFF, false) : nullptr;
+}
+
+// As the sign for missing characters may be, which then has the code of "_".
+bool IsEmpty(const OutlineGlyph& glyph) {
+  return glyph.contours[0] && glyph.contours[0]->points.empty();
 }
 
 std::u16string Widen(int length, const char* text) {
@@ -180,6 +186,7 @@ void QORFont::ShowSmallText(const QORUnicodeString& text, const Attributes& attr
   s2DTextPolylines.Clear();
   s2DTextTriPrimitives.Clear();
   PrepareGlyphs(joined.data(), length);
+  if (!_replacementGlyph) return;
   ShowGlyphs(0, length, joined.data(), attributes, box, attributes.fontVersion, pixels);
 }
 
@@ -231,7 +238,7 @@ void* QORFont::ShowGlyphs(int mode, int length, const char16_t* text, const Attr
     if (!glyph) continue;
     if (mode == 2) {
       glyph->AddPolylines(&place.x, attributes.matrix, s2DTextPolylines);
-    } else if (!isSmall ||
+    } else if (!isSmall || IsEmpty(*glyph) ||
                !ShowStrokes(glyph->code, {}, glyph->right - glyph->left, place, attributes.matrix, pixels)) {
       glyph->AddTriangles(&place.x, attributes.matrix, s2DTextTriPrimitives);
     }

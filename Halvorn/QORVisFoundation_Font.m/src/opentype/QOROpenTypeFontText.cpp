@@ -324,9 +324,10 @@ void QOROpenTypeFont::ShowSmallText(const QORUnicodeString& text, const Attribut
     const auto show = [&](char16_t code) {
       return font.ShowStrokes(code, {placed.x, placed.y}, advance, box.textOrigin, placed.matrix, pixels);
     };
-    constexpr char16_t square = u'\u25a1';  // that of a missing character would vanish
+    constexpr char16_t square = u'\u25a1';  // that of a missing character would vanish; some fonts have none
+    const bool isMissing = placed.glyph->GetGlyphIndex() == 0 && placed.glyph->GetContourCount() > 0;
     if (!font.IsForSymbols() && show(placed.glyph->GetGlyphCodeChar())) continue;
-    if (placed.glyph->GetGlyphIndex() == 0 && show(square)) continue;
+    if (isMissing && show(square)) continue;
     AppendToPolygon(*placed.glyph, placed.GetOffset(box.textOrigin).data(), placed.matrix,
                     s2DTextTriPrimitives);
   }
