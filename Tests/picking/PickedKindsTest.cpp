@@ -235,15 +235,17 @@ constexpr float Hollow[] = {-40, -30, 40, -30, 40, 30, 0, -10},
 constexpr float Frame[] = {-40, -30, 40, -30, 40, 30, -40, 30, -20, -15, 20, -15, 20, 15, -20, 15};
 constexpr QORMathPoint2Df Place(5, -8);
 
-QORGraphicPrimitive* MakeGeometricText(const QORFont* font, float height = 30) {
-  const float at[] = {5 - 1.5f * height, -10};
-  return new QOR2DGeometricTextGP(at, "Hob", height, 0, 2, 1, font, 0, 10, 0, 1, 0, 0, 0xFFFFFFFF);
+QORGraphicPrimitive* MakeGeometricText(const QORFont* font, float height = 30, float ratio = 1,
+                                       int path = QOR2DGeomTextAttributeSet::Right) {
+  const float at[] = {5 - 1.5f * height * (path ? 0 : ratio), -10};
+  return new QOR2DGeometricTextGP(at, "Hob", height, 0, 2, 1, font, path, 10, 0, ratio, 0, 0, 0xFFFFFFFF);
 }
 
-QORGraphicPrimitive* MakeFilledText(float height) {
+QORGraphicPrimitive* MakeFilledText(float height, float ratio = 1,
+                                    int path = QOR2DGeomTextAttributeSet::Right) {
   return MakeGeometricText(VisFontServices::GetVisFontServices()->GetFont(
                                "Liberation Sans", QORFontStyleBold, QORFontMappingSubstitutes, 0xFFFFFFFF),
-                           height);
+                           height, ratio, path);
 }
 
 std::vector<Kind> GetKindsOnSheets() {
@@ -269,6 +271,8 @@ std::vector<Kind> GetKindsOnSheets() {
           {"stroke text", [] { return MakeGeometricText(nullptr); }},
           {"filled text", [] { return MakeFilledText(30); }},
           {"small text", [] { return MakeFilledText(7); }},
+          {"mirrored text", [] { return MakeFilledText(30, -1); }},
+          {"mirrored column", [] { return MakeFilledText(12, -4, QOR2DGeomTextAttributeSet::Down); }},
           {"texture text", MakeTextureText, 2 * InBox}};
 }
 

@@ -35,15 +35,12 @@ void QORPickingRender::Draw2DGeometricText(QOR2DGeometricTextGP& gp) {
   QOR2DGeomTextBoundingBox* box;
   gp.Get(length, text, font, attributes, box);
   if (!font || length <= 0 || !GetUnmovedViewpoint()) return;
-  // Most texts of a drawing are elsewhere. Their lines may be longer than what is filled.
-  QOR2DBoundingBox extent = box->boundingBox;
-  const float margin = attributes->height + box->length;
-  extent.xmin -= margin, extent.xmax += margin, extent.ymin -= margin, extent.ymax += margin;
-  if (IsOnSheet() ? IsOutside2DViewport(extent) : IsOutside3DViewport(QOR3DBoundingSphere(extent))) return;
-
   const float pixel = QORGet2DPixelSize(*this, box->textOrigin);
-  constexpr float strokeWidth = 2;  // as areas are found only under the middle of the window in space
-  gp.ShowLetters(*this, attributes->height / pixel, strokeWidth * pixel);
+  const float strokeWidth = 2 * pixel;  // as areas are found only under the middle of the window in space
+  // Most texts of a drawing are elsewhere.
+  const QOR2DBoundingBox reach = gp.GetReach(strokeWidth);
+  if (IsOnSheet() ? IsOutside2DViewport(reach) : IsOutside3DViewport(QOR3DBoundingSphere(reach))) return;
+  gp.ShowLetters(*this, attributes->height / pixel, strokeWidth);
 }
 
 // The rectangle counts as wider by the size of the window on each side.

@@ -268,12 +268,18 @@ void QOR2DGeometricTextGP::ImmediateDraw(QORRender& render, const QORViewpoint* 
                                          const QORViewport* viewport) {
   if (!viewpoint || !viewport) return ShowLetters(render, std::numeric_limits<float>::infinity());
   const float pixelSize = QORGet2DPixelSize(render, _shape.box.textOrigin);
-  const float height = _shape.attributes.height;
-  QOR2DBoundingBox extent = _shape.box.boundingBox;  // accents may reach beyond it
-  extent.xmin -= height, extent.xmax += height;
-  extent.ymin -= height, extent.ymax += height;
-  if (QORLiesBesideView(extent, render, *viewport, pixelSize)) return;
-  ShowLetters(render, height / pixelSize);
+  if (QORLiesBesideView(GetReach(), render, *viewport, pixelSize)) return;
+  ShowLetters(render, _shape.attributes.height / pixelSize);
+}
+
+// Accents leave the box, and so do wide letters of a mirrored column, whose box has no width.
+QOR2DBoundingBox QOR2DGeometricTextGP::GetReach(float strokeWidth) const {
+  const QOR2DGeomTextAttributeSet& attributes = _shape.attributes;
+  const float margin = attributes.height * std::max(1.f, std::abs(attributes.ratio)) + strokeWidth;
+  QOR2DBoundingBox reach = _shape.box.boundingBox;
+  reach.xmin -= margin, reach.xmax += margin;
+  reach.ymin -= margin, reach.ymax += margin;
+  return reach;
 }
 
 void QOR2DGeometricTextGP::ShowLetters(QORRender& render, float pixels, float strokeWidth) {

@@ -45,6 +45,8 @@ class QOR_EXPORT QOR2DGeometricTextGP : public QORDynamicGP {
   // Hands the render the letters of a text that is so many pixels high. Where strokes stand for filled
   // letters, they come as lines, or as one area if they have a width: clicks find that once.
   void ShowLetters(QORRender& render, float pixels, float strokeWidth = 0);
+  // Around all that they cover.
+  QOR2DBoundingBox GetReach(float strokeWidth = 0) const;
 
   // Four corners (x, y) of the text's box, from the start of the text along its line. It stands upright
   // there: slanted letters lean out of it.
