@@ -2,11 +2,9 @@
 
 #include <algorithm>
 #include <cstdlib>
-#include <mutex>
 #include <utility>
 
 #include "System/QORFatalError.h"
-#include "System/QORMutex.h"
 #include "System/list.h"
 #include "base/HalvornToVisuFConnectTool.h"
 #include "geometry/QOR2DViewport.h"
@@ -31,9 +29,6 @@
 QORImplementRootClass(QORRender);
 
 namespace {
-
-// Renders on several threads clone, hold and let go of the same viewpoints.
-constinit QORMutex viewpointMutex;
 
 template <class View>
 void GiveBack(View* view) {
@@ -175,8 +170,6 @@ void QORRender::DrawPathElements(QORRepPath& path, int mode) {
 
 void QORRender::BeginDraw(QORViewpoint& viewpoint) {
   UpdateScale(viewpoint);
-
-  const std::lock_guard guard(viewpointMutex);
   DropView();
   QORViewpoint* const viewpoint_ = _cloneViewpointAtBeginDraw ? viewpoint.Clone() : &viewpoint;
   QORAssertFatal(viewpoint_);
@@ -202,7 +195,6 @@ void QORRender::BeginDraw(QORViewpoint& viewpoint) {
 }
 
 void QORRender::EndDraw(QORViewpoint&) {
-  const std::lock_guard guard(viewpointMutex);
   DropView();
 }
 
