@@ -19,6 +19,7 @@
 #include "Image/QORFreeTypeFile.h"
 #include "System/QORCheck.h"
 #include "System/QORLetterMarks.h"
+#include "System/QORReportsAfterLock.h"
 
 namespace {
 
@@ -243,6 +244,7 @@ struct QORScreenFont::Face {
 };
 
 QORScreenFont::QORScreenFont(const QORScreenFontDescription& description) {
+  const QORReportsAfterLock reports;  // of missing fonts
   const std::lock_guard lock(Mutex());
   const auto [match, isNew] = Face::Matches().try_emplace(
       {description.family.ConvertToChar(), description.weight, description.italic});
@@ -403,6 +405,7 @@ QORScreenOutline QORScreenFont::GetOutline(char32_t character) const {
 }
 
 bool QORScreenFont::GetSystemFont(QORScreenFontDescription& description) {
+  const QORReportsAfterLock reports;
   const std::lock_guard lock(Mutex());
   const Pattern found = Match("sans-serif", 400, false);
   if (!found) return false;

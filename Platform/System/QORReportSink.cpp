@@ -5,6 +5,8 @@
 #include <cstdio>
 #include <cstring>
 
+#include "System/QORReportsAfterLock.h"
+
 namespace {
 
 constinit std::atomic<QORReportSink> theSink{nullptr};
@@ -35,6 +37,7 @@ QORReportSink QORSetReportSink(QORReportSink sink) {
 }
 
 void QORSendReport(const QORReport& report) {
+  if (QORReportsAfterLock::Keep(report)) return;
   if (const QORReportSink sink = theSink.load()) {
     sink(report);
     return;

@@ -18,7 +18,7 @@ struct QORReport {
 using QORReportSink = void (*)(const QORReport&);
 
 // Sends all further reports to `sink` in place of standard error; null restores that. Returns the previous
-// sink. A sink may be called from any thread.
+// sink. A sink may be called from any thread, also by destructors: it should not throw.
 QOR_EXPORT QORReportSink QORSetReportSink(QORReportSink sink);
 
 // Hands a report to the sink, or writes it as one line on standard error.

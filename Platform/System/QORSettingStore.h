@@ -10,6 +10,7 @@
 #include <variant>
 #include <vector>
 
+#include "System/QORReportsAfterLock.h"
 #include "System/QORString.h"
 #include "System/QORUnicodeString.h"
 
@@ -96,6 +97,7 @@ class QORRepositoryTable {
   template <class Make>
   Repository* Get(const char* name, Make make) {
     if (!QORSettingStore::IsValidName(name)) return nullptr;
+    const QORReportsAfterLock reports;  // whoever hears of a damaged file may ask for a setting
     const std::lock_guard lock(_mutex);
     Repository*& repository = _repositories[name];
     if (!repository) repository = make(name);

@@ -221,6 +221,27 @@ TEST_F(Settings, FailedSaveIsReportedAndDueAgain) {
   EXPECT_EQ(user.Read("Test.set"), "key\tint\t1\t1\n");
 }
 
+// As a log whose level is a setting.
+TEST_F(Settings, WhoHearsOfAFailureMayAskForOne) {
+  static QORSettingRepository* const other = QORSettingRepository::GetRepository("Test");
+  static int heard = 0;
+  user.Write("Test.set", "cut");
+  user.Write("Late.set", "cut");
+  const QORReportSink former = QORSetReportSink([](const QORReport&) {
+    int level = 0;
+    other->ReadSetting("level", &level);
+    QORSettingRepository::GetRepository("Late")->ReadSetting("level", &level);
+    ++heard;
+  });
+  StartAgain();
+  std::filesystem::remove(user.Path("Test.set"));
+  std::filesystem::create_directory(user.Path("Test.set"));
+  Write("key", 1);
+  EXPECT_LT(repository->SaveRepository(), 0);
+  QORSetReportSink(former);
+  EXPECT_EQ(heard, 3);
+}
+
 TEST_F(Settings, RepositoryIsOneObjectWithAName) {
   EXPECT_EQ(QORSettingRepository::GetRepository("Test", 0, 1, nullptr), repository);
   EXPECT_EQ(QORSysSettingRepository::GetRepository("Test"), repository);

@@ -357,10 +357,12 @@ std::vector<QORHolder<QORGraphicPrimitive>> QORListShown(const QORGraphicPrimiti
 void QORReportUnread(const char* className) {
   static std::mutex mutex;
   static auto* const told = new std::set<std::string>;  // may be needed until the end
-  const std::lock_guard lock(mutex);
-  if (told->insert(className).second)
-    CheckFailure__("Readers of geometry don't get all that objects of this class show", __FILE__, __LINE__,
-                   className);
+  {
+    const std::lock_guard lock(mutex);
+    if (!told->insert(className).second) return;
+  }
+  CheckFailure__("Readers of geometry don't get all that objects of this class show", __FILE__, __LINE__,
+                 className);
 }
 
 QORHolder<QORGraphicPrimitive> QORMakeMoved(const QORGraphicPrimitive& gp, const QOR4x4Matrix& matrix) {

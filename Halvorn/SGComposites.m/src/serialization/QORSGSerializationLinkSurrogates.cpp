@@ -44,10 +44,12 @@ std::string GetClassName(const QORSGComposite& composite) {
 void ReportOnce(const std::string& kind) {
   static std::mutex mutex;
   static auto* const told = new std::set<std::string>;  // may be needed until the end
-  const std::lock_guard lock(mutex);
-  if (told->insert(kind).second)
-    CheckFailure__("Streams don't hold composites of this kind without a channel for it", __FILE__, __LINE__,
-                   kind.c_str());
+  {
+    const std::lock_guard lock(mutex);
+    if (!told->insert(kind).second) return;
+  }
+  CheckFailure__("Streams don't hold composites of this kind without a channel for it", __FILE__, __LINE__,
+                 kind.c_str());
 }
 
 // The policy may hold for one composite and what it owns.
