@@ -6,6 +6,7 @@
 #include <mutex>
 
 #include "System/QORGetEnv.h"
+#include "System/QORReportsAfterLock.h"
 #include "System/QORString.h"
 #include "base/HalvornToVisuFConnectTool.h"
 #include "fonts/QORFont.h"
@@ -83,6 +84,7 @@ void QORCharacterFont::Destroy() {
 
 const QORCharacterFont::Fonts& QORCharacterFont::GetFonts() const {
   if (_loaded.load(std::memory_order_acquire)) return _fonts;
+  const QORReportsAfterLock reports;  // of missing fonts
   const std::lock_guard lock(loadingMutex);
   if (!_loaded) Load(QORUnicodeString(), _fonts);
   _loaded = true;
@@ -90,6 +92,7 @@ const QORCharacterFont::Fonts& QORCharacterFont::GetFonts() const {
 }
 
 void QORCharacterFont::CreateFreeTypeFaces(const QORUnicodeString& fontName) {
+  const QORReportsAfterLock reports;
   const std::lock_guard lock(loadingMutex);
   Load(fontName, _fonts);
   _loaded = true;

@@ -1,9 +1,10 @@
 #pragma once
 
 #include "System/QORMutex.h"
+#include "System/QORReportsAfterLock.h"
 
 // The font lock, held while this object lives. All operations of the font registry take it, and may call one
-// another: it is recursive.
+// another: it is recursive. What they report follows once it is free.
 class QOR_EXPORT QORVizFontCriticalSection {
  public:
   QORVizFontCriticalSection() { _mutexFontCriticalSection.Lock(); }
@@ -12,4 +13,7 @@ class QOR_EXPORT QORVizFontCriticalSection {
   QORVizFontCriticalSection& operator=(const QORVizFontCriticalSection&) = delete;
 
   static QORMutex _mutexFontCriticalSection;
+
+ private:
+  const QORReportsAfterLock _reports;
 };
