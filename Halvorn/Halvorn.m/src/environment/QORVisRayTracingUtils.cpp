@@ -3,6 +3,7 @@
 #include <utility>
 
 #include "Image/QORPixelImage.h"
+#include "System/QORReportsAfterLock.h"
 #include "System/QORSysPreferenceRepository.h"
 #include "base/QORVisBaseEnv.h"
 #include "environment/QORIVisAddOns.h"
@@ -21,6 +22,7 @@ QORSysPreferenceRepository* GetPreferences() {
 }
 
 bool& GetShowsWarning() {
+  const QORReportsAfterLock reports;  // of a damaged file: a sink may ask for preferences
   static bool s_ShowWarning = [] {
     unsigned on = 1;
     if (GetPreferences()) GetPreferences()->ReadPreference(WarningKey, &on);

@@ -4,6 +4,7 @@
 #include <string_view>
 #include <vector>
 
+#include "System/QORReportsAfterLock.h"
 #include "System/QORSettingRepository.h"
 #include "System/QORSysPreferenceRepository.h"
 #include "quality/VisQualityTools.h"
@@ -27,6 +28,7 @@ std::string GetLockAbove(std::string_view key) {
 }
 
 QORSettingRepository& Settings() {
+  const QORReportsAfterLock reports;  // of a damaged file: a sink may ask for settings
   static QORSettingRepository& settings = []() -> QORSettingRepository& {
     QORSettingRepository& made = *QORSettingRepository::GetRepository(RepositoryName);
     made.SetCoveringLocks(GetLockAbove);

@@ -9,6 +9,7 @@
 #include "System/QORCallbackManager.h"
 #include "System/QORSettingRepository.h"
 #include "settings/QORCurrentDisplayContext.h"
+#include "settings/QORSettingCache.h"
 #include "settings/QORThicknessRepository.h"
 
 namespace {
@@ -24,16 +25,12 @@ bool IsLineType(int n) {
 
 // Keeps the repository's arrays: what a line type looks like is asked for by all drawing threads, its
 // segments are not.
-class LineTypes {
+class LineTypes : public QORSettingCache<LineTypes> {
  public:
   struct Look {
     uint16_t pattern, ratio, type, unused;
   };
 
-  static LineTypes& Get() {
-    static auto& lineTypes = *new LineTypes;
-    return lineTypes;
-  }
   QORSettingRepository& GetRepository() const { return _repository; }
 
   Look GetLook(int lineType) const {
@@ -96,6 +93,7 @@ class LineTypes {
   }
 
  private:
+  friend QORSettingCache<LineTypes>;
   LineTypes() {
     _repository.SetCoveringLocks(
         [](std::string_view key) { return std::string(key == lockKey ? "" : lockKey); });

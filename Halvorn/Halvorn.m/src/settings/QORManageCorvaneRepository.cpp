@@ -18,9 +18,7 @@ void Write(const char* key, const T& value) {
 }  // namespace
 
 QORSettingRepository* QORManageCorvaneRepository::GetRepository() {
-  static QORSettingRepository* const repository =
-      QORSettingRepository::GetRepository("CorvanePreciseRepository");
-  return repository;
+  return QORSettingRepository::GetRepository("CorvanePreciseRepository");
 }
 
 QORManageCorvaneRepository::eHardwareMode QORManageCorvaneRepository::QORGetHardwareMode() {

@@ -9,6 +9,7 @@
 #include "System/QORSettingRepository.h"
 #include "graph/QORGraphicAttributeSet.h"
 #include "settings/QORCurrentDisplayContext.h"
+#include "settings/QORSettingCache.h"
 
 namespace {
 
@@ -18,12 +19,8 @@ constexpr int FixedCount = Count - SettableCount;
 constexpr const char* lockKey = "Pixel";
 
 // Keeps the repository's arrays for all drawing threads.
-class Thicknesses {
+class Thicknesses : public QORSettingCache<Thicknesses> {
  public:
-  static Thicknesses& Get() {
-    static auto& thicknesses = *new Thicknesses;
-    return thicknesses;
-  }
   QORSettingRepository& GetRepository() const { return _repository; }
 
   int GetPixels(int thickness) const { return _pixels[Index(thickness)].load(std::memory_order_relaxed); }
@@ -52,6 +49,7 @@ class Thicknesses {
   }
 
  private:
+  friend QORSettingCache<Thicknesses>;
   Thicknesses() {
     _repository.SetCoveringLocks(
         [](std::string_view key) { return std::string(key == lockKey ? "" : lockKey); });

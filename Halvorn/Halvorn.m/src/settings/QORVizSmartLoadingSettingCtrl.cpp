@@ -3,6 +3,7 @@
 #include <cstddef>
 #include <new>
 
+#include "System/QORReportsAfterLock.h"
 #include "settings/QORSettingControllerTies.h"
 
 QORImplementClass(QORVizSmartLoadingSettingCtrl, QORSysSettingController);
@@ -11,6 +12,7 @@ QORImplementClass(QORVizSmartLoadingSettingCtrlExt, QORBaseUnknown, QORMetaClass
 
 QORVizSmartLoadingSettingCtrl& QORVizSmartLoadingSettingCtrl::Get() {
   alignas(QORVizSmartLoadingSettingCtrl) static std::byte place[sizeof(QORVizSmartLoadingSettingCtrl)];
+  const QORReportsAfterLock reports;  // of a damaged file: a sink may ask for settings
   static auto* const made = new (place) QORVizSmartLoadingSettingCtrl;
   return *made;
 }

@@ -9,6 +9,7 @@
 
 #include "System/QORGetEnv.h"
 #include "System/QORRecord.h"
+#include "System/QORReportsAfterLock.h"
 #include "composites/QORSGOptionManager.h"
 #include "graph/QORSettingChange.h"
 
@@ -98,6 +99,7 @@ constinit std::atomic<QORVizVisualizationSettingCtrl*> QORVizVisualizationSettin
 
 QORVizVisualizationSettingCtrl& QORVizVisualizationSettingCtrl::Make() {
   alignas(QORVizVisualizationSettingCtrl) static std::byte place[sizeof(QORVizVisualizationSettingCtrl)];
+  const QORReportsAfterLock reports;  // of a damaged file: a sink may ask for settings
   static auto* const made = new (place) QORVizVisualizationSettingCtrl;
   _instance.store(made, std::memory_order_release);
   return *made;
