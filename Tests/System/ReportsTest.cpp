@@ -1,9 +1,11 @@
 #include <cstdlib>
 #include <gtest/gtest.h>
+#include <stdexcept>
 
 #include "System/QORCheck.h"
 #include "System/QORFatalError.h"
 #include "System/QORGetEnv.h"
+#include "System/QORReportsAfterLock.h"
 #include "support/ReportCapture.h"
 
 TEST(QORCheck, ReportsAndGoesOn) {
@@ -42,6 +44,25 @@ TEST(QORCheckDeathTest, ReportsGoToStandardErrorOnOneLine) {
         std::_Exit(0);
       },
       testing::ExitedWithCode(0), "^50% of %s: why \\(Halvorn/a:7\\)\n$");
+}
+
+TEST(QORReportsAfterLock, SendsAllAtTheEndOfTheOutermostThoughTheSinkThrows) {
+  static int heard = 0;
+  const QORReportSink former = QORSetReportSink([](const QORReport&) {
+    ++heard;
+    throw std::runtime_error("The log is full");
+  });
+  {
+    const QORReportsAfterLock outer;
+    {
+      const QORReportsAfterLock inner;
+      QORCheckTrue(heard == 1);
+    }
+    QORCheckTrue(heard == 2);
+    EXPECT_EQ(heard, 0);
+  }
+  QORSetReportSink(former);
+  EXPECT_EQ(heard, 2);
 }
 
 TEST(QORFatalErrorDeathTest, QuotesTheExpressionAndEndsTheProcess) {
