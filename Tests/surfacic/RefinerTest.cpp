@@ -1,11 +1,15 @@
 #include <gtest/gtest.h>
+#include <latch>
 
 #include "Math/QORZRWDynamic.h"
 #include "System/QORHolder.h"
+#include "System/QORRunOnThreads.h"
+#include "iterators/QORVizSceneGraphIterator.h"
 #include "mesh/QORViz3DEdgeIndicesIterator.h"
 #include "primitives/QOR3DLineGP.h"
 #include "surfacic/QORMeshRefiner.h"
 #include "surfacic/QORRefinementLevel.h"
+#include "surfacic/QORVizUV3DRep.h"
 
 namespace {
 
@@ -83,6 +87,26 @@ TEST(QORMeshRefiner, ItsResultIsPackedOverOneBuffer) {
       EXPECT_TRUE(isAt(view.At(view.Triangles, k), SquareRefiner::Halves[i] + 3 * k));
   }
   EXPECT_TRUE(isAt(QORViz3DEdgeIndicesIterator(output.GetEdge(0)).GetIndex(1), SquareRefiner::Halves[1] + 6));
+}
+
+// That of a host may wait for another thread that reads bodies.
+TEST(QORMeshRefiner, ItServesThreadsAtOnce) {
+  struct Rival : Refiner {
+    using Refiner::RefineMesh;
+    HRESULT RefineMesh(unsigned, unsigned, const QORVizRefinementLevel&, QORVizRefinementLevel&, float&,
+                       void*&, QORRep*&) override {
+      both.arrive_and_wait();
+      return E_FAIL;
+    }
+    std::latch both{2};
+  };
+  QORMeshRefiner::SetRefiner(new Rival);
+  const QORHolder<QORVizUV3DRep> body(QORVizUV3DRep::CreateRep());
+  QORRunOnThreads(2, [&] {
+    float sag = 0;
+    EXPECT_EQ(CreateBodyIterator(*body, sag), nullptr);
+  });
+  QORMeshRefiner::SetRefiner(nullptr);
 }
 
 }  // namespace

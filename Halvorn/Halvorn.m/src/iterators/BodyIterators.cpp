@@ -1,8 +1,5 @@
 #include "iterators/BodyIterators.h"
 
-#include <mutex>
-
-#include "System/QORMutex.h"
 #include "iterators/AttributeIterators.h"
 #include "iterators/PrimitiveIterators.h"
 #include "mesh/QORVizPrimitive.h"
@@ -135,19 +132,11 @@ class QORVizVertexBufferRepBodyIterator final : public RepBodyIterator<QORVizVer
   }
 };
 
-// A refined body shares with its rep what can't be refined, and packed primitives are counted by one thread
-// at a time.
-constinit QORMutex refinementMutex;
-
 // It knows no attributes.
 class QORVizRefinementLevelBodyIterator final : public QORVizBodyIterator {
  public:
   QORVizRefinementLevelBodyIterator(const QORVizRefinementLevel& level, float sag)
       : _level(level), _sag(sag) {}
-  ~QORVizRefinementLevelBodyIterator() override {
-    const std::lock_guard lock(refinementMutex);
-    _level.Clear(1);
-  }
 
   float GetSag() const override { return _sag; }
   unsigned GetNbElements(QORVizBodyList list) const override {
@@ -162,14 +151,13 @@ class QORVizRefinementLevelBodyIterator final : public QORVizBodyIterator {
   }
 
  private:
-  QORVizRefinementLevel _level;
+  const QORVizRefinementLevel _level;
   const float _sag;
 };
 
 }  // namespace
 
 QORVizBodyIterator* CreateRefinedBody(QORVizUV3DRep& rep, float sag) {
-  const std::lock_guard lock(refinementMutex);
   QORVizRefinementLevel level;
   if (FAILED(rep.RefineToLevel(rep.FindLevelForSag(sag), level))) return nullptr;
   return new QORVizRefinementLevelBodyIterator(level, sag);

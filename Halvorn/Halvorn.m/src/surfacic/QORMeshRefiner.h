@@ -10,7 +10,7 @@ class QORVizRefinementLevel;
 
 // The tool that makes finer faces and edges of coarse ones. An implementation derives from it and registers
 // with QORZRWDynamic; what it doesn't override answers E_NOTIMPL. The process has one refiner or one fitter:
-// asking for the other kind ends it. One thread at a time does so.
+// asking for the other kind ends it. One thread at a time does so; any number of them refine at once.
 class QOR_EXPORT QORMeshRefiner {
  public:
   // Null when there is no implementation.
