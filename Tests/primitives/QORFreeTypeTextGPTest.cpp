@@ -4,6 +4,7 @@
 
 #include "PrimitiveSupport.h"
 #include "geometry/QOR4x4Matrix.h"
+#include "materials/VisMaterialNotifDispatcher.h"
 #include "primitives/QORFreeTypeTextGP.h"
 #include "reps/QOR3DBagRep.h"
 #include "support/FontEnvironment.h"
@@ -60,6 +61,19 @@ TEST_F(FreeTypeText, ManyThreadsMakeAndMeasureThem) {
     }
   };
   const std::jthread one(work, 10), other(work, 12);
+}
+
+// Hosts are told of new ones, and texts hold a lock.
+TEST_F(FreeTypeText, NeedNoMaterials) {
+  struct Host : VisMaterialNotifDispatcher::Subscriber {
+    void OnMaterialCreated(QORGraphicMaterial*) override { ++count; }
+    int count = 0;
+  } host;
+  host.SubscribeForAllMaterialUpdates();
+  QORFreeTypeFontManager::Get().ReleaseRenderingResources();
+  const Held<QORFreeTypeTextGP> gp(Make("Note"));
+  EXPECT_TRUE(gp->GetTextureFont());
+  EXPECT_EQ(host.count, 0);
 }
 
 TEST_F(FreeTypeText, LayoutsShowTheSameQuads) {

@@ -5,6 +5,7 @@
 
 #include "FreeTypeSupport.h"
 #include "materials/QORGraphicMaterial.h"
+#include "materials/VisMaterialNotifDispatcher.h"
 #include "support/FontEnvironment.h"
 #include "texturefonts/QORFreeTypeDistanceTransform.h"
 #include "texturefonts/QORFreeTypeFontManager.h"
@@ -323,6 +324,21 @@ TEST_F(FontManager, TextsGetTheShaderOfTheApplicationOrElseThatOfTheLibrary) {
     EXPECT_EQ(file.starts_with(environment.Path()), hint == FormatHint3D) << file;
     EXPECT_TRUE(resource.font);
   }
+}
+
+TEST_F(FontManager, AHostThatIsToldOfAShaderMayMakeTexts) {
+  struct Host : VisMaterialNotifDispatcher::Subscriber {
+    void OnMaterialCreated(QORGraphicMaterial*) override {
+      for (const auto& format : formats) fonts->GetFont(format.get());
+    }
+    const Held<QORFreeTypeTextureFontManager> fonts{new QORFreeTypeTextureFontManager};
+    std::vector<Held<QORFreeTypeTextFormat>> formats;
+  } host;
+  for (int size = 17; size < 30; ++size) host.formats.push_back(Get("DejaVu Sans", size));
+  host.SubscribeForAllMaterialUpdates();
+  const auto resource = host.fonts->GetRenderingResource(host.formats[0].get());
+  EXPECT_TRUE(resource.shader);
+  EXPECT_EQ(resource.font, host.fonts->GetFont(host.formats[0].get()));
 }
 
 TEST_F(FontManager, TextsOfOneFormatShareATextureFont) {

@@ -57,7 +57,7 @@ QORFreeTypeTextureFont* QORFreeTypeTextGP::GetTextureFont() const {
   FollowFormat();
   if (!_textureFont) {
     QORFreeTypeTextureFontManager* const manager = QORFreeTypeFontManager::Get().GetTextureFontManager();
-    _textureFont = manager->GetRenderingResource(_format).font;
+    _textureFont = manager->GetFont(_format);
     if (_textureFont) _textureFont->AddRef();
     _hasFontOfFormat = true;
   }

@@ -36,8 +36,7 @@ void QORFreeTypeTextureFontManager::CreateMaterials() {
     QORFreeTypeTextureAtlas* const atlas = CreateTextureAtlas(kind.size, kind.size);
     atlas->SetPaddingX(kind.paddingX);
     atlas->SetPaddingY(kind.paddingY);
-    _materials.push_back({QORVisMaterialServices::CreateShaderFromRessources(kind.effect), atlas, kind.hint,
-                          kind.renderModes});
+    _materials.push_back({kind.effect, nullptr, atlas, kind.hint, kind.renderModes});
   }
 }
 
@@ -56,18 +55,31 @@ bool QORFreeTypeTextureFontManager::Serves(size_t material, const QORFreeTypeTex
          (_materials[material].renderModes & mode) != 0;
 }
 
-QORFreeTypeTextureFontManager::Resource QORFreeTypeTextureFontManager::GetRenderingResource(
+const QORFreeTypeTextureFontManager::Font* QORFreeTypeTextureFontManager::FindFont(
     const QORFreeTypeTextFormat* format) {
-  if (!format || _materials.empty()) return {};
+  if (!format || _materials.empty()) return nullptr;
   for (const Font& known : _fonts)
     if (known.font->IsFormatCompatible(format) && (known.material == 0 || Serves(known.material, *format)))
-      return {known.font, _materials[known.material].atlas, _materials[known.material].shader};
+      return &known;
   size_t material = 0;
   while (material < _materials.size() && !Serves(material, *format)) ++material;
   if (material == _materials.size()) material = 0;
-  QORFreeTypeTextureAtlas* const atlas = _materials[material].atlas;
-  _fonts.push_back({CreateTextureFont(atlas, format), material});
-  return {_fonts.back().font, atlas, _materials[material].shader};
+  return &_fonts.emplace_back(CreateTextureFont(_materials[material].atlas, format), material);
+}
+
+QORFreeTypeTextureFont* QORFreeTypeTextureFontManager::GetFont(const QORFreeTypeTextFormat* format) {
+  const Font* const found = FindFont(format);
+  return found ? found->font : nullptr;
+}
+
+QORFreeTypeTextureFontManager::Resource QORFreeTypeTextureFontManager::GetRenderingResource(
+    const QORFreeTypeTextFormat* format) {
+  const Font* const found = FindFont(format);
+  if (!found) return {};
+  const auto [font, index] = *found;  // a host that is told of the shader may make texts, which add fonts
+  Material& material = _materials[index];
+  if (!material.shader) material.shader = QORVisMaterialServices::CreateShaderFromRessources(material.effect);
+  return {font, material.atlas, material.shader};
 }
 
 void QORFreeTypeTextureFontManager::GC() {

@@ -17,13 +17,14 @@ class QOR_EXPORT QORFreeTypeTextureFontManager : public QORBaseUnknown {
   QORFreeTypeTextureFontManager();
 
   // What a text is drawn with; the manager keeps the references. The shader is null unless the
-  // resources have its effect, which the software driver does without.
+  // resources have its effect. Texts do without: hosts are told of new materials, and texts hold locks.
   struct Resource {
     QORFreeTypeTextureFont* font = nullptr;
     QORFreeTypeTextureAtlas* atlas = nullptr;
     QORGraphicMaterial* shader = nullptr;
   };
   Resource GetRenderingResource(const QORFreeTypeTextFormat* format);
+  QORFreeTypeTextureFont* GetFont(const QORFreeTypeTextFormat* format);
 
   static QORFreeTypeTextureAtlas* CreateTextureAtlas(unsigned width, unsigned height);
   static QORFreeTypeTextureFont* CreateTextureFont(QORFreeTypeTextureAtlas* atlas,
@@ -40,7 +41,8 @@ class QOR_EXPORT QORFreeTypeTextureFontManager : public QORBaseUnknown {
  private:
   // Texts of a hint and of some render modes.
   struct Material {
-    QORGraphicMaterial* shader;
+    const char* effect;
+    QORGraphicMaterial* shader;  // once somebody has asked for it
     QORFreeTypeTextureAtlas* atlas;
     QORFreeType::FormatHint hint;
     unsigned renderModes;
@@ -51,6 +53,7 @@ class QOR_EXPORT QORFreeTypeTextureFontManager : public QORBaseUnknown {
   };
 
   void CreateMaterials();
+  const Font* FindFont(const QORFreeTypeTextFormat* format);
   bool Serves(size_t material, const QORFreeTypeTextFormat& format) const;
 
   std::vector<Material> _materials;
