@@ -1,13 +1,17 @@
+#include <future>
 #include <gtest/gtest.h>
 #include <memory>
+#include <thread>
 #include <vector>
 
 #include "Engine/QORIVisView.h"
 #include "base/QORVisBaseEnv.h"
 #include "base/QORVisualizationScheduler.h"
 #include "graph/QORVizViewModes.h"
+#include "materials/VisMaterialNotifDispatcher.h"
 #include "render/QORRepRender.h"
 #include "reps/QOR3DBagRep.h"
+#include "support/OwnProcess.h"
 #include "support/QORColorMap.h"
 #include "support/QORFallbackSupport.h"
 #include "support/QORSupport.h"
@@ -204,6 +208,24 @@ TEST(QORSupport, RendersWithoutASupportShareOne) {
   QORFallbackSupport::GetInstance().GetWidthAndHeight(width, height);
   EXPECT_EQ(width, 100);
   EXPECT_EQ(&QORFallbackSupport::GetInstance(), &QORFallbackSupport::GetInstance());
+}
+
+TEST(QORSupport, AHostThatIsToldOfTheFirstMaterialsMayWaitForOtherThreads) {
+  ExpectInOwnProcess([] {
+    struct Host : VisMaterialNotifDispatcher::Subscriber {
+      void OnMaterialCreated(QORGraphicMaterial*) override {
+        if (std::this_thread::get_id() != own || other.valid()) return;
+        other = std::async(std::launch::async, [] { return &QORFallbackSupport::GetInstance(); });
+        isFree = other.wait_for(std::chrono::seconds(10)) == std::future_status::ready;
+      }
+      const std::thread::id own = std::this_thread::get_id();
+      std::future<const QORFallbackSupport*> other;
+      bool isFree = false;
+    } host;
+    host.SubscribeForAllMaterialUpdates();
+    const QORFallbackSupport* const support = &QORFallbackSupport::GetInstance();
+    return host.isFree && host.other.get() == support;
+  });
 }
 
 TEST(VisSubSupportData, PixelsStayInTheRectangle) {

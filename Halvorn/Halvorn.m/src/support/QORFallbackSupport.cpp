@@ -1,5 +1,7 @@
 #include "support/QORFallbackSupport.h"
 
+#include <atomic>
+
 #include "support/l_QORSupport.h"
 
 QORImplementClass(QORFallbackSupport, QORSupport);
@@ -14,7 +16,14 @@ QORFallbackSupport::QORFallbackSupport(const QORFallbackSupport& source) : QORSu
 
 QORFallbackSupport::~QORFallbackSupport() = default;
 
+// Made without a lock: hosts are told of its materials, and other threads may draw their first frame
+// meanwhile.
 const QORFallbackSupport& QORFallbackSupport::GetInstance() {
-  static const QORFallbackSupport* const instance = new QORFallbackSupport(100, 100, nullptr);
-  return *instance;
+  static constinit std::atomic<const QORFallbackSupport*> instance = nullptr;
+  const QORFallbackSupport* known = instance;
+  if (known) return *known;
+  auto* const made = new QORFallbackSupport(100, 100, nullptr);
+  if (instance.compare_exchange_strong(known, made)) return *made;
+  made->Release();
+  return *known;
 }
