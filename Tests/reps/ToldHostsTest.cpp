@@ -6,6 +6,7 @@
 #include "graph/QORRepCallbackManager.h"
 #include "support/PlacedVisitor.h"
 #include "support/QORSupport.h"
+#include "support/Roads.h"
 #include "support/Stage.h"
 #include "support/UVCylinder.h"
 
@@ -14,6 +15,11 @@ namespace {
 void MeasureView(Stage& stage) {
   QOR3DBoundingBoxRender render(stage.GetSupport(), {}, QOR3DBoundingBoxRender::BoxOnly, false);
   render.Draw(stage.GetSupport().GetListOfViewpoint(), 0, 0);
+}
+
+void DrawByEngine(Stage& stage) {
+  Take(stage, Engine);
+  stage.Draw();
 }
 
 void ReadRefined(Stage&) {
@@ -33,7 +39,7 @@ TEST(ToldHosts, MayWaitForOtherThreads) {
     void (*work)(Stage&);
     const std::thread::id own = std::this_thread::get_id();
     int count = 0;
-    std::vector<std::future<void>> others;  // which end once nobody holds them up
+    std::vector<std::future<void>> others{};  // which end once nobody holds them up
     void OnEvent(const char*, void*, QORNotification*, void*, int) {
       if (std::this_thread::get_id() != own) return;
       ++count;
@@ -47,6 +53,7 @@ TEST(ToldHosts, MayWaitForOtherThreads) {
   };
   constexpr std::pair<const char* (*)(), void (*)(Stage&)> cases[] = {
       {Manager::VISU_MANAGER_3DBAG_REP_DELETED, MeasureView},
+      {Manager::VISU_MANAGER_3DBAG_REP_DELETED, DrawByEngine},
       {Manager::VISU_MANAGER_VIZVERTEXBUFFER_DELETED, ReadRefined}};
   for (const auto& [event, work] : cases) {
     SCOPED_TRACE(event());

@@ -66,6 +66,7 @@ QORCullingRender::QORCullingRender(const QORCullingRender& source)
       QORCullingRenderState(source),
       _drawInformationRender(new QORCullingDelegateRender(*this)) {
   _isCulling = 1;
+  SetCloneViewpointAtBeginDraw(false);
 }
 
 QORCullingRender& QORCullingRender::operator=(const QORCullingRender& source) {
@@ -90,6 +91,8 @@ void QORCullingRender::Clean(const QORSupport& support) {
 void QORCullingRender::ReadSupport() {
   InitParameter();
   _isCulling = 1;
+  // Frames draw with clones. Bags of another one would end under the lock, and hosts are told of that.
+  SetCloneViewpointAtBeginDraw(false);
   _spritesActivated = _support->AreSpritesActivated();
   _rayTracingFilter = _support->GetLetter().IsRayTracingActivated() && !_support->ViewMode(QORViewRayTracing);
   _opaqueFaces = QORGetOpaqueFaces() != 0;

@@ -36,7 +36,6 @@ bool IsUnobservedFilterBag(QORRep& rep) {
 }  // namespace
 
 QOROutlineCullingRender::QOROutlineCullingRender(const QORSupport& support) : QORCullingRender(support) {
-  SetCloneViewpointAtBeginDraw(false);  // the support draws clones
   ReadSupport();
 }
 
