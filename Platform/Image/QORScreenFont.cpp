@@ -244,8 +244,7 @@ struct QORScreenFont::Face {
 };
 
 QORScreenFont::QORScreenFont(const QORScreenFontDescription& description) {
-  const QORReportsAfterLock reports;  // of missing fonts
-  const std::lock_guard lock(Mutex());
+  const QORReportingLock lock(Mutex());
   const auto [match, isNew] = Face::Matches().try_emplace(
       {description.family.ConvertToChar(), description.weight, description.italic});
   if (isNew || !match->second) {
@@ -405,8 +404,7 @@ QORScreenOutline QORScreenFont::GetOutline(char32_t character) const {
 }
 
 bool QORScreenFont::GetSystemFont(QORScreenFontDescription& description) {
-  const QORReportsAfterLock reports;
-  const std::lock_guard lock(Mutex());
+  const QORReportingLock lock(Mutex());
   const Pattern found = Match("sans-serif", 400, false);
   if (!found) return false;
   description = {GetText(found.get(), FC_FAMILY).c_str()};

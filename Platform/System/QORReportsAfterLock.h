@@ -1,5 +1,6 @@
 #pragma once
 
+#include <mutex>
 #include <string>
 #include <vector>
 
@@ -24,4 +25,15 @@ class QOR_EXPORT QORReportsAfterLock {
   };
 
   std::vector<Kept> _kept;
+};
+
+// Holds a mutex, and sends what this thread reports meanwhile once it is free.
+template <class Mutex>
+class QORReportingLock {
+ public:
+  explicit QORReportingLock(Mutex& mutex) : _lock(mutex) {}
+
+ private:
+  const QORReportsAfterLock _reports;
+  const std::lock_guard<Mutex> _lock;
 };

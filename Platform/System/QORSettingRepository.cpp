@@ -88,8 +88,7 @@ QORSettingRepository::~QORSettingRepository() = default;
 
 void QORSettingRepository::Reload() {
   const QORSettingDirectories directories = QORGetSettingDirectories();
-  const QORReportsAfterLock reports;
-  const std::lock_guard lock(_data->mutex);
+  const QORReportingLock lock(_data->mutex);
   _data->user.Load(directories.user);
   _data->administrator.Load(directories.administrator);
   _data->committed.clear();
@@ -218,8 +217,7 @@ int32_t QORSettingRepository::Rollback(bool announce) {
 int32_t QORSettingRepository::SaveRepository(const char* where) {
   if (where) return E_INVALIDARG;
   Commit();
-  const QORReportsAfterLock reports;
-  const std::lock_guard lock(_data->mutex);
+  const QORReportingLock lock(_data->mutex);
   _data->committed.clear();  // of what the receivers of the update wrote
   return _data->user.Save() ? S_OK : E_FAIL;
 }

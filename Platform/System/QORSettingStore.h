@@ -97,8 +97,7 @@ class QORRepositoryTable {
   template <class Make>
   Repository* Get(const char* name, Make make) {
     if (!QORSettingStore::IsValidName(name)) return nullptr;
-    const QORReportsAfterLock reports;  // whoever hears of a damaged file may ask for a setting
-    const std::lock_guard lock(_mutex);
+    const QORReportingLock lock(_mutex);  // whoever hears of a damaged file may ask for a setting
     Repository*& repository = _repositories[name];
     if (!repository) repository = make(name);
     return repository;

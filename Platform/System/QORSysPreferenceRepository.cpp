@@ -46,8 +46,7 @@ QORSysPreferenceRepository::QORSysPreferenceRepository(const char* name)
 QORSysPreferenceRepository::~QORSysPreferenceRepository() = default;
 
 void QORSysPreferenceRepository::Reload() {
-  const QORReportsAfterLock reports;
-  const std::lock_guard lock(_data->mutex);
+  const QORReportingLock lock(_data->mutex);
   _data->store.Load(QORGetSettingDirectories().user);
 }
 
@@ -112,8 +111,7 @@ int QORSysPreferenceRepository::NextAttribute(char* key, char* type, int& count,
 
 HRESULT QORSysPreferenceRepository::SaveRepository(const char* where) {
   if (where) return E_INVALIDARG;
-  const QORReportsAfterLock reports;
-  const std::lock_guard noneIsExclusive(_data->exclusive);
+  const QORReportingLock noneIsExclusive(_data->exclusive);
   const std::lock_guard lock(_data->mutex);
   return _data->store.Save() ? S_OK : E_FAIL;
 }

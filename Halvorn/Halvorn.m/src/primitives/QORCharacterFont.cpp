@@ -84,16 +84,14 @@ void QORCharacterFont::Destroy() {
 
 const QORCharacterFont::Fonts& QORCharacterFont::GetFonts() const {
   if (_loaded.load(std::memory_order_acquire)) return _fonts;
-  const QORReportsAfterLock reports;  // of missing fonts
-  const std::lock_guard lock(loadingMutex);
+  const QORReportingLock lock(loadingMutex);
   if (!_loaded) Load(QORUnicodeString(), _fonts);
   _loaded = true;
   return _fonts;
 }
 
 void QORCharacterFont::CreateFreeTypeFaces(const QORUnicodeString& fontName) {
-  const QORReportsAfterLock reports;
-  const std::lock_guard lock(loadingMutex);
+  const QORReportingLock lock(loadingMutex);
   Load(fontName, _fonts);
   _loaded = true;
 }

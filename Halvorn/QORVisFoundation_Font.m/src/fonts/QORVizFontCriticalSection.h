@@ -7,13 +7,8 @@
 // another: it is recursive. What they report follows once it is free.
 class QOR_EXPORT QORVizFontCriticalSection {
  public:
-  QORVizFontCriticalSection() { _mutexFontCriticalSection.Lock(); }
-  ~QORVizFontCriticalSection() { _mutexFontCriticalSection.Unlock(); }
-  QORVizFontCriticalSection(const QORVizFontCriticalSection&) = delete;
-  QORVizFontCriticalSection& operator=(const QORVizFontCriticalSection&) = delete;
-
   static QORMutex _mutexFontCriticalSection;
 
  private:
-  const QORReportsAfterLock _reports;
+  const QORReportingLock<QORMutex> _lock{_mutexFontCriticalSection};
 };
