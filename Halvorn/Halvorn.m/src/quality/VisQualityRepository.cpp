@@ -4,7 +4,6 @@
 #include <string_view>
 #include <vector>
 
-#include "System/QORReportsAfterLock.h"
 #include "System/QORSettingRepository.h"
 #include "System/QORSysPreferenceRepository.h"
 #include "quality/VisQualityTools.h"
@@ -28,12 +27,8 @@ std::string GetLockAbove(std::string_view key) {
 }
 
 QORSettingRepository& Settings() {
-  const QORReportsAfterLock reports;  // of a damaged file: a sink may ask for settings
-  static QORSettingRepository& settings = []() -> QORSettingRepository& {
-    QORSettingRepository& made = *QORSettingRepository::GetRepository(RepositoryName);
-    made.SetCoveringLocks(GetLockAbove);
-    return made;
-  }();
+  QORSettingRepository& settings = *QORSettingRepository::GetRepository(RepositoryName);
+  settings.SetCoveringLocks(GetLockAbove);
   return settings;
 }
 
