@@ -2,12 +2,12 @@
 
 #include <algorithm>
 #include <cmath>
-#include <mutex>
 
 #include "System/QORFiles.h"
 #include "System/QORGetEnv.h"
 #include "System/QORHolder.h"
 #include "System/QORMutex.h"
+#include "System/QORReportsAfterLock.h"
 #include "base/QORVizDisplayContext.h"
 #include "culling/QORCullingRender.h"
 #include "culling/QORDisplayList.h"
@@ -99,7 +99,7 @@ void QORCullingRender::Draw2DLine(QOR2DLineGP& gp) {
 void QORCullingRender::RecordSymbols(const QOR2DLineGP& gp, char16_t symbol) {
   QOR2DLineGP* symbols = nullptr;
   {
-    const std::lock_guard lock(s_MutexForQORFont);  // symbols are letters, too
+    const QORReportingLock lock(s_MutexForQORFont);  // symbols are letters, too
     QORFont* const font = GetLineTypeFont(GetSupport()->GetDisplayContext());
     const float height = GetLineSymbolHeight();
     QORHolder<QOR2DLineGP> visiblePart;

@@ -9,6 +9,7 @@
 #include "System/QORGetEnv.h"
 #include "System/QORInstantiateComponent.h"
 #include "System/QORRecord.h"
+#include "System/QORReportsAfterLock.h"
 #include "base/HalvornToVisuFConnectTool.h"
 #include "base/QORVisBaseEnv.h"
 #include "drawing/QORGraphicsDriver.h"
@@ -67,7 +68,7 @@ bool UsesNewNames() {
 
 VisQualityTools* VisQualityTools::GetTools(ToolsType type) {
   Shared& shared = TheShared();
-  const std::lock_guard lock(shared.mutex);
+  const QORReportingLock lock(shared.mutex);
   if (!std::exchange(shared.creationAttempted, true) && !QORVisBaseEnv::IsQORVisNoGraphicalAPI()) {
     for (int i = 0; i < ToolsCount; ++i) {
       shared.tools[i] = static_cast<VisQualityTools*>(

@@ -4,6 +4,7 @@
 
 #include "System/QORCheck.h"
 #include "System/QORGetEnv.h"
+#include "System/QORReportsAfterLock.h"
 #include "ambiance/QORVisGraphicsOptimizerSettings.h"
 #include "ambiance/QORVisInfiniteEnvironment.h"
 #include "ambiance/QORVisInfiniteEnvironmentExtendedData.h"
@@ -35,6 +36,7 @@ float GetOcclusionFactor(VisQualityData::Strategy strategy) {
 
 // The moving view shares some parameters with the still one, and has no shadows that it lacks.
 void Follow(const VisQualityData& still, VisQualityData& moving) {
+  const QORReportsAfterLock reports;  // of damaged settings: a sink may open a window
   static const QORListValQORUnicodeString& shared = *[] {
     auto* const names = new QORListValQORUnicodeString;
     VisQualityTools* const tools = VisQualityTools::GetTools(VisQualityTools::DynamicTools);

@@ -5,13 +5,13 @@
 #include <cstdlib>
 #include <cstring>
 #include <limits>
-#include <mutex>
 #include <utility>
 
 #include "Math/QORMathConstant.h"
 #include "System/QORGetEnv.h"
 #include "System/QORMutex.h"
 #include "System/QORRecord.h"
+#include "System/QORReportsAfterLock.h"
 #include "base/QORVizMetaClass.h"
 #include "fonts/QORFont.h"
 #include "fonts/QORFontCallbackManager.h"
@@ -87,7 +87,7 @@ void QOR2DGeometricTextGP::Get(int& length, const char16_t*& text, QORFont*& fon
 void QOR2DGeometricTextGP::GetStroke(int& length, const char16_t*& text, QORFont*& font,
                                      QOR2DGeomTextAttributeSet*& attributes, QOR2DGeomTextBoundingBox*& box) {
   Get(length, text, font, attributes, box);
-  const std::lock_guard lock(s_MutexForQORFont);
+  const QORReportingLock lock(s_MutexForQORFont);
   if (!_stroke) {
     const char* const name = QORFont::sGetDefaultStrokeFontName();
     auto stroke = std::make_unique<Shape>();
@@ -285,7 +285,7 @@ QOR2DBoundingBox QOR2DGeometricTextGP::GetReach(float strokeWidth) const {
 void QOR2DGeometricTextGP::ShowLetters(QORRender& render, float pixels, float strokeWidth) {
   constexpr float leastForAreas = 10;                     // smaller ones lose their thin parts
   const float leastForStrokes = strokeWidth > 0 ? 0 : 3;  // smaller lines run together to black bars
-  const std::lock_guard lock(s_MutexForQORFont);
+  const QORReportingLock lock(s_MutexForQORFont);
   QOR2DGeomTextPolylineList* lines = &QORFont::s2DTextPolylines;
   QOR2DGeomTextTriPrimitiveList* triangles = &QORFont::s2DTextTriPrimitives;
   const bool isSmall =

@@ -3,11 +3,11 @@
 #include <cmath>
 #include <cstdlib>
 #include <memory>
-#include <mutex>
 
 #include "Math/QORMathConstant.h"
 #include "System/QORLetterMarks.h"
 #include "System/QORMutex.h"
+#include "System/QORReportsAfterLock.h"
 #include "fonts/FontFormats.h"
 #include "fonts/QOR2DGeomText.h"
 #include "fonts/QORFont.h"
@@ -268,7 +268,7 @@ void QORFont::Compute2DGeomTextBoundingBox(int length, const char16_t* text, Att
                                            QOR2DGeomTextBoundingBox& box, float*& bottomLine,
                                            float*& middleLine, float*& topLine) {
   // Measuring prepares glyphs, which the texts of all threads share.
-  const std::lock_guard lock(s_MutexForQORFont);
+  const QORReportingLock lock(s_MutexForQORFont);
   if (attributes.fontVersion == 0xFFFFFFFF) attributes.fontVersion = QOR2DGeometricTextGP::GetTextVersion();
   if (QORFont* const other = GetFontForVersion(this, attributes.fontVersion); other && other != this) {
     other->Compute2DGeomTextBoundingBox(length, text, attributes, box, bottomLine, middleLine, topLine);

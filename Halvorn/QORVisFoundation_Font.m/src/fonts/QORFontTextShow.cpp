@@ -3,11 +3,11 @@
 #include <cmath>
 #include <cstdlib>
 #include <cstring>
-#include <mutex>
 
 #include "Math/QORMathConstant.h"
 #include "System/QORLetterMarks.h"
 #include "System/QORMutex.h"
+#include "System/QORReportsAfterLock.h"
 #include "fonts/FontFormats.h"
 #include "fonts/GlyphPen.h"
 #include "fonts/QORFont.h"
@@ -104,7 +104,7 @@ void QORFont::sComputeGeomAttributeSet(Attributes& out, const float* position, Q
 
 void QORFont::sComputeTextGlobalMetrics(QOR2DGeomTextBoundingBox& box, QORUnicodeString text,
                                         Attributes& attributes, const QORFont* font) {
-  const std::lock_guard lock(s_MutexForQORFont);
+  const QORReportingLock lock(s_MutexForQORFont);
   const QORVizFontCriticalSection fontLock;
   if (!font) font = GetDefaultFont();
   if (font) const_cast<QORFont*>(font)->Compute2DGeomTextBoundingBox(text, attributes, box);

@@ -2,12 +2,12 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
-#include <mutex>
 #include <string>
 
 #include "Math/QORMathPoint.h"
 #include "System/QORLetterMarks.h"
 #include "System/QORMutex.h"
+#include "System/QORReportsAfterLock.h"
 #include "base/QORVisBaseEnv.h"
 #include "fonts/QORFontMapManager.h"
 #include "opentype/QOROpenTypeFont.h"
@@ -337,7 +337,7 @@ QORMathPoint2D QOROpenTypeFont::GetDistanceForGlyph(const QORUnicodeString& text
                                                     const QOROpenTypeFont* nextFont,
                                                     const Attributes& attributes) {
   if (!nextFont || attributes.scaleY == 0) return QORMathPoint2D(0, 0);
-  const std::lock_guard lock(s_MutexForQORFont);
+  const QORReportingLock lock(s_MutexForQORFont);
   Attributes line = attributes;
   line.textPath = Attributes::Right;
   line.scaleY = attributes.height / static_cast<float>(GetUnitHeight()) *
