@@ -19,8 +19,8 @@ using QORReportSink = void (*)(const QORReport&);
 
 // Sends all further reports to `sink` in place of standard error; null restores that. Returns the previous
 // sink. A sink may be called from any thread, also by destructors: it should not throw. It may ask for
-// settings and measure texts. Some reports come within a frame, or while a file is read: it must not wait for
-// a thread that draws, exports or reads scenes.
+// settings and measure texts, and wait for threads that do. Some reports come within a frame, or while a file
+// is read: it must not wait for a thread that works with scenes.
 QOR_EXPORT QORReportSink QORSetReportSink(QORReportSink sink);
 
 // Hands a report to the sink, or writes it as one line on standard error.
