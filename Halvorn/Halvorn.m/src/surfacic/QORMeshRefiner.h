@@ -9,8 +9,8 @@ class QORRep;
 class QORVizRefinementLevel;
 
 // The tool that makes finer faces and edges of coarse ones. An implementation derives from it and registers
-// with QORZRWDynamic; what it doesn't override answers E_NOTIMPL. The process has one refiner or one fitter:
-// asking for the other kind ends it. One thread at a time does so; any number of them refine at once.
+// with QORZRWDynamic; what it doesn't override answers E_NOTIMPL. Any number of threads refine at once. The
+// process has one refiner or one fitter: asking for the other kind ends it, which must wait until none does.
 class QOR_EXPORT QORMeshRefiner {
  public:
   // Null when there is no implementation.
