@@ -1,9 +1,13 @@
 #include <gmock/gmock.h>
+#include <numeric>
 #include <thread>
 
 #include "fonts/QORFont.h"
 #include "fonts/QORFontCallbackManager.h"
+#include "render/QORRender.h"
 #include "stream/QORStreamer.h"
+#include "support/Held.h"
+#include "support/QORFallbackSupport.h"
 #include "support/ReportCapture.h"
 #include "twod/QOR2DGeometricTextGP.h"
 
@@ -106,6 +110,43 @@ TEST(QOR2DGeometricTextGP, KeepsTheNameOfAFontThatIsMissing) {
   QORStreamer again;
   text->Stream(again, 0);
   EXPECT_EQ(std::string(again.GetBuffer(), again.GetLength()), bytes);
+}
+
+// Frames and clicks look no further.
+TEST(QOR2DGeometricTextGP, ReachesAsFarAsItsLetters) {
+  struct Letters : QORRender {
+    Letters() : QORRender(QORFallbackSupport::GetInstance()) {}
+    void ImmediateDraw2DPolyline(const float* points, int count, TessFlag) override {
+      for (int i = 0; i < count; ++i) {
+        const QORMathPoint2Df point(points[2 * i], points[2 * i + 1]);
+        beyond = std::max(
+            {beyond, reach.xmin - point.x, point.x - reach.xmax, reach.ymin - point.y, point.y - reach.ymax});
+      }
+    }
+    void ImmediateDraw2DPolygon(const float* points, int, int, int count, const int*, const int* lengths,
+                                const int* indices, TessFlag flag) override {
+      for (const int* const end = indices + std::accumulate(lengths, lengths + count, 0); indices < end;
+           ++indices)
+        ImmediateDraw2DPolyline(points + 2 * (*indices - 1), 1, flag);
+    }
+    QOR2DBoundingBox reach;
+    float beyond = -INFINITY;
+  };
+  const float position[] = {10, 20};
+  for (const char* const name : {"SSS2.font", "LiberationSans-Regular.ttf", "NimbusSans-Regular.pfb"})
+    for (const int path : {0, 1, 2, 3})
+      for (const float slant : {0, 20, 60})
+        for (const float ratio : {1, -1, -4}) {
+          SCOPED_TRACE(testing::Message() << name << " " << path << " " << slant << " " << ratio);
+          const Held<QOR2DGeometricTextGP> gp(new QOR2DGeometricTextGP(
+              position, "ÅÊgWide WALL, 1:50", 6, 1, 3, 1, QORFont::sGetFont(name, 0xFFFFFFFF, false), path,
+              30, 0, ratio, slant, 0, 0xFFFFFFFF));
+          Letters letters;
+          letters.reach = gp->GetReach();
+          gp->ShowLetters(letters, 100);
+          EXPECT_GT(letters.beyond, -INFINITY);
+          EXPECT_LE(letters.beyond, 0);
+        }
 }
 
 // Documents are read by several threads, others lay texts out, and a host that is told of a missing font may,

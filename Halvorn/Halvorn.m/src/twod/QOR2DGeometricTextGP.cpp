@@ -272,11 +272,16 @@ void QOR2DGeometricTextGP::ImmediateDraw(QORRender& render, const QORViewpoint* 
   ShowLetters(render, _shape.attributes.height / pixelSize);
 }
 
-// Accents leave the box, and so do wide letters of a mirrored column, whose box has no width.
+// Accents leave the box, and so do wide letters of a mirrored column, whose box has no width. Slanted columns
+// are longer than theirs, and old texts to the left may lie beside it. Others get no more room: clicks look
+// closely at all that may be below them.
 QOR2DBoundingBox QOR2DGeometricTextGP::GetReach(float strokeWidth) const {
   const QOR2DGeomTextAttributeSet& attributes = _shape.attributes;
-  const float margin = attributes.height * std::max(1.f, std::abs(attributes.ratio)) + strokeWidth;
-  QOR2DBoundingBox reach = _shape.box.boundingBox;
+  const QOR2DGeomTextBoundingBox& box = _shape.box;
+  float margin = attributes.height * std::max(1.f, std::abs(attributes.ratio)) + strokeWidth;
+  if (attributes.slantAngle != 0) margin += std::abs(box.thickness);
+  if (attributes.textPath == QOR2DGeomTextAttributeSet::Left) margin += std::abs(box.length);
+  QOR2DBoundingBox reach = box.boundingBox;
   reach.xmin -= margin, reach.xmax += margin;
   reach.ymin -= margin, reach.ymax += margin;
   return reach;
