@@ -10,6 +10,7 @@
 #include "System/QORRecord.h"
 #include "ambiance/QORVisAmbiance.h"
 #include "bounds/QORMeasuredSurface.h"
+#include "culling/QORCullingRender.h"
 #include "environment/QORVisIntrospectionRender.h"
 #include "graph/QORSGHelper.h"
 #include "picking/VisSGUniqueOccurrenceIDHandler.h"
@@ -77,6 +78,7 @@ void l_QORSupport::UpdateIntrospectionData() {
     if (isOfView && GetUpToDateFlag(QORSupportUpdateWatcher::Introspection)) return;
     if (!_introspectionInDynamic && IsDynamicMode()) return;
   }
+  const std::lock_guard lock(QORCullingRender::GetCullingMutex());
   QORVisIntrospectionRender render(_support, static_cast<int>(_introspection));
   if (main) render.Measure(*main);
   _introspectionData = render.UpdateData();
