@@ -1,3 +1,5 @@
+#include <functional>
+#include <future>
 #include <gtest/gtest.h>
 
 #include "FileScene.h"
@@ -10,9 +12,11 @@
 #include "geometry/QOR4x4Matrix.h"
 #include "io/QORIOBuffer.h"
 #include "io/QORVizReadQMVDescriptor.h"
+#include "occurrence/VisSGObserver.h"
 #include "primitives/QOR3DFaceGP.h"
 #include "reps/QOR3DFilterBagRep.h"
 #include "scenegraph/QORSceneGraph.h"
+#include "support/PlacedVisitor.h"
 #include "support/ReportCapture.h"
 #include "support/Stage.h"
 #include "support/TemporaryDirectory.h"
@@ -222,6 +226,65 @@ TEST_F(QORQMVRepTest, WhatWasGivenBackComesAgainAndWhatWasRemovedDoesNot) {
     stage.GetViewpoint().RemoveAll(QORVisRoleMain);
     EXPECT_TRUE(count() == 0 && !file.IsLink());
   }
+}
+
+// While a frame is under way, one thread comes to a link, and another one as the file is read. An observer of
+// the scene reads it, too.
+TEST_F(QORQMVRepTest, ContentComesOnceAndBetweenFramesWhoeverAsksForIt) {
+  using namespace std::chrono_literals;
+  struct Store final : QORILockBytes2 {
+    HRESULT ReadAt(uint64_t offset, void* block, size_t size, size_t* bytesRead) override {
+      if (const auto tell = std::exchange(onRead, nullptr)) tell();
+      return bytes->ReadAt(offset, block, size, bytesRead);
+    }
+    HRESULT Stat(Statistics* statistics, uint32_t flag) override { return bytes->Stat(statistics, flag); }
+    QORHolder<QORILockBytes2> bytes;
+    std::function<void()> onRead;
+  };
+  struct Part final : QOR3DBagRep {
+    void Draw(QORRender& render, int inside) override {
+      if (const auto tell = std::exchange(onDraw, nullptr)) tell();
+      QOR3DBagRep::Draw(render, inside);
+    }
+    std::function<void()> onDraw;
+  };
+  struct Observer final : VisSGObserver {
+    void RegisterSceneGraphEdge(QORRep&, QORRep&) override {
+      if (++edges < 5) PlacedVisitor().Visit(GetRootRepRef());
+    }
+    void UnregisterSceneGraphEdge(QORRep&, QORRep&) override {}
+    void FeatureModified(QORRep&, const VisSGOccurrenceUpdateData&) override {}
+    int edges = 0;
+  };
+  const Root leaf(MakeSquare(0, 0, 0, 1, 0xFF0000FF));
+  const std::string file = Save(*leaf);
+  const QORHolder<Store> store(new Store);
+  store->bytes.reset(QORCreateMemoryLockBytes({file.begin(), file.end()}));
+  QORQMVRep* const link = QORQMVRep::CreateRep(store.get());
+  Part* const part = new Part;
+  part->AddChild(MakeSquare(1, 0, 0, 1, 0xFF0000FF));
+  QOR3DBagRep* const scene = MakeBag(QOR4x4Matrix(), part);
+  scene->AddChild(link);
+  Stage stage;
+  stage.Add(scene);
+  Observer observer;
+  observer.RegisterRootRep(*scene);
+
+  std::future<list<QORRep>*> readers[2];
+  const auto read = [&](int reader, std::chrono::milliseconds patience) {
+    readers[reader] = std::async(std::launch::async, [&] { return link->SafeGetChildren(); });
+    EXPECT_EQ(readers[reader].wait_for(patience), std::future_status::timeout);
+  };
+  store->onRead = [&] { read(1, 20ms); };
+  part->onDraw = [&] {
+    read(0, 100ms);
+    EXPECT_TRUE(link->IsLink());
+  };
+  stage.Draw();
+  for (auto& reader : readers) EXPECT_EQ(reader.get(), link->GetChildren());
+  EXPECT_EQ(link->GetChildren()->Size(), 1);
+  EXPECT_EQ(observer.edges, 1);
+  observer.DetachFromSceneGraph();
 }
 
 TEST_F(QORQMVRepTest, JobsReadFilesInMemory) {

@@ -9,13 +9,21 @@
 #include "format/RepSubstitutes.h"
 #include "surfacic/QORVizSurfacicRepProxy.h"
 
-void BodySource::MakeProxies(const QORRep& owner, std::span<QORRep* const> bodies) {
+std::shared_ptr<BodySource> BodySource::MakeProxies(std::shared_ptr<HeldFile> file,
+                                                    std::span<QORRep* const> bodies, const QORRep* owner) {
+  if (bodies.empty()) return nullptr;
+  auto source = std::make_shared<BodySource>(std::move(file));
+  source->MakeProxies(bodies, owner);
+  return source;
+}
+
+void BodySource::MakeProxies(std::span<QORRep* const> bodies, const QORRep* owner) {
   std::vector<QORReplacement> replacements;
   _bodyCount = bodies.size();
   try {
     for (size_t i = 0; i < bodies.size(); ++i) {
       auto* const proxy =
-          QORQMVRep::FindAbove(*bodies[i]) == &owner ? RepSubstitutes::MakeProxy(*bodies[i]) : nullptr;
+          QORQMVRep::FindAbove(*bodies[i]) == owner ? RepSubstitutes::MakeProxy(*bodies[i]) : nullptr;
       if (!proxy) continue;
       proxy->SetRepPosInStreamer(static_cast<int>(i));
       proxy->SetSource(shared_from_this());

@@ -23,9 +23,10 @@ class BodySource : public std::enable_shared_from_this<BodySource> {
   void SetUrl(const std::string& url) { _url = url; }
   const HeldFile& GetFile() const { return *_file; }
 
-  // In place of these bodies, which are all those of the file. Those that no proxy would show whole stay, and
-  // those that lie below another file rep than `owner`.
-  void MakeProxies(const QORRep& owner, std::span<QORRep* const> bodies);
+  // In place of these bodies, which are all those of the file; null without any. Those that no proxy would
+  // show whole stay, and those that lie below another file rep than `owner`, which is null below none.
+  static std::shared_ptr<BodySource> MakeProxies(std::shared_ptr<HeldFile> file,
+                                                 std::span<QORRep* const> bodies, const QORRep* owner);
   // Reads what stands behind the proxies; what isn't there any more is missing. The caller destroys the root,
   // if there is one.
   std::vector<QORReplacement> ReadBodies(QORRep*& root) const;
@@ -38,6 +39,7 @@ class BodySource : public std::enable_shared_from_this<BodySource> {
     int position;  // among the bodies of the file
   };
 
+  void MakeProxies(std::span<QORRep* const> bodies, const QORRep* owner);
   static bool IsInUse(const Proxy& proxy);
   std::vector<QORReplacement> FindByShape(std::span<QORRep* const> bodies) const;
 

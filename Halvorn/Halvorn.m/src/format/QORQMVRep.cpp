@@ -4,16 +4,24 @@
 #include <cstdlib>
 #include <deque>
 #include <filesystem>
+#include <mutex>
 #include <unordered_set>
+#include <utility>
 
 #include "System/QORGetEnv.h"
 #include "System/QORILockBytes2.h"
+#include "System/QORMutex.h"
+#include "System/QORReportsAfterLock.h"
+#include "culling/QORCullingRender.h"
 #include "format/BodySource.h"
 #include "format/GuardMemory.h"
 #include "format/HeldFile.h"
+#include "format/LinkArrival.h"
 #include "format/RepSubstitutes.h"
+#include "graph/QORParentsLock.h"
 #include "graph/QORSceneWalk.h"
 #include "io/QORVizReadQMVDescriptor.h"
+#include "occurrence/VisSGEdgeEdit.h"
 #include "occurrence/VisSGObservableStatus.h"
 #include "reps/QORReplaceReps.h"
 #include "stream/QORStreamer.h"
@@ -76,9 +84,10 @@ void QORQMVRep::SetUrl(const char* url) {
 HRESULT QORQMVRep::SwitchTo(QORVizSemanticLevel level) {
   _neededLevel = static_cast<int>(level);
   const bool isFull = level >= QORVizSemanticLevel::High;
-  const bool staysFull =
-      !isFull && _children.Size() != 0 && _currentLevel >= static_cast<int>(QORVizSemanticLevel::High);
-  HRESULT result = staysFull ? S_FALSE : Load(!isFull);
+  HRESULT result = Load(!isFull);
+  const bool staysFull = SUCCEEDED(result) && !isFull && _children.Size() != 0 &&
+                         _currentLevel >= static_cast<int>(QORVizSemanticLevel::High);
+  if (staysFull) result = S_FALSE;
   if (FAILED(result) && !_store && !_url.empty() && !_isNamedByHost)
     CheckFailure__("What a file names is opened once the host has named it, too: SetUrl", __FILE__, __LINE__,
                    _url.c_str());
@@ -96,6 +105,7 @@ HRESULT QORQMVRep::SwitchTo(QORVizSemanticLevel level) {
 void QORQMVRep::Empty() {
   QOR3DBagRep::Empty();
   _source = nullptr;
+  _arrival = nullptr;
   _currentLevel = 0;
   _isLoaded = false;
   _wasGivenBack = true;
@@ -121,41 +131,62 @@ bool QORQMVRep::IsReadyForParts() {
 }
 
 list<QORRep>* QORQMVRep::SafeGetChildren() {
-  Load(false);
-  return _children.Size() ? &_children : nullptr;
+  return SUCCEEDED(Load(false)) && _children.Size() != 0 ? &_children : nullptr;
 }
 
 HRESULT QORQMVRep::Load(bool withProxies) {
-  if (_children.Size() != 0) return S_OK;
-  if (_isLoaded) return S_FALSE;
-  if (!_store && (_url.empty() || !_isNamedByHost)) return E_FAIL;
-  return FailWithoutMemory(_url.c_str(), [&] { return ReadContent(withProxies); });
+  if (_isLoaded.load(std::memory_order_acquire)) return _children.Size() != 0 ? S_OK : S_FALSE;
+  if (!_store && (_url.empty() || !_isNamedByHost)) return _children.Size() != 0 ? S_OK : E_FAIL;
+  return FailWithoutMemory(_url.c_str(), [&] {
+    const QORReportsAfterLock reports;  // a sink may wait for others who come to the link
+    bool isNew;
+    const std::shared_ptr<LinkArrival> arrival = FindArrival(isNew);
+    if (!arrival) return S_OK;
+    const bool isRead =
+        isNew ? arrival->ReadFile(*this, _store, _url.c_str(), withProxies, _isRootOfFile) : arrival->Await();
+    return isRead ? HangIn(*arrival) : E_FAIL;
+  });
 }
 
-HRESULT QORQMVRep::ReadContent(bool withProxies) {
-  const auto file = std::make_shared<HeldFile>(_store, _url.c_str());
-  QORRep* const root = QORReadHeldFile(*file);
-  if (!root) return E_FAIL;
-  const std::vector<QORRep*> bodies =
-      withProxies ? RepSubstitutes::FindBodies(*root) : std::vector<QORRep*>();
-  HRESULT result = S_OK;
-  if (_isRootOfFile && root->GetMetaObject() == QOR3DBagRep::MetaObject()) {
-    for (QORRep* const child : *root->GetChildren()) QOR3DBagRep::AddChild(*child);
-  } else {
-    result = QOR3DBagRep::AddChild(*root);
+std::shared_ptr<LinkArrival> QORQMVRep::FindArrival(bool& isNew) {
+  std::shared_ptr<LinkArrival> failed;  // ends after the lock
+  const std::lock_guard lock(QORArrivalLock::GetMutex());
+  if (!IsLink()) return nullptr;
+  isNew = !_arrival || _arrival->HasFailed();
+  if (isNew) failed = std::exchange(_arrival, std::make_shared<LinkArrival>());
+  return _arrival;
+}
+
+// An edit that frames wait for, and that observers of the scene hear of.
+HRESULT QORQMVRep::HangIn(LinkArrival& arrival) {
+  QORArrivalLock::AwaitOthers();
+  const std::lock_guard culling(QORCullingRender::GetCullingMutex());
+  // An observer that hears of a part may read the scene.
+  if (!IsLink() || std::exchange(arrival.isHangingIn, true)) return S_OK;
+  const VisSGEdgeEdit edit(*this);
+  try {
+    // The look stays as it is: others read it.
+    for (QORRep* const part : arrival.parts) part->AddParent(this);
+  } catch (...) {
+    for (QORRep* const part : arrival.parts) part->RemoveParent(*this);
+    arrival.isHangingIn = false;
+    throw;
   }
-  if (root->GetNbParents() == 0) root->Destroy();
-  _isLoaded = SUCCEEDED(result);
-  if (!_isLoaded) return result;
-  _currentLevel = static_cast<int>(withProxies ? QORVizSemanticLevel::LSG : QORVizSemanticLevel::High);
-  MakeProxies(bodies, file);
-  return result;
-}
-
-void QORQMVRep::MakeProxies(const std::vector<QORRep*>& bodies, std::shared_ptr<HeldFile> file) {
-  if (bodies.empty()) return;
-  _source = std::make_shared<BodySource>(std::move(file));
-  _source->MakeProxies(*this, bodies);
+  _source = std::move(arrival.source);
+  _currentLevel = static_cast<int>(arrival.hasProxies ? QORVizSemanticLevel::LSG : QORVizSemanticLevel::High);
+  const std::lock_guard lock(QORArrivalLock::GetMutex());
+  // Some may walk past without waiting: the array stays the same while parts are added.
+  _children.swap(arrival.room);
+  for (QORRep* const part : arrival.parts) _children.Append(part);
+  arrival.parts.Empty();
+  {
+    const QORParentsLock parents;  // windows that show the scene come and go
+    SetInvalid();
+  }
+  arrival.End();
+  _arrival = nullptr;
+  _isLoaded.store(true, std::memory_order_release);
+  return S_OK;
 }
 
 bool QORQMVRep::IsLink() const {
@@ -222,7 +253,7 @@ QORRep* AddQMVRepHeader(const QORVizReadQMVSingleDescriptor& descriptor, QORRep*
   } else {
     header->AddChild(*rep);
   }
-  header->MakeProxies(bodies, std::move(file));
+  header->_source = BodySource::MakeProxies(std::move(file), bodies, header);
   return header;
 }
 

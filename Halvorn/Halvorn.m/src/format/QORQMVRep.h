@@ -1,5 +1,6 @@
 #pragma once
 
+#include <atomic>
 #include <memory>
 #include <string>
 #include <vector>
@@ -9,6 +10,7 @@
 
 class BodySource;
 class HeldFile;
+class LinkArrival;
 class QORILockBytes2;
 struct QORVizReadQMVSingleDescriptor;
 
@@ -28,6 +30,12 @@ struct QORVizReadQMVSingleDescriptor;
 // with all bags the former parts live on: to free their memory, add them to a bag of your own before, and
 // destroy that afterwards. Removing or destroying all parts without Empty is an edit: the rep then stays
 // empty, also in files.
+//
+// Any number of threads may come first to one, by iterators, visitors or SafeGetChildren: one of them reads
+// the file, for all. Frames, fits of a view and iterators wait while the parts take their place. To picks,
+// measuring, saving and exports on other threads that is an edit: let QORSwitchToQMVReps load such reps
+// before. Observers of the scene hear of the parts meanwhile; they may read it, but not wait for a thread
+// that works with scenes. No class of a host may come first to one while it computes its bounds.
 //
 // One that is saved while its content isn't there comes back as a link, unless it is the root: that is read
 // first. Names in files are not followed: it loads once the host has set the name itself.
@@ -80,11 +88,11 @@ class QOR_EXPORT QORQMVRep : public QOR3DBagRep {
                                  std::shared_ptr<HeldFile> file);
 
   HRESULT Load(bool withProxies);
-  HRESULT ReadContent(bool withProxies);
+  // Null once there is content; `isNew` asks the caller to read it.
+  std::shared_ptr<LinkArrival> FindArrival(bool& isNew);
+  HRESULT HangIn(LinkArrival& arrival);
   // Whether parts may be added: the content of the file is there, or there is none to be lost.
   bool IsReadyForParts();
-  // The bodies are all those of the file.
-  void MakeProxies(const std::vector<QORRep*>& bodies, std::shared_ptr<HeldFile> file);
 
   QORILockBytes2* _store = nullptr;
   std::string _url;
@@ -93,8 +101,10 @@ class QOR_EXPORT QORQMVRep : public QOR3DBagRep {
   int _currentLevel = 0;
   int _neededLevel = 0;
   QORMathPointf _boxMin, _boxMax;
-  bool _isLoaded = false, _wasGivenBack = false;
-  bool _isRootOfFile = false;  // it has the matrix and the look of the file's own root
+  std::atomic<bool> _isLoaded{false};
+  bool _wasGivenBack = false;
+  bool _isRootOfFile = false;             // it has the matrix and the look of the file's own root
+  std::shared_ptr<LinkArrival> _arrival;  // while content is missing that somebody has asked for
 };
 
 // Puts a rep that was read below a rep that knows its source, and gives that back; plain bags are merged into

@@ -1,9 +1,7 @@
 // The iterators of the library's own classes of reps, and their factories.
 
-#include <mutex>
-
-#include "System/QORMutex.h"
 #include "base/QORVizMetaClass.h"
+#include "format/LinkArrival.h"
 #include "format/QORQMVRep.h"
 #include "geometry/QOR4x4Matrix.h"
 #include "iterators/AttributeIterators.h"
@@ -27,9 +25,6 @@
 #include "twod/QOR2DTo3DRep.h"
 
 namespace {
-
-// Reading may compute bounds or load a file, and several threads may read one scene.
-constinit QORMutex lazyWorkMutex;
 
 QORVizSceneGraphIterator* IteratorOrNull(QORRep* rep) {
   return rep ? CreateSceneGraphIterator(*rep) : nullptr;
@@ -60,7 +55,7 @@ class QOR3DRepSceneGraphIterator : public QORVizSceneGraphIterator {
   }
 
   HRESULT GetBoundingSphere(QOR3DBoundingSphere& sphere) override {
-    const std::lock_guard lock(lazyWorkMutex);
+    const QORArrivalLock lock;
     const QOR3DBoundingSphere& own = _rep.GetBoundingElement();
     if (own.IsInvalid()) return E_FAIL;
     sphere = own;
@@ -108,18 +103,9 @@ class QORQMVRepSceneGraphIterator final : public QOR3DBagRepSceneGraphIterator {
  public:
   using QOR3DBagRepSceneGraphIterator::QOR3DBagRepSceneGraphIterator;
 
-  // The matrix comes from the file as well.
-  HRESULT GetMatrix(QOR4x4Matrix& matrix) const override {
-    GetChildren();
-    return QOR3DBagRepSceneGraphIterator::GetMatrix(matrix);
-  }
-
  private:
   const list<QORRep>* GetChildren() const override {
-    if (!_children) {
-      const std::lock_guard lock(lazyWorkMutex);
-      _children = static_cast<QORQMVRep&>(_rep).SafeGetChildren();
-    }
+    if (!_children) _children = static_cast<QORQMVRep&>(_rep).SafeGetChildren();
     return _children;
   }
 

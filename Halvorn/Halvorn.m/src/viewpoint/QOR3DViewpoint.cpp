@@ -14,6 +14,7 @@
 #include "System/QORMutex.h"
 #include "System/QORNewOrThrow.h"
 #include "base/QORTimeStampedEvent.h"
+#include "format/LinkArrival.h"
 #include "geometry/QOR3DBoundingSphere.h"
 #include "geometry/QOR3DViewport.h"
 #include "render/QORWorldScale.h"
@@ -510,6 +511,7 @@ static void AddExactly(QOR3DRep& rep, const QOR4x4Matrix& way, QORSphereAroundAl
 }
 
 QOR3DBoundingSphere QOR3DViewpoint::GetShownSphere(QORMathPoint& centre) {
+  const QORArrivalLock lock;
   // Marks don't hear where their parts went.
   for (QORRep* const child : *_prehighlightBag->GetChildren())
     if (auto* const mark = QORSysDynamicCast<QORVizBasePathElementRep>(child)) mark->UpdateRepPath();
