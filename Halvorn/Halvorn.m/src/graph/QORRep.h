@@ -176,7 +176,8 @@ class QOR_EXPORT QORRep : public QORBaseUnknown {
   virtual HRESULT BuildRepPath(const QORPathElement& element, QORRepPath& path);
   virtual HRESULT BuildHightlightLook(const QORPathElement& element, QORRepPath& path);
 
-  // Bounds are recomputed when somebody asks for those of an invalid rep.
+  // Bounds are recomputed when somebody asks for those of an invalid rep. Others may wait for them: a class
+  // of a host's own must not wait meanwhile for a thread that works with scenes.
   virtual int IsInvalid();
   virtual void SetInvalid();
   virtual void ComputeBoundingElement(int show);

@@ -8,7 +8,8 @@ class VisSGOccurrenceObserver;
 
 // The client of an observer, which tells it of the occurrences that are drawn as a unit: at once, or gathered
 // until DispatchNotification. What OnOccurrenceCreated answers comes back with all that follows. Callbacks
-// don't edit the scene; they push a deferred task that does.
+// don't edit the scene; they push a deferred task that does. They must not wait for a thread that works
+// with scenes: content of linked files arrives while others wait.
 class QOR_EXPORT IVisSGOccurrenceNotifier {
  public:
   IVisSGOccurrenceNotifier() = default;
