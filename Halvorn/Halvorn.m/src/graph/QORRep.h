@@ -168,7 +168,9 @@ class QOR_EXPORT QORRep : public QORBaseUnknown {
   virtual void SetIsValidTC(int valid);
   virtual int GetIsValidTC();
 
-  // Drawing. `inside` is non-zero when the rep is known to lie whole in the view.
+  // Drawing. `inside` is non-zero when the rep is known to lie whole in the view. Windows look at their
+  // scenes one after the other: a class of a host's own must not wait here for a thread that draws or
+  // exports.
   virtual void Draw(QORRender& render, int inside);
   virtual void DrawShading(QORRender& render, int inside);
   virtual void DrawPath(QORRender& render, int inside, QORRepPath& path);

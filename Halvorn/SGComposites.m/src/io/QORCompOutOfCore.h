@@ -14,7 +14,8 @@ class QOR_EXPORT QORCompOutOfCore : public QORSGComposite {
   }
 
   // Adds what the rep needs now: to be loaded, the more urgent the higher the score, or to be unloaded.
-  // Several threads ask different composites at once.
+  // Several threads ask different composites at once. Other threads that register composites or forget them
+  // wait meanwhile: whoever does so must not hold a lock that this one takes.
   virtual HRESULT ScheduleJobs(unsigned char load, float score, QORSGMsgLoopJobs& jobs) = 0;
   // At once, whether the rep is seen or not; see QORLDHRecursiveLoader.
   virtual HRESULT ForceLoadState(bool) { return E_NOTIMPL; }
