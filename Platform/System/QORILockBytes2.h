@@ -6,9 +6,9 @@
 
 class QORUnicodeString;
 
-// Bytes that are read by position: a file, a block of memory, or what a host offers. One document at a time
-// is loaded from those of hosts: they may share a file position, and must not wait for a thread that loads
-// another.
+// Bytes that are read by position: a file, a block of memory, or what a host offers. One scene at a time is
+// loaded from those of hosts: they may share a file position, and must not wait for a thread that loads or
+// reads another.
 class QOR_EXPORT QORILockBytes2 : public QORBaseUnknown {
   QORDeclareClass;
 

@@ -169,8 +169,8 @@ class QOR_EXPORT QORRep : public QORBaseUnknown {
   virtual int GetIsValidTC();
 
   // Drawing. `inside` is non-zero when the rep is known to lie whole in the view. Windows look at their
-  // scenes one after the other: a class of a host's own must not wait here for a thread that draws or
-  // exports.
+  // scenes one after the other: a class of a host's own must not wait here for a thread that works with
+  // scenes.
   virtual void Draw(QORRender& render, int inside);
   virtual void DrawShading(QORRender& render, int inside);
   virtual void DrawPath(QORRender& render, int inside, QORRepPath& path);

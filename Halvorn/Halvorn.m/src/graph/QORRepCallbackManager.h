@@ -28,7 +28,7 @@ enum class RepEvent : int {
 
 // Applications that keep data about reps subscribe here to hear of their end, by a QORRepEvent on the thread
 // that destroys them. Handlers must not throw, as destructors call them. Some events come within a frame, or
-// while a linked file is read: a handler must not wait for a thread that draws, exports or reads scenes.
+// while a linked file is read: a handler must not wait for a thread that works with scenes.
 // DeactivateQORRepCallbacks=1 in the environment silences it.
 class QOR_EXPORT QORRepCallbackManager : public QORCallbackManager {
   QORDeclareClass;
