@@ -10,8 +10,9 @@ class QORNotification;
 class VisMaterialApplication;
 
 // Tells subscribers of the creation, the changes and the end of materials and material applications, in the
-// order of their registration and on the thread where it happens. Subscribers may do anything meanwhile. But
-// each frame makes materials of its own: whoever draws for every new one never ends.
+// order of their registration and on the thread where it happens. Subscribers may do anything meanwhile but
+// wait for a thread that reads scenes, as a linked file may bring the material. Each frame makes materials of
+// its own: whoever draws for every new one never ends.
 class QOR_EXPORT VisMaterialNotifDispatcher {
  public:
   // Registered from its construction to its end, but hears nothing until it subscribes. A copy is not
