@@ -1,12 +1,10 @@
 #include "primitives/QORMadePrimitives.h"
 
 #include <array>
-#include <mutex>
-#include <set>
 #include <string>
 
-#include "System/QORCheck.h"
 #include "System/QORNewOrThrow.h"
+#include "System/QORReportOnce.h"
 #include "base/QORVizMetaClass.h"
 #include "geometry/QOR4x4Matrix.h"
 #include "geometry/QORToMatrix.h"
@@ -355,14 +353,8 @@ std::vector<QORHolder<QORGraphicPrimitive>> QORListShown(const QORGraphicPrimiti
 }
 
 void QORReportUnread(const char* className) {
-  static std::mutex mutex;
-  static auto* const told = new std::set<std::string>;  // may be needed until the end
-  {
-    const std::lock_guard lock(mutex);
-    if (!told->insert(className).second) return;
-  }
-  CheckFailure__("Readers of geometry don't get all that objects of this class show", __FILE__, __LINE__,
-                 className);
+  QORReportOnce("Readers of geometry don't get all that objects of this class show", __FILE__, __LINE__,
+                className);
 }
 
 QORHolder<QORGraphicPrimitive> QORMakeMoved(const QORGraphicPrimitive& gp, const QOR4x4Matrix& matrix) {

@@ -4,13 +4,11 @@
 #include <cxxabi.h>
 #include <iterator>
 #include <memory>
-#include <mutex>
-#include <set>
 #include <string>
 #include <typeinfo>
 #include <unordered_map>
 
-#include "System/QORCheck.h"
+#include "System/QORReportOnce.h"
 #include "composites/QORCompStreamOptionsForRep.h"
 #include "composites/QORSGContext.h"
 #include "graph/QORRep.h"
@@ -39,17 +37,6 @@ std::string GetClassName(const QORSGComposite& composite) {
   const std::unique_ptr<char, decltype(&std::free)> name(
       abi::__cxa_demangle(typeid(composite).name(), nullptr, nullptr, nullptr), std::free);
   return name ? name.get() : "";
-}
-
-void ReportOnce(const std::string& kind) {
-  static std::mutex mutex;
-  static auto* const told = new std::set<std::string>;  // may be needed until the end
-  {
-    const std::lock_guard lock(mutex);
-    if (!told->insert(kind).second) return;
-  }
-  CheckFailure__("Streams don't hold composites of this kind without a channel for it", __FILE__, __LINE__,
-                 kind.c_str());
 }
 
 // The policy may hold for one composite and what it owns.
@@ -112,7 +99,8 @@ HRESULT QORSGSerializationSurrogateRing::Write(const ContextPtr& context, const 
       if (file)
         file->ReportLoss("Files don't hold composites of this kind", name.c_str());
       else
-        ReportOnce(name);
+        QORReportOnce("Streams don't hold composites of this kind without a channel for it", __FILE__,
+                      __LINE__, name.c_str());
     }
     explicit Collector(const QORCompSerializationContext& context) : context(context) {}
     const QORCompSerializationContext& context;
