@@ -79,6 +79,7 @@ bool LinkArrival::ReadFile(const QORRep& link, QORILockBytes2* store, const char
   if (!_root) return false;
   if (!_root->IsA3DRep()) {
     QORBagChildren::Tell(E_FAIL, link, _root);
+    std::exchange(_root, nullptr)->Destroy();
     return false;
   }
   hasProxies = withProxies;
