@@ -293,11 +293,11 @@ void QOR2DGeometricTextGP::ShowLetters(QORRender& render, float pixels, float st
   const QORReportingLock lock(s_MutexForQORFont);
   QOR2DGeomTextPolylineList* lines = &QORFont::s2DTextPolylines;
   QOR2DGeomTextTriPrimitiveList* triangles = &QORFont::s2DTextTriPrimitives;
-  const bool isSmall =
-      pixels < leastForAreas && pixels >= leastForStrokes && _shape.font && _shape.font->CanBeFilled();
+  const bool isSmall = pixels < leastForAreas && pixels >= leastForStrokes && _shape.font &&
+                       _shape.font->CanBeFilled() &&
+                       _shape.font->ShowSmallText(_text, _shape.attributes, _shape.box,
+                                                  pixels * std::abs(_shape.attributes.ratio));
   if (isSmall) {
-    _shape.font->ShowSmallText(_text, _shape.attributes, _shape.box,
-                               pixels * std::abs(_shape.attributes.ratio));
     if (strokeWidth > 0) Widen(*std::exchange(lines, nullptr), strokeWidth, *triangles);
   } else if (FAILED(Show(GetFillMode(pixels), lines, triangles))) {
     return;

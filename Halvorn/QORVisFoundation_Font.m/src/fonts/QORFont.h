@@ -124,8 +124,9 @@ class QOR_EXPORT QORFont {
                            QOR2DGeomTextBoundingBox& box);
   // Fills the first two lists with a text so small that filled letters would lose their thin parts: those
   // of the default stroke font stand in their places, as lines, and what it lacks stays filled. `pixels` is
-  // the height of the text, times its ratio.
-  virtual void ShowSmallText(const QORUnicodeString& text, const QOR2DGeomTextAttributeSet& attributes,
+  // the height of the text, times its ratio. False, and nothing is filled, where small texts are shown as
+  // large ones.
+  virtual bool ShowSmallText(const QORUnicodeString& text, const QOR2DGeomTextAttributeSet& attributes,
                              const QOR2DGeomTextBoundingBox& box, float pixels);
   static QOR2DGeomTextTriPrimitiveList s2DTextTriPrimitives;
   static QOR2DGeomTextPolylineList s2DTextPolylines;

@@ -178,7 +178,7 @@ OutlineGlyph* QORFont::GetOutlineGlyph(char16_t code) const {
   return entry ? entry->description : nullptr;
 }
 
-void QORFont::ShowSmallText(const QORUnicodeString& text, const Attributes& attributes,
+bool QORFont::ShowSmallText(const QORUnicodeString& text, const Attributes& attributes,
                             const QOR2DGeomTextBoundingBox& box, float pixels) {
   const std::u16string joined =
       JoinMarks({text.ConvertToUCChar(), static_cast<size_t>(text.GetLengthInChar())});
@@ -186,8 +186,9 @@ void QORFont::ShowSmallText(const QORUnicodeString& text, const Attributes& attr
   s2DTextPolylines.Clear();
   s2DTextTriPrimitives.Clear();
   PrepareGlyphs(joined.data(), length);
-  if (!_replacementGlyph) return;
-  ShowGlyphs(0, length, joined.data(), attributes, box, attributes.fontVersion, pixels);
+  if (_replacementGlyph)
+    ShowGlyphs(0, length, joined.data(), attributes, box, attributes.fontVersion, pixels);
+  return true;
 }
 
 bool QORFont::ShowStrokes(char16_t code, QORMathPoint2Df at, int advance, const QORMathPoint2Df& origin,

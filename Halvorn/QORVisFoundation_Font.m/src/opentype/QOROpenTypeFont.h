@@ -67,7 +67,7 @@ class QOR_EXPORT QOROpenTypeFont : public SfntFont {
                           QOR2DGeomTextPolylineList& out) override;
   HRESULT GetTextPolygon(QORUnicodeString text, QOR2DGeomTextAttributeSet& attributes,
                          QOR2DGeomTextTriPrimitiveList& out) override;
-  void ShowSmallText(const QORUnicodeString& text, const QOR2DGeomTextAttributeSet& attributes,
+  bool ShowSmallText(const QORUnicodeString& text, const QOR2DGeomTextAttributeSet& attributes,
                      const QOR2DGeomTextBoundingBox& box, float pixels) override;
   // Along the base line from the start of a text in this font to where the next font goes on; (0, 0) when
   // none does. The attributes may be those of any font.

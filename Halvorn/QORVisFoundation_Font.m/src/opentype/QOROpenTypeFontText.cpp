@@ -308,7 +308,7 @@ HRESULT QOROpenTypeFont::GetTextPolygon(QORUnicodeString text, Attributes& attri
   return S_OK;
 }
 
-void QOROpenTypeFont::ShowSmallText(const QORUnicodeString& text, const Attributes& attributes,
+bool QOROpenTypeFont::ShowSmallText(const QORUnicodeString& text, const Attributes& attributes,
                                     const QOR2DGeomTextBoundingBox& box, float pixels) {
   constexpr int roughly = 30;  // percent of the detail
   s2DTextPolylines.Clear();
@@ -331,6 +331,7 @@ void QOROpenTypeFont::ShowSmallText(const QORUnicodeString& text, const Attribut
     AppendToPolygon(*placed.glyph, placed.GetOffset(box.textOrigin).data(), placed.matrix,
                     s2DTextTriPrimitives);
   }
+  return true;
 }
 
 QORMathPoint2D QOROpenTypeFont::GetDistanceForGlyph(const QORUnicodeString& text,

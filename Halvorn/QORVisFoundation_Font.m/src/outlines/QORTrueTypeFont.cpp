@@ -79,16 +79,6 @@ HRESULT QORTrueTypeFont::GetTextPolygon(QORUnicodeString text, QOR2DGeomTextAttr
   });
 }
 
-void QORTrueTypeFont::ShowSmallText(const QORUnicodeString& text, const QOR2DGeomTextAttributeSet& attributes,
-                                    const QOR2DGeomTextBoundingBox& box, float pixels) {
-  if (!sTTFR17) return _openType.ShowSmallText(text, attributes, box, pixels);
-  constexpr int roughlyFilled = 17;
-  QOR2DGeomTextAttributeSet shown = attributes;
-  QOR2DGeomTextBoundingBox place = box;
-  s2DTextPolylines.Clear();
-  Show2DText(roughlyFilled, nullptr, text.GetLengthInChar(), text.ConvertToUCChar(), shown, place);
-}
-
 HRESULT QORTrueTypeFont::GetFontMetrics(FILE* file, TTFMetricsStruct& metrics) const {
   SfntFontData data;
   data.LoadSfntHeaders(file, _openType.GetFontFaceOffset());

@@ -31,8 +31,10 @@ class QOR_EXPORT QORTrueTypeFont : public SfntFont {
   HRESULT GetTextPolygon(QORUnicodeString text, QOR2DGeomTextAttributeSet& attributes,
                          QOR2DGeomTextTriPrimitiveList& out) override;
 
-  void ShowSmallText(const QORUnicodeString& text, const QOR2DGeomTextAttributeSet& attributes,
-                     const QOR2DGeomTextBoundingBox& box, float pixels) override;
+  bool ShowSmallText(const QORUnicodeString& text, const QOR2DGeomTextAttributeSet& attributes,
+                     const QOR2DGeomTextBoundingBox& box, float pixels) override {
+    return !sTTFR17 && _openType.ShowSmallText(text, attributes, box, pixels);
+  }
 
   // Questions to an open file; see also SfntFont.
   //
