@@ -12,10 +12,12 @@
 #include "geometry/QOR4x4Matrix.h"
 #include "io/QORIOBuffer.h"
 #include "io/QORVizReadQMVDescriptor.h"
+#include "iterators/QORVizSceneGraphIterator.h"
 #include "occurrence/VisSGObserver.h"
 #include "primitives/QOR3DFaceGP.h"
 #include "reps/QOR3DFilterBagRep.h"
 #include "scenegraph/QORSceneGraph.h"
+#include "support/Held.h"
 #include "support/PlacedVisitor.h"
 #include "support/ReportCapture.h"
 #include "support/Stage.h"
@@ -115,6 +117,12 @@ TEST_F(QORQMVRepTest, BoundsAreThoseOfTheFile) {
     for (const int hidden : {1, 0}) Child(Child(Child(*root, 0), 0), 0).SetShowMode(hidden, 0);
   compare(compare, *opened, *read);
   EXPECT_EQ(Child(Child(Child(*opened, 0), 0), 0).GetMetaObject(), QORVizSurfacicRepProxy::MetaObject());
+
+  // Also for a visitor that asks before anybody has read the file.
+  const Root link(QORQMVRep::CreateRep(path.c_str()));
+  QOR3DBoundingSphere sphere;
+  EXPECT_EQ(Held<QORVizSceneGraphIterator>(CreateSceneGraphIterator(*link))->GetBoundingSphere(sphere), S_OK);
+  EXPECT_EQ(sphere, static_cast<QOR3DRep&>(*read).GetBoundingElement());
 }
 
 TEST_F(QORQMVRepTest, EmptyOnesAreFilledWhenALevelIsAskedFor) {

@@ -103,6 +103,11 @@ class QORQMVRepSceneGraphIterator final : public QOR3DBagRepSceneGraphIterator {
  public:
   using QOR3DBagRepSceneGraphIterator::QOR3DBagRepSceneGraphIterator;
 
+  HRESULT GetBoundingSphere(QOR3DBoundingSphere& sphere) override {
+    GetChildren();  // reads the file, without which the sphere is empty
+    return QOR3DBagRepSceneGraphIterator::GetBoundingSphere(sphere);
+  }
+
  private:
   const list<QORRep>* GetChildren() const override {
     if (!_children) _children = static_cast<QORQMVRep&>(_rep).SafeGetChildren();
