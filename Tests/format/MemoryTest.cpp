@@ -9,17 +9,20 @@
 #include "FileScene.h"
 #include "Image/QORPixelImageIO.h"
 #include "System/QORError.h"
+#include "System/QORILockBytes2.h"
 #include "System/QORMemoryGuard.h"
 #include "builders/VisSolids.h"
 #include "exchange/QORExportToStrov.h"
 #include "exchange/QORStrovReader.h"
 #include "format/GuardMemory.h"
+#include "format/QORQMVRep.h"
 #include "graph/QORRepPath.h"
 #include "materials/QORGraphicMaterial.h"
 #include "materials/QORMaterialApplication.h"
 #include "materials/VisMaterial.h"
 #include "materials/VisMaterialFactory.h"
 #include "occurrence/VisMatrixPool.h"
+#include "primitives/QOR3DFaceGP.h"
 #include "reps/QOR3DBagRep.h"
 #include "reps/QOR3DPLMBagRep.h"
 #include "reps/QORVizBasePathElementRep.h"
@@ -29,6 +32,7 @@
 #include "support/Stage.h"
 #include "support/UVCylinder.h"
 #include "support/l_QORSupport.h"
+#include "surfacic/QORSurfacicRep.h"
 #include "surfacic/QORVizUVRepConversion.h"
 #include "textures/VisTextureFactory.h"
 
@@ -123,6 +127,23 @@ TEST(Memory, BodiesAreConvertedWholeOrNotAtAll) {
                    GuardMemory([&] { return made = QORVizConvertUVRepToStdRep(*body, sag), 0; });
                    return made;
                  });
+}
+
+// Each allocation fails once.
+TEST(Memory, ALinkedBodyIsReadCoarselyOrLater) {
+  ExpectWithoutPool([] {
+    constexpr float points[] = {0, 0, 0, 1, 0, 0, 1, 1, 0, 0, 1, 0}, up[] = {0, 0, 1};
+    QORSurfacicRep* const body = QORSurfacicRep::CreateRep();
+    body->AddGeomFace(MakeFlatFace(points, up), QORAllocateAttributes(FaceLook(0xFF0000FF)));
+    const std::string file = Save(*Root(body));
+    const Held<QORILockBytes2> store(QORCreateMemoryLockBytes({file.begin(), file.end()}));
+    const ReportCapture reports;
+    for (long first = 0, hasFailed = 1; hasFailed; ++first) {
+      const Held<QORQMVRep> link(QORQMVRep::CreateRep(store.get()));
+      hasFailed = FailAfter(first, [&] { link->SwitchTo(QORVizSemanticLevel::LSG); });
+      EXPECT_EQ(link->SwitchToFull(), S_OK) << first;
+    }
+  });
 }
 
 TEST(Memory, PackagesAreRefusedWhereverItRunsOut) {

@@ -29,6 +29,7 @@ void BodySource::MakeProxies(std::span<QORRep* const> bodies, const QORRep* owne
       proxy->SetSource(shared_from_this());
       replacements.push_back({bodies[i], proxy});
     }
+    _proxies.reserve(replacements.size());
   } catch (const std::bad_alloc&) {  // the bodies stay
     for (const auto& [body, proxy] : replacements) proxy->Destroy();
     return;
