@@ -4,24 +4,34 @@
 
 #include "FileScene.h"
 #include "System/QORILockBytes2.h"
+#include "composites/QORCompDrawInformations.h"
 #include "composites/QORCompModelIdentification.h"
 #include "composites/QORCompPolyhedralFlags.h"
 #include "composites/QORSGCompositeRing.h"
+#include "composites/QORSGCompositeRingOVL.h"
+#include "drawinfo/vImplDrawableUtils.h"
 #include "format/QORQMVRep.h"
 #include "format/QORReadQmvFileMTJob.h"
 #include "geometry/QOR4x4Matrix.h"
+#include "graph/QORRepCallbackManager.h"
 #include "io/QORIOBuffer.h"
 #include "io/QORVizReadQMVDescriptor.h"
 #include "iterators/QORVizSceneGraphIterator.h"
+#include "materials/QORGraphicMaterial.h"
+#include "materials/QORMaterialApplication.h"
+#include "materials/VisMaterialNotifDispatcher.h"
 #include "occurrence/VisSGObserver.h"
+#include "primitives/QOR3DEdgeGP.h"
 #include "primitives/QOR3DFaceGP.h"
 #include "reps/QOR3DFilterBagRep.h"
 #include "scenegraph/QORSceneGraph.h"
 #include "support/Held.h"
 #include "support/PlacedVisitor.h"
 #include "support/ReportCapture.h"
+#include "support/Roads.h"
 #include "support/Stage.h"
 #include "support/TemporaryDirectory.h"
+#include "support/Tripwire.h"
 #include "surfacic/QORSurfacicRep.h"
 #include "surfacic/QORVizSurfacicRepProxy.h"
 #include "viewpoint/QOR3DViewpoint.h"
@@ -36,7 +46,35 @@ class QORQMVRepTest : public testing::Test {
     directory.Write(name, Save(*root));
   }
 
+  // A link to a file with this body, for which a proxy stands.
+  QORQMVRep* ReadCoarsely(QORSurfacicRep* body) {
+    Write("body", body);
+    QORQMVRep* const file = QORQMVRep::CreateRep(directory.Path("body").c_str());
+    EXPECT_EQ(file->SwitchTo(QORVizSemanticLevel::LSG), S_OK);
+    return file;
+  }
+
   const TemporaryDirectory directory;
+};
+
+// A square with its border.
+QORSurfacicRep* MakeBody(const QORGraphicAttributeSet& look = FaceLook(0xFF0000FF)) {
+  constexpr float points[] = {-1, -1, 0, 1, -1, 0, 1, 1, 0, -1, 1, 0}, up[] = {0, 0, 1};
+  constexpr int border[] = {0, 3, 6, 9};
+  QORSurfacicRep* const body = QORSurfacicRep::CreateRep();
+  QOR3DFaceGP* const face = MakeFlatFace(points, up);
+  body->AddGeomFace(face, QORAllocateAttributes(look));
+  body->AddGeomEdge(new QOR3DEdgeGP(face, nullptr, border, 4));
+  return body;
+}
+
+// Has something done within a frame.
+struct ToldOfDrawing final : QOR3DBagRep {
+  void Draw(QORRender& render, int inside) override {
+    if (const auto tell = std::exchange(onDraw, nullptr)) tell();
+    QOR3DBagRep::Draw(render, inside);
+  }
+  std::function<void()> onDraw;
 };
 
 }  // namespace
@@ -249,13 +287,6 @@ TEST_F(QORQMVRepTest, ContentComesOnceAndBetweenFramesWhoeverAsksForIt) {
     QORHolder<QORILockBytes2> bytes;
     std::function<void()> onRead;
   };
-  struct Part final : QOR3DBagRep {
-    void Draw(QORRender& render, int inside) override {
-      if (const auto tell = std::exchange(onDraw, nullptr)) tell();
-      QOR3DBagRep::Draw(render, inside);
-    }
-    std::function<void()> onDraw;
-  };
   struct Observer final : VisSGObserver {
     void RegisterSceneGraphEdge(QORRep&, QORRep&) override {
       if (++edges < 5) PlacedVisitor().Visit(GetRootRepRef());
@@ -269,7 +300,7 @@ TEST_F(QORQMVRepTest, ContentComesOnceAndBetweenFramesWhoeverAsksForIt) {
   const QORHolder<Store> store(new Store);
   store->bytes.reset(QORCreateMemoryLockBytes({file.begin(), file.end()}));
   QORQMVRep* const link = QORQMVRep::CreateRep(store.get());
-  Part* const part = new Part;
+  auto* const part = new ToldOfDrawing;
   part->AddChild(MakeSquare(1, 0, 0, 1, 0xFF0000FF));
   QOR3DBagRep* const scene = MakeBag(QOR4x4Matrix(), part);
   scene->AddChild(link);
@@ -293,6 +324,81 @@ TEST_F(QORQMVRepTest, ContentComesOnceAndBetweenFramesWhoeverAsksForIt) {
   EXPECT_EQ(link->GetChildren()->Size(), 1);
   EXPECT_EQ(observer.edges, 1);
   observer.DetachFromSceneGraph();
+}
+
+TEST_F(QORQMVRepTest, BodiesTakeThePlacesOfProxiesBetweenFrames) {
+  using namespace std::chrono_literals;
+  QORQMVRep* const file = ReadCoarsely(MakeBody());
+  auto* const part = new ToldOfDrawing;
+  part->AddChild(file);
+  Stage stage;
+  stage.Add(part);
+  std::future<HRESULT> loader;
+  part->onDraw = [&] {
+    loader = std::async(std::launch::async, [&] { return file->SwitchToFull(); });
+    EXPECT_EQ(loader.wait_for(100ms), std::future_status::timeout);
+    EXPECT_EQ(Child(*file, 0).GetMetaObject(), QORVizSurfacicRepProxy::MetaObject());
+  };
+  stage.Draw();
+  EXPECT_EQ(loader.get(), S_OK);
+  EXPECT_EQ(Child(*file, 0).GetMetaObject(), QORSurfacicRep::MetaObject());
+}
+
+// No lock is held as they hear of materials and vertices.
+TEST_F(QORQMVRepTest, HostsMayWaitForFramesAsBodiesTakeTheirPlaces) {
+  struct Host : VisMaterialNotifDispatcher::Subscriber {
+    void OnMaterialApplicationCreated(VisMaterialApplication*) override { Hear(made); }
+    void OnMaterialApplicationDeleted(VisMaterialApplication*) override { Hear(ended); }
+    void OnEvent(const char*, void*, QORNotification*, void*, int) { Hear(vertices); }
+    void Hear(int& count) {
+      if (std::this_thread::get_id() != own || ++count > 1 || HasFailure()) return;
+      frames.push_back(std::async(std::launch::async, [] { Stage().Draw(); }));
+      EXPECT_EQ(frames.back().wait_for(std::chrono::seconds(10)), std::future_status::ready);
+    }
+    const std::thread::id own = std::this_thread::get_id();
+    int made = 0, ended = 0, vertices = 0;
+    std::vector<std::future<void>> frames;  // which end once nobody holds them up
+  };
+  QORSurfacicRep* const body = MakeBody();
+  body->AddMaterialApplication(
+      QORMaterialApplication(Held<QORGraphicMaterial>(new QORGraphicMaterial).get(), 1, 1));
+  QORQMVRep* const file = ReadCoarsely(body);
+  Stage stage;
+  Take(stage, Engine);
+  stage.Add(file);
+  stage.Draw();
+
+  Host host;
+  host.SubscribeForAllMaterialApplicationUpdates();
+  auto* const manager = QORRepCallbackManager::GetQORRepCallbackManager();
+  const int id = AddCallback(&host, manager, QORRepCallbackManager::VISU_MANAGER_VIZVERTEXBUFFER_DELETED(),
+                             &Host::OnEvent);
+  EXPECT_EQ(file->SwitchToFull(), S_OK);
+  manager->RemoveCallback(id);
+  for (const int count : {host.made, host.ended, host.vertices}) EXPECT_GT(count, 0);
+}
+
+// A batch reads its parts as it is first drawn, edges after faces.
+TEST_F(QORQMVRepTest, BatchesShowPartsThatEndWithinTheirFirstFrame) {
+  QORQMVRep* const file = ReadCoarsely(MakeBody());
+  const Root owner(file);
+  QOR3DBagRep* const bag = MakeBag(QOR4x4Matrix(), static_cast<QOR3DRep*>(&Child(*file, 0)));
+  QORSGGetRenderRing(bag, true)->AddComposite(
+      QORSGCompositeRing::CompositePtr(new QORCompDrawInformationsImpl), QORRingAnnounce);
+  std::function<void()> onDraw = [&] {
+    EXPECT_TRUE(vImplDrawableUtils::GetRepDrawInformation(*bag, 0));
+    EXPECT_EQ(std::async(std::launch::async, [&] { return file->SwitchToFull(); }).get(), S_OK);
+  };
+  Stage stage;
+  Take(stage, Engine);
+  stage.Add(MakeRep(new Tripwire(onDraw), FaceLook(0xFFFFFFFF)));
+  stage.Add(bag);
+  stage.Draw();
+  EXPECT_EQ(Child(*file, 0).GetMetaObject(), QORSurfacicRep::MetaObject());
+  EXPECT_EQ(stage.At(Stage::Width / 2, Stage::Height / 2), 0xFF0000FF);
+  const std::vector<uint32_t> first = stage.GetPixels();
+  stage.Draw();
+  EXPECT_EQ(stage.GetPixels(), first);
 }
 
 TEST_F(QORQMVRepTest, JobsReadFilesInMemory) {

@@ -198,6 +198,12 @@ void vDrawInformation::PreserveGeometry() {
   }
 }
 
+void vDrawInformation::PreserveTouchedGeometry() {
+  for (unsigned i = 0; i < _assemblies.size(); ++i) {
+    if (_assemblies[i] && _assemblies[i]->IsTouched()) _assemblies[i]->PreserveGeometry(this, i);
+  }
+}
+
 void vDrawInformation::UnloadVertexAssembliesFromGPU() {
   for (vIVertexAssembly* const assembly : _assemblies) {
     if (assembly) assembly->UnloadFromGPU();

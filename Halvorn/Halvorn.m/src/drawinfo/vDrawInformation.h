@@ -101,6 +101,8 @@ class QOR_EXPORT vDrawInformation {
   uint32_t GetShaderOption(unsigned index) const;
   // The rep is about to change: whoever still needs its geometry copies it now.
   void PreserveGeometry();
+  // The same, but only of what a recorded frame may still have to draw.
+  void PreserveTouchedGeometry();
   // The one who gets false has the task of unloading.
   bool IsSetToUnload() { return _unloading.exchange(true); }
   void UnloadVertexAssembliesFromGPU();

@@ -4,9 +4,14 @@
 #include <map>
 #include <new>
 
+#include "System/QORMutex.h"
+#include "System/QORReportsAfterLock.h"
+#include "base/QORVisualizationScheduler.h"
+#include "culling/QORCullingRender.h"
 #include "format/HeldFile.h"
 #include "format/QORQMVRep.h"
 #include "format/RepSubstitutes.h"
+#include "graph/QORRepChange.h"
 #include "surfacic/QORVizSurfacicRepProxy.h"
 
 std::shared_ptr<BodySource> BodySource::MakeProxies(std::shared_ptr<HeldFile> file,
@@ -77,6 +82,23 @@ std::vector<QORReplacement> BodySource::FindByShape(std::span<QORRep* const> all
   return found;
 }
 
+// Frames wait for this edit. Hosts hear of materials and of what ends, and may wait for a frame then: that is
+// done before the lock, and after it.
+static void ReplaceBetweenFrames(std::span<const QORReplacement> bodies) {
+  // Whoever looks above them is to find the scene alone: the bags of the file end beside frames.
+  for (const auto& [proxy, body] : bodies)
+    for (int left = body->GetNbParents(); left > 0; --left) body->GetRepParents(0)->RemoveChild(*body);
+  QORTakeSettings(bodies);
+  {
+    const QORFrameScope keeper;  // of what ends in the lock
+    const QORReportingLock lock(QORCullingRender::GetCullingMutex());
+    // The frame under way may have culled, and still draw them.
+    for (const auto& [proxy, body] : bodies) QORTellChange(*proxy, QORChange::Arrays);
+    QORTakePlaces(bodies);
+  }
+  for (const auto& [proxy, body] : bodies) proxy->Destroy();
+}
+
 HRESULT BodySource::ReplaceProxies() {
   const auto count = std::ranges::count_if(_proxies, IsInUse);
   if (count == 0) return S_OK;
@@ -86,7 +108,7 @@ HRESULT BodySource::ReplaceProxies() {
   const bool isWhole = std::ssize(found) == count;
   // The last proxy may have held this.
   const auto self = shared_from_this();
-  QORReplaceReps(found);
+  ReplaceBetweenFrames(found);
   // Those of the others name their successors now.
   std::erase_if(_proxies, [](const Proxy& proxy) {
     return !QORSysDynamicCast<QORVizSurfacicRepProxy>(proxy.rep.GiveRep());

@@ -34,8 +34,9 @@ struct QORVizReadQMVSingleDescriptor;
 // Any number of threads may come first to one, by iterators, visitors or SafeGetChildren: one of them reads
 // the file, for all. Frames, fits of a view and iterators wait while the parts take their place. To picks,
 // measuring, saving and exports on other threads that is an edit: let QORSwitchToQMVReps load such reps
-// before. Observers of the scene hear of the parts meanwhile; they may read it, but not wait for a thread
-// that works with scenes. No class of a host may come first to one while it computes its bounds.
+// before. To replace proxies by full bodies is an edit, too, for which only frames wait. Observers of the
+// scene hear of the parts meanwhile; they may read it, but not wait for a thread that works with scenes. No
+// class of a host may come first to one while it computes its bounds.
 //
 // One that is saved while its content isn't there comes back as a link, unless it is the root: that is read
 // first. Names in files are not followed: it loads once the host has set the name itself.

@@ -71,6 +71,8 @@ void QORBagChildren::Append(QORRep& bag, list<QORRep>& children, QORRep& child, 
 }
 
 QORRep* QORBagChildren::FindBranch(QORRep& rep, const QORRep& below) {
+  // Frames hang what a viewpoint shows into new bags, while others may replace parts of it.
+  if (below.GetNbParents() == 0) return nullptr;
   const list<QORRep>* const children = rep.GetChildren();
   if (!children || children->Size() == 0) return nullptr;
   const QORParentsLock lock;

@@ -1,7 +1,6 @@
 // The components that are attached to a rep.
 #include "composites/QORSGCompositeRing.h"
 #include "drawinfo/vDrawInformation.h"
-#include "drawinfo/vIVertexAssembly.h"
 #include "graph/QOREditWatch.h"
 #include "graph/QORRep.h"
 #include "graph/QORRepDrawInfoServices.h"
@@ -41,16 +40,13 @@ void QORRep::ClearDrawInformation(unsigned unused) {
   ClearDrawInformation(unused, true);
 }
 
-// A recorded frame may still have to draw the assemblies that it touched.
 void QORRep::ClearDrawInformation(unsigned, bool touched) {
   QORNearElements::Forget(this);
   QOREditWatch::Tell(*this);
   QOROnStackBorrowPtr<QORCompDrawInformations> informations;
   vDrawInformation* const info = QORRepDrawInfoServices::GetDrawInformation(*this);
   if (!info || !QORRepDrawInfoServices::GetCompDrawInformationsBorrow(*this, informations)) return;
-  for (unsigned i = 0; touched && info->GetVertexAssembly(i); ++i) {
-    if (info->GetVertexAssembly(i)->IsTouched()) info->GetVertexAssembly(i)->PreserveGeometry(info, i);
-  }
+  if (touched) info->PreserveTouchedGeometry();
   informations->ClearVDrawInformations();
 }
 

@@ -32,7 +32,6 @@ Rings GetRingsOfHosts(const QORRep& rep) {
 }
 
 void MoveComposites(QORRep& from, QORRep& to) {
-  for (const auto& ring : GetRingsOfHosts(to)) ring->SetAssociation(nullptr, QORAssociateRing);
   for (const auto& ring : GetRingsOfHosts(from)) to.SetCompositeRing(ring.Get());
   const QORSGCompositeRing::Ptr drawn = QORSGGetRenderRing(&from, false);
   if (!drawn) return;
@@ -59,14 +58,20 @@ void QORCopySettings(const QORRep& from, QORRep& to) {
   to.SetCompiledHierarchy(0);
 }
 
+void QORTakeSettings(std::span<const QORReplacement> replacements) {
+  for (const auto& [former, made] : replacements) {
+    MoveChildren(*former, *made);
+    QORCopySettings(*former, *made);
+    for (const auto& ring : GetRingsOfHosts(*made)) ring->SetAssociation(nullptr, QORAssociateRing);
+  }
+}
+
 // Bag by bag: each of its children is looked at once, however many of them change.
-void QORReplaceReps(std::span<const QORReplacement> replacements) {
+void QORTakePlaces(std::span<const QORReplacement> replacements) {
   std::unordered_map<QORRep*, QORRep*> successors;
   std::unordered_set<QORRep*> bags;
   for (const auto& [former, made] : replacements) {
     successors[former] = made;
-    MoveChildren(*former, *made);
-    QORCopySettings(*former, *made);
     MoveComposites(*former, *made);
     for (int i = 0; QORRep* const bag = former->GetRepParents(i); ++i) bags.insert(bag);
     QORHolder<QORRepWeakRef>(former->GetRepWeakRef())->SetRep(made);
@@ -97,5 +102,10 @@ void QORReplaceReps(std::span<const QORReplacement> replacements) {
     }
     bag->SetGraphicAttributeSet(attributes);
   }
+}
+
+void QORReplaceReps(std::span<const QORReplacement> replacements) {
+  QORTakeSettings(replacements);
+  QORTakePlaces(replacements);
   for (const auto& [former, made] : replacements) former->Destroy();
 }

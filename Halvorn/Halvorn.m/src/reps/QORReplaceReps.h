@@ -16,3 +16,7 @@ void QORCopySettings(const QORRep& from, QORRep& to);
 // given to it, goes over: settings, places in all bags, children, manipulator, identifiers, composites and
 // weak references. Only what is drawn of it is made anew.
 void QORReplaceReps(std::span<const QORReplacement> replacements);
+// Its steps, for a scene that is drawn meanwhile. Hosts hear of the materials in the first one, so only the
+// second one may hold frames up. The end of the former ones is left to the caller.
+void QORTakeSettings(std::span<const QORReplacement> replacements);
+void QORTakePlaces(std::span<const QORReplacement> replacements);

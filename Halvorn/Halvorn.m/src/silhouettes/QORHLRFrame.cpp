@@ -2,7 +2,9 @@
 
 #include <algorithm>
 #include <memory>
+#include <mutex>
 
+#include "System/QORMutex.h"
 #include "base/QORVisSceneGraphCompatibility.h"
 #include "culling/QORPooledDisplayList.h"
 #include "geometry/QOR4x4Matrix.h"
@@ -49,10 +51,12 @@ bool QORHLRFrame::Cull(list<QORViewpoint>& viewpoints) {
   std::unique_ptr<QORHLRPlaneView> planeView;
   list<QORViewpoint> others;
   for (QORViewpoint* const viewpoint : viewpoints) {
-    if (!QOR3DViewpoint::AsMain(viewpoint))
+    if (!QOR3DViewpoint::AsMain(viewpoint)) {
       others.AppendItem(viewpoint);
-    else if (!planeView)
+    } else if (!planeView) {
+      const std::lock_guard lock(QORCullingRender::GetCullingMutex());  // it looks at all reps
       planeView.reset(QORProtocolHLRPlaneView::FindPlaneView(viewpoint->GetRepList()));
+    }
   }
   if (!planeView && _support.MakesLineDrawings()) {
     MarkLineDrawings(viewpoints);

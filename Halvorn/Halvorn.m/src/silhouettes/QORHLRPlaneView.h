@@ -66,7 +66,7 @@ class QOR_EXPORT QORProtocolHLRPlaneView : public QORVizBaseCodeExtension {
   static constexpr char Protocol[] = "QORProtocolHLRPlaneView";
   static QORVizBaseCodeExtensionID* GetProtocolID();
 
-  // A new one, for the caller to delete.
+  // A new one, for the caller to delete. Frames of other threads wait meanwhile.
   virtual QORHLRPlaneView* GetPlaneView() = 0;
 
   // That of the first rep which has one, each before its children; null without any.

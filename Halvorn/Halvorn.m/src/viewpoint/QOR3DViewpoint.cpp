@@ -14,6 +14,7 @@
 #include "System/QORMutex.h"
 #include "System/QORNewOrThrow.h"
 #include "base/QORTimeStampedEvent.h"
+#include "culling/QORCullingRender.h"
 #include "format/LinkArrival.h"
 #include "geometry/QOR3DBoundingSphere.h"
 #include "geometry/QOR3DViewport.h"
@@ -212,6 +213,7 @@ QOR3DViewpoint* QOR3DViewpoint::CloneCameraForTop() {
 }
 
 QOR3DViewpoint* QOR3DViewpoint::CloneOnTop() {
+  const std::lock_guard lock(QORCullingRender::GetCullingMutex());  // the paths of marks lead into the scene
   if (_onTopBag->GetChildren()->Size() == 0) return nullptr;
   QORHolder<QOR3DViewpoint> clone(CloneCameraForTop());
   clone->ShareBag(*clone->_bag, *_onTopBag);

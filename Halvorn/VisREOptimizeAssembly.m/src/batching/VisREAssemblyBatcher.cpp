@@ -5,6 +5,7 @@
 #include <ranges>
 
 #include "Engine/VKLKernel.h"
+#include "base/QORVisualizationScheduler.h"
 #include "base/QORVizStaticCodeExtension.h"
 #include "batching/BatchPlan.h"
 #include "batching/MergeRules.h"
@@ -324,9 +325,16 @@ void Batcher::Unbatch() {
   _occurrences = {};
   _plan.reset();
   _infos.clear();
+  QORCompDrawInformations& batches = *vImplDrawableUtils::GetComposite(*rep);
+  // They read their parts when they are first drawn, which a frame under way may have yet to do.
+  const bool areDrawn = QORVisualizationScheduler::GetCacheOfDestroyedElements();
+  for (unsigned i = 0; areDrawn && i < batches.GetNumSubGeom(); ++i) {
+    vDrawInformation* info = nullptr;
+    if (SUCCEEDED(batches.GetVDrawInformation(i, info)) && info) info->PreserveTouchedGeometry();
+  }
   // The composite drops the batches, and keeps the batcher, which says that there are none.
   SetFlag(SurvivesClear, true);
-  vImplDrawableUtils::GetComposite(*rep)->ClearVDrawInformations();
+  batches.ClearVDrawInformations();
   SetFlag(SurvivesClear, false);
   VisSGObservableStatus::ObserveAnew(*rep);
 }
