@@ -45,17 +45,16 @@ namespace {
 // Leaves out what an engine draws.
 class EngineCullingRender final : public QOROutlineCullingRender {
  public:
-  // Frames cull again where texture coordinates have moved, and the engine may have got other parts since.
   EngineCullingRender(const QORSupport& support, SoftEngine& engine)
-      : QOROutlineCullingRender(support), _engine(engine) {
-    engine.CatchUp();
-    engine.LeaveOut(*this);
-  }
+      : QOROutlineCullingRender(support), _engine(engine) {}
 
   using QOROutlineCullingRender::Draw;
-  // Meanwhile no batch ends: some places of its parts would have been left out, and others drawn.
   void Draw(list<QORViewpoint>& viewpoints, int stereoMode, float stereoValue) override {
     const std::lock_guard lock(GetCullingMutex());
+    // Frames cull again where texture coordinates have moved, and the engine may have got other parts since.
+    _engine.CatchUp();
+    _engine.LeaveOut(*this);
+    // Meanwhile no batch ends: some places of its parts would have been left out, and others drawn.
     std::optional<VisSGEdgeEdit> edits;
     if (!_compiledRepObservers.empty()) edits.emplace(_compiledRepObservers[0]->GetRootRepRef());
     QOROutlineCullingRender::Draw(viewpoints, stereoMode, stereoValue);
@@ -83,7 +82,7 @@ class EngineCullingRender final : public QOROutlineCullingRender {
  private:
   static constexpr int NoBag = -2;
 
-  const SoftEngine& _engine;
+  SoftEngine& _engine;
   int _depth = 0, _bagDepth = NoBag;  // of the bag in which the engine follows reps one by one
   std::vector<const VisSGOccurrenceObserver*> _others;
 };

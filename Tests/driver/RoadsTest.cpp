@@ -1016,16 +1016,28 @@ TEST(Roads, AgreeAfterAnyEdits) {
   }
 }
 
-// By a culling pass of its own.
-bool AreListsFilled(Stage& stage) {
+// By a culling pass of its own, before which somebody may edit the scene.
+bool AreListsFilled(Stage& stage, const std::function<void()>& edit = nullptr) {
   list<QORViewpoint> viewpoints;
   viewpoints.AppendItem(&stage.GetViewpoint());
-  stage.GetSupport().Culling(viewpoints);
+  const std::unique_ptr<QORRender> render(stage.GetSupport().CreateCullingRender());
+  if (edit) edit();
+  render->Draw(viewpoints, 0, 0);
   const bool areFilled = std::ranges::any_of(
       stage.GetViewpoint().GetFilledDisplayList(),
       [](const QORPooledDisplayList* lists) { return lists->ContainsGeometry(QORVizVolumes) != 0; });
   stage.GetViewpoint().ResetFilledDisplayList();
   return areFilled;
+}
+
+// Else both would draw it, and mix its clear colours twice.
+TEST(Engine, TakesWhatComesJustBeforeTheCullingPass) {
+  Stage stage;
+  Take(stage, Engine);
+  QOR3DBagRep* const scene = MakeBag(Placement(0, 0), MakeUnobserved(QOR3DBagRep::CreateRep()));
+  stage.Add(scene);
+  stage.Draw();
+  EXPECT_FALSE(AreListsFilled(stage, [&] { scene->AddChild(*MakeColoredBody(0x4080FFFF)); }));
 }
 
 // The scene is shared by a support that draws it with display lists and one whose engine has seen it before.
