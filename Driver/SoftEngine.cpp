@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <mutex>
 #include <ranges>
+#include <utility>
 
 #include "SoftEngineView.h"
 #include "culling/QORCullingRender.h"
@@ -48,7 +49,12 @@ bool SoftEngine::Serves() const {
 }
 
 void SoftEngine::BeginFrame() {
-  const std::lock_guard lock(GetMutex());
+  _isActive = Serves();
+  _picture = 0;
+  CatchUp();
+}
+
+void SoftEngine::FollowRoots() {
   std::vector<std::unique_ptr<SoftEngineView>> followed;
   for (QORViewpoint* const viewpoint : _support.GetListOfViewpoint()) {
     QOR3DBagRep* const bag = viewpoint->Is3D() ? static_cast<QOR3DViewpoint*>(viewpoint)->GetBag() : nullptr;
@@ -62,9 +68,6 @@ void SoftEngine::BeginFrame() {
     }
   }
   _views = std::move(followed);
-  _isActive = Serves();
-  _picture = 0;
-  CatchUp();
 }
 
 static bool AddsNothing(const QOR3DBagRep& bag) {
@@ -94,6 +97,8 @@ std::vector<QORRep*> SoftEngine::FindRoots(QOR3DBagRep& bag) const {
 
 uint64_t SoftEngine::CatchUp() {
   const std::lock_guard lock(GetMutex());
+  const uint64_t structure = QORGraphRevision::Structure.Get();
+  if (std::exchange(_structure, structure) != structure || _picture == 0) FollowRoots();
   static uint64_t lastPicture = 0;
   bool isEdited = _picture == 0;
   for (auto& view : _views) {

@@ -32,9 +32,9 @@ class SoftEngine {
   QORSupport& GetSupport() const { return _support; }
   // False in modes that cut, choose or outline reps by a rule of the support, where it stands aside.
   bool IsActive() const { return _isActive; }
-  // Follows the viewpoints of the support.
   void BeginFrame();
-  // The number of a picture, which another frame and any edit change.
+  // Follows the viewpoints of the support. Answers the number of a picture, which another frame and any edit
+  // change.
   uint64_t CatchUp();
   // The render passes over all that the engine draws.
   void LeaveOut(QORRepRender& render) const;
@@ -68,6 +68,8 @@ class SoftEngine {
 
  private:
   bool Serves() const;
+  // Also within a frame: another thread may put a full body in the place of a root.
+  void FollowRoots();
   // What is observed of a viewpoint: its bag, or what hangs there and may hang in other windows, too.
   std::vector<QORRep*> FindRoots(QOR3DBagRep& bag) const;
   // Those of a viewpoint, or of its clone; none when it doesn't draw the scene.
@@ -78,4 +80,5 @@ class SoftEngine {
   std::vector<std::unique_ptr<SoftEngineView>> _views;
   bool _isActive = false;
   uint64_t _picture = 0;
+  uint64_t _structure = 0;  // of all scenes, when the roots were looked up
 };

@@ -401,6 +401,68 @@ TEST_F(QORQMVRepTest, BatchesShowPartsThatEndWithinTheirFirstFrame) {
   EXPECT_EQ(stage.GetPixels(), first);
 }
 
+// A window shows a part of the file by itself, and hears of the body within a frame.
+TEST_F(QORQMVRepTest, EnginesFollowTheBodyThatTakesThePlaceOfTheirPart) {
+  struct Preview final : QOR3DViewpoint {
+    using QOR3DViewpoint::QOR3DViewpoint;
+    QOR3DViewpoint* FullClone() override {
+      if (const auto tell = std::exchange(onClone, nullptr)) tell();
+      return QOR3DViewpoint::FullClone();
+    }
+    std::function<void()> onClone;
+  };
+  QORGraphicAttributeSet clear = FaceLook(0xFF000080);
+  clear.SetTransparentMode(1);
+  for (const bool isCulled : {false, true}) {
+    SCOPED_TRACE(isCulled ? "before it is drawn" : "before it is culled");
+    QORQMVRep* const file = ReadCoarsely(MakeBody(clear));
+    const Root owner(file);
+    std::function<void()> onDraw;
+    Stage stage;
+    Take(stage, Engine);
+    stage.Add(MakeRep(new Tripwire(onDraw), FaceLook(0xFFFFFFFF)));
+    Preview* const preview =
+        new Preview({0, 0, 5}, {0, 0, -1}, {0, 1, 0}, 0.1f, 100, QORProjectionParallel, 5);
+    preview->AddRep(static_cast<QOR3DRep*>(&Child(*file, 0)));
+    stage.GetSupport().AddViewpoint(preview, QORSupport::AfterEquals);
+    stage.Draw();
+    const std::vector<uint32_t> whole = stage.GetPixels();
+    EXPECT_EQ(stage.At(Stage::Width / 2, Stage::Height / 2), 0x800000FF);
+    (isCulled ? onDraw : preview->onClone) = [&] {
+      EXPECT_EQ(std::async(std::launch::async, [&] { return file->SwitchToFull(); }).get(), S_OK);
+    };
+    stage.Draw();
+    EXPECT_EQ(Child(*file, 0).GetMetaObject(), QORSurfacicRep::MetaObject());
+    EXPECT_EQ(stage.GetPixels(), whole);
+    stage.Draw();
+    EXPECT_EQ(stage.GetPixels(), whole);
+  }
+}
+
+// A host may draw as it hears that the proxy ends.
+TEST_F(QORQMVRepTest, EnginesHaveLeftProxiesThatEnd) {
+  struct Host final : VisSGObserver {
+    void UnregisterRep(QORRep& rep) override {
+      VisSGObserver::UnregisterRep(rep);
+      stage.Draw();
+    }
+    void RegisterSceneGraphEdge(QORRep&, QORRep&) override {}
+    void UnregisterSceneGraphEdge(QORRep&, QORRep&) override {}
+    void FeatureModified(QORRep&, const VisSGOccurrenceUpdateData&) override {}
+    Stage stage;
+  };
+  QORQMVRep* const file = ReadCoarsely(MakeBody());
+  const Root owner(file);
+  Host host;
+  Take(host.stage, Engine);
+  host.stage.Add(static_cast<QOR3DRep*>(&Child(*file, 0)));
+  host.stage.Draw();
+  const std::vector<uint32_t> whole = host.stage.GetPixels();
+  host.RegisterRootRep(Child(*file, 0));
+  EXPECT_EQ(file->SwitchToFull(), S_OK);
+  EXPECT_EQ(host.stage.GetPixels(), whole);
+}
+
 TEST_F(QORQMVRepTest, JobsReadFilesInMemory) {
   Write("leaf", MakeSquare(0, 0, 0, 1, 0xFF0000FF));
   const std::string file = directory.Read("leaf");

@@ -12,6 +12,7 @@
 #include "format/QORQMVRep.h"
 #include "format/RepSubstitutes.h"
 #include "graph/QORRepChange.h"
+#include "occurrence/VisSGOccurrenceObserver.h"
 #include "surfacic/QORVizSurfacicRepProxy.h"
 
 std::shared_ptr<BodySource> BodySource::MakeProxies(std::shared_ptr<HeldFile> file,
@@ -95,6 +96,7 @@ static void ReplaceBetweenFrames(std::span<const QORReplacement> bodies) {
     // The frame under way may have culled, and still draw them.
     for (const auto& [proxy, body] : bodies) QORTellChange(*proxy, QORChange::Arrays);
     QORTakePlaces(bodies);
+    for (const auto& [proxy, body] : bodies) VisSGOccurrenceObserver::LeaveRep(*proxy);
   }
   for (const auto& [proxy, body] : bodies) proxy->Destroy();
 }

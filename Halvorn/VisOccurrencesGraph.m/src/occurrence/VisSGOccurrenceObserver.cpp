@@ -327,6 +327,17 @@ void Observer::DeleteOccurrenceNotification(Node& node) {
   m_NotifTable->Withdraw(node);
 }
 
+void Observer::LeaveRep(QORRep& rep) {
+  const VisSGEdgeEdit edit(rep);
+  const VisSGOccurrenceHook* const hook = rep.GetObserverHook();
+  for (const auto* view = hook ? hook->GetObservers() : nullptr; view;) {
+    Observer* const observer = GetFromView(*view);
+    view = view->GetNext();
+    if (observer && (observer->GetRootRep() != &rep || observer->NotificationsAreAsynchronous()))
+      observer->UnregisterRep(rep);
+  }
+}
+
 void Observer::CleanupOccurrenceNode(Node& node) {
   _referencePlanes->RemoveRefPlaneFromList(node);
   for (const auto& handler : _handlers) {

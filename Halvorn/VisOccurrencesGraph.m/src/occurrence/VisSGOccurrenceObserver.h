@@ -118,6 +118,9 @@ class QOR_EXPORT VisSGOccurrenceObserver : public VisSGOccurrenceGraphBuilder {
   // Takes it over.
   void PushDeferedTask(VisSGObserverDeferedTask* task);
   void FlushDeferredTasks() override;
+  // For a caller that holds frames up, and ends the rep once they go on: its observers let go of it now.
+  // Only one that would tell its notifier at once that its root ends waits for the end.
+  static void LeaveRep(QORRep& rep);
 
   // For reps and handlers.
   void FeatureModified(QORRep& rep, const VisSGOccurrenceUpdateData& change) override;
