@@ -179,7 +179,8 @@ class QOR_EXPORT QORRep : public QORBaseUnknown {
   virtual HRESULT BuildHightlightLook(const QORPathElement& element, QORRepPath& path);
 
   // Bounds are recomputed when somebody asks for those of an invalid rep. Others may wait for them: a class
-  // of a host's own must not wait meanwhile for a thread that works with scenes.
+  // of a host's own must not wait meanwhile for a thread that works with scenes. Nor may it go through its
+  // parts by iterators, visitors or renders: these wait for frames once there has been a mapping operator.
   virtual int IsInvalid();
   virtual void SetInvalid();
   virtual void ComputeBoundingElement(int show);

@@ -83,7 +83,7 @@ template <class T>
 using Position = typename std::vector<T>::const_iterator;
 
 // Each replaces the text and appends its blocks, or fails and leaves the data as it was. Null items are
-// skipped; the handler may be null.
+// skipped; the handler may be null. No other thread may draw the support meanwhile.
 QOR_EXPORT HRESULT ToStrov(const QORVisAmbiance& ambiance, SerializedData& data, CallbackHandler* handler,
                            const ExportSettings& settings);
 QOR_EXPORT HRESULT ToStrov(Position<QOR2DViewpoint*> begin, Position<QOR2DViewpoint*> end,
