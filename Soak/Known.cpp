@@ -133,6 +133,7 @@ const std::vector<KnownDifference> knownDifferences = {
     {"followed", "by=takeOut faint square",
      "faint parts in one plane are mixed in their order, and what comes back is last"},
     {"followed", "by=takeOut fixedsize", "its size depends on its bounds, and these on the order of parts"},
+    {"followed", "by=takeOut label square", "of two labels in one place that shows which came last"},
     {"followed", "by=takeOut light actor",
      "a light shines from the first of its places, and comes back last"},
     {"followed", "kind=axis_system primitives.how=recolor square",
