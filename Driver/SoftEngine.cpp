@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <mutex>
 #include <ranges>
-#include <utility>
 
 #include "SoftEngineView.h"
 #include "culling/QORCullingRender.h"
@@ -98,7 +97,10 @@ std::vector<QORRep*> SoftEngine::FindRoots(QOR3DBagRep& bag) const {
 uint64_t SoftEngine::CatchUp() {
   const std::lock_guard lock(GetMutex());
   const uint64_t structure = QORGraphRevision::Structure.Get();
-  if (std::exchange(_structure, structure) != structure || _picture == 0) FollowRoots();
+  if (structure != _structure || _picture == 0) {
+    FollowRoots();
+    _structure = structure;  // not when that found no memory
+  }
   static uint64_t lastPicture = 0;
   bool isEdited = _picture == 0;
   for (auto& view : _views) {

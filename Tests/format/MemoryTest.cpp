@@ -22,17 +22,16 @@
 #include "materials/VisMaterial.h"
 #include "materials/VisMaterialFactory.h"
 #include "occurrence/VisMatrixPool.h"
-#include "primitives/QOR3DFaceGP.h"
 #include "reps/QOR3DBagRep.h"
 #include "reps/QOR3DPLMBagRep.h"
 #include "reps/QORVizBasePathElementRep.h"
+#include "support/BoxBodies.h"
 #include "support/Held.h"
 #include "support/OwnProcess.h"
 #include "support/ReportCapture.h"
 #include "support/Stage.h"
 #include "support/UVCylinder.h"
 #include "support/l_QORSupport.h"
-#include "surfacic/QORSurfacicRep.h"
 #include "surfacic/QORVizUVRepConversion.h"
 #include "textures/VisTextureFactory.h"
 
@@ -132,10 +131,7 @@ TEST(Memory, BodiesAreConvertedWholeOrNotAtAll) {
 // Each allocation fails once.
 TEST(Memory, ALinkedBodyIsReadCoarselyOrLater) {
   ExpectWithoutPool([] {
-    constexpr float points[] = {0, 0, 0, 1, 0, 0, 1, 1, 0, 0, 1, 0}, up[] = {0, 0, 1};
-    QORSurfacicRep* const body = QORSurfacicRep::CreateRep();
-    body->AddGeomFace(MakeFlatFace(points, up), QORAllocateAttributes(FaceLook(0xFF0000FF)));
-    const std::string file = Save(*Root(body));
+    const std::string file = Save(*Root(BoxBodies::MakeSurfacicBody()));
     const Held<QORILockBytes2> store(QORCreateMemoryLockBytes({file.begin(), file.end()}));
     const ReportCapture reports;
     for (long first = 0, hasFailed = 1; hasFailed; ++first) {
