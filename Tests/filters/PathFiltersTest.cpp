@@ -16,14 +16,17 @@
 #include "graph/QORRepWeakRef.h"
 #include "materials/QORGraphicMaterial.h"
 #include "materials/QORMaterialApplication.h"
+#include "meshtools/OptimizeSceneGraph.h"
 #include "picking/QORPickPathList.h"
 #include "picking/QORPickingRender.h"
+#include "primitives/QOR3DFaceGP.h"
 #include "reps/QOR3DFilterBagRep.h"
 #include "reps/QOR3DLodBagRep.h"
 #include "reps/QOR3DLodRep.h"
 #include "reps/QORVizBasePathElementRep.h"
 #include "support/Held.h"
 #include "support/Stage.h"
+#include "surfacic/QORSurfacicRep.h"
 
 namespace {
 
@@ -513,6 +516,27 @@ TEST_F(Paths, WaitForTheirPartAndComeBackWithIt) {
     EXPECT_EQ("RRGRRR", See());
     loaded->Destroy();
     EXPECT_EQ("RRRRRR", See());
+  }
+}
+
+TEST_F(Paths, HoldForRepsThatTakeThePlacesOfTheirs) {
+  constexpr float up[] = {0, 0, 1};
+  for (int cell = 0; cell < 6; ++cell) {
+    const float x = cell % 3 - 1.2f, y = -0.2f - cell / 3, z = 0.1f;
+    const float corners[] = {x, y, z, x + 0.6f, y, z, x, y + 0.6f, z};
+    QORSurfacicRep* const body = QORSurfacicRep::CreateRep();
+    body->AddGeomFace(MakeFlatFace(corners, up), QORAllocateAttributes(FaceLook(Red)));
+    rows[0]->AddChild(body);
+  }
+  QORVisAnnotation& annotation = Annotate();
+  std::string seen = "RRRRRR";
+  for (int cell = 0; cell < 6; ++cell) {
+    objects.clear();  // a new body may have the address of a former one
+    annotation.AddPath(Path({rows[0], (*rows[0]->GetChildren())[3 + cell]}), Colored(Green));
+    seen[cell] = 'G';
+    EXPECT_EQ(seen, See());
+    OptimizeSceneGraph(bag);  // makes each body anew
+    EXPECT_EQ(seen, See());
   }
 }
 

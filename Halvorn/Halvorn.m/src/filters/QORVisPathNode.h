@@ -42,21 +42,13 @@ class QORVisPathNode {
       _index->Insert(key, child);
     } else if (_childCount > MostWithoutIndex) {
       _index = std::make_unique<QORVisHashTable>();
-      for (Node* each = _firstChild; each; each = each->_next) {
-        if (each->_key) _index->Insert(each->_key, each);
-      }
+      for (Node* each = _firstChild; each; each = each->_next) _index->Insert(each->_key, each);
     }
     return *child;
   }
 
-  // It stays a child, but is no longer found.
-  void ForgetKey() {
-    if (_key && _parent->_index) _parent->_index->Remove(_key);
-    _key = nullptr;
-  }
-
   void DeleteChild(Node& child) {
-    child.ForgetKey();
+    if (_index) _index->Remove(child._key);
     (child._previous ? child._previous->_next : _firstChild) = child._next;
     (child._next ? child._next->_previous : _lastChild) = child._previous;
     --_childCount;

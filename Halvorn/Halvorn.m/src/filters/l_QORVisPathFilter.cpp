@@ -41,8 +41,8 @@ const QORVisPathDataNode* FindForLevel(const QORRep& rep, const QORRep* above,
   // A level may hold its holder.
   for (int depth = 0; depth < QORBagNesting::MaxDepth && (whole = GetOnlyChild(*whole)); ++depth) {
     if (whole == &rep) return nullptr;  // no other one
-    const QORVisPathDataNode* const next = node->FindChild(whole);
-    if (!next || next->rep.GiveRep() != whole) continue;
+    const QORVisPathDataNode* const next = node->FindNext(*whole);
+    if (!next) continue;
     if (next->entry) return next;
     node = next;
   }
@@ -174,11 +174,9 @@ bool l_QORVisPathFilter::Link(QORVisPathEntry& entry) {
   }
   QORVisPathDataNode* node = &_data;
   for (int i = 0; i < reps.Size(); ++i) {
-    QORRep* const rep = reps[i];
-    QORVisPathDataNode* child = node->FindChild(rep);
-    if (child && child->rep.GiveRep() != rep)
-      std::exchange(child, nullptr)->ForgetKey();  // a dead one had the address
-    if (!child) (child = &node->AddChild(rep))->rep = rep;
+    const QORRep_WR rep(reps[i]);
+    QORVisPathDataNode* child = node->FindChild(rep.GetRef());
+    if (!child) (child = &node->AddChild(rep.GetRef()))->rep = rep;
     node = child;
   }
   if (node->entry && _rivals == FirstWins) return true;
@@ -297,8 +295,8 @@ l_QORVisPathFilter::Place l_QORVisPathFilter::Walk::Meet(QORRep& rep, bool picks
   const Step& step = _steps.back();
   if (!step.node) return BelowPaths;
   if (!rep.GetRepAbove(0)) return Root;
-  const QORVisPathDataNode* node = step.node->FindChild(&rep);
-  if (!node || node->rep.GiveRep() != &rep)
+  const QORVisPathDataNode* node = step.node->FindNext(rep);
+  if (!node)
     node = FindForLevel(rep, step.rep, step.node);
   else if (step.detour && IsOtherOccurrence(rep, *step.node, *step.detour))
     node = nullptr;

@@ -18,10 +18,15 @@ struct QORVisPathModelNode : QORVisPathNode<QORVisPathModelNode> {
   std::unique_ptr<QORVisPathEntry> entry;
 };
 
-// The tree of their reps, which a traversal follows.
+// The tree of their reps, which a traversal follows. The keys are the weak references: what takes the place
+// of a rep has them.
 struct QORVisPathDataNode : QORVisPathNode<QORVisPathDataNode> {
   enum Validity { Valid = 0, RepIsGone = 1, RepHasMoved = 2 };
   Validity GetValidity() const;
+  QORVisPathDataNode* FindNext(const QORRep& next) const {
+    QORRepWeakRef* const key = QORRepWeakRef::Find(next);
+    return key ? FindChild(key) : nullptr;
+  }
 
   QORRep_WR rep;
   QORVisPathEntry* entry = nullptr;

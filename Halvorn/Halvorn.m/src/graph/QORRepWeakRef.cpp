@@ -23,6 +23,10 @@ void QORRepWeakRef::SetRep(QORRep* rep) {
   QORGraphRevision::Successions.Change();
 }
 
+QORRepWeakRef* QORRepWeakRef::Find(const QORRep& rep) {
+  return rep.FindWeakRef();
+}
+
 QORRep* QORRepWeakRef::LockRep() const {
   const Lock lock(Mutex());
   QORRep* const rep = GiveRep();

@@ -18,6 +18,8 @@ class QOR_EXPORT QORRepWeakRef {
   void AddRef() { _count.fetch_add(1, std::memory_order_relaxed); }
   void Release();
   void SetRep(QORRep* rep);
+  // Null for a rep that nobody remembers. What takes the place of a rep has the same one.
+  static QORRepWeakRef* Find(const QORRep& rep);
   // For the thread that edits the scene: nobody else may destroy the rep meanwhile.
   QORRep* GiveRep() const { return _rep.load(std::memory_order_acquire); }
   // For other threads: the rep with one reference for the caller, or null once it is dying.
@@ -58,6 +60,7 @@ class QOR_EXPORT QORRep_WR {
 
   QORRep* GiveRep() const { return _ref ? _ref->GiveRep() : nullptr; }
   QORRep* LockRep() const { return _ref ? _ref->LockRep() : nullptr; }
+  QORRepWeakRef* GetRef() const { return _ref; }
 
  private:
   QORRepWeakRef* _ref = nullptr;
