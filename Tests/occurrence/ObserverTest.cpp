@@ -14,6 +14,7 @@
 #include "materials/QORGraphicMaterial.h"
 #include "materials/QORMaterialApplicationOperations.h"
 #include "materials/VisMaterialApplication.h"
+#include "meshtools/OptimizeSceneGraph.h"
 #include "occurrence/VisSGBBoxPP.h"
 #include "occurrence/VisSGClippingStores.h"
 #include "occurrence/VisSGGeometryFeature.h"
@@ -155,19 +156,23 @@ TEST_F(TwoPlaces, WhatFollowsALayeredBagHasTheNextLayer) {
   EXPECT_FALSE(observed.observer->GetRoot()->HasFeatureId(VisSGFeature_LayerPriority));
 }
 
-TEST_F(TwoPlaces, TasksRunWhenTheEdgeIsWholeAndMayEdit) {
+TEST_F(TwoPlaces, TasksRunWhenEdgesAreWholeAndMayEdit) {
   struct Task : VisSGObserverDeferedTask {
+    explicit Task(std::function<void()> action) : action(std::move(action)) {}
     void Execute() override { action(); }
-    std::function<void()> action;
+    const std::function<void()> action;
   };
   Observed observed(root, {.lateNotifier = false});
-  auto* const task = new Task;
-  task->action = [&] { EXPECT_EQ(root.RemoveChild(part), S_OK); };
-  observed.observer->PushDeferedTask(task);
+  observed.observer->PushDeferedTask(new Task([&] { EXPECT_EQ(root.RemoveChild(part), S_OK); }));
   root.AddChild(part);
   EXPECT_EQ(observed.created, 3u);
   EXPECT_EQ(observed.entries.size(), 2u);
   EXPECT_EQ(part->GetNbParents(), 2);
+
+  for (int i = 0; i < 2; ++i) left->AddChild(MakeBody());
+  observed.observer->PushDeferedTask(new Task([&] { left->AddChild(MakeBody()); }));
+  OptimizeSceneGraph(left);  // makes the bodies anew
+  EXPECT_EQ(left->GetChildren()->Size(), 4);
 }
 
 TEST_F(TwoPlaces, BoxesHoldWhatIsDrawnAndSpareWhatIsNot) {

@@ -11,6 +11,7 @@
 #include "composites/QORSGCompositeRingOVL.h"
 #include "composites/QORSGContext.h"
 #include "graph/QORRepWeakRef.h"
+#include "occurrence/VisSGEdgeEdit.h"
 #include "occurrence/VisSGObservableStatus.h"
 #include "reps/QOR3DBagRep.h"
 
@@ -68,6 +69,7 @@ void QORTakeSettings(std::span<const QORReplacement> replacements) {
 
 // Bag by bag: each of its children is looked at once, however many of them change.
 void QORTakePlaces(std::span<const QORReplacement> replacements) {
+  const VisSGEdgeEdit edit;  // tasks of observers wait until each has its place
   std::unordered_map<QORRep*, QORRep*> successors;
   std::unordered_set<QORRep*> bags;
   for (const auto& [former, made] : replacements) {

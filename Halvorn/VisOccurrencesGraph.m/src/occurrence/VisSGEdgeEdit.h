@@ -11,6 +11,7 @@ class VisSGOccurrenceObserver;
 // until then. Costs a test where nobody observes the rep.
 class QOR_EXPORT VisSGEdgeEdit {
  public:
+  VisSGEdgeEdit() : _isObserved(true) { Begin(); }  // of many reps
   explicit VisSGEdgeEdit(QORRep& rep) : _isObserved(rep.GetObserverHook()) {
     if (_isObserved) Begin();
   }
