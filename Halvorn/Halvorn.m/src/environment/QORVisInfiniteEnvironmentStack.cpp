@@ -5,9 +5,11 @@
 #include <string_view>
 #include <utility>
 
+#include "System/QORMutex.h"
 #include "ambiance/QORVisAmbiance.h"
 #include "base/HalvornToVisuFConnectTool.h"
 #include "base/QORVisualizationScheduler.h"
+#include "culling/QORCullingRender.h"
 #include "environment/QORVisInfiniteEnvFallbackOverload.h"
 #include "environment/QORVisInfiniteEnvMainOverload.h"
 #include "environment/QORVisInfiniteEnvironmentFactory.h"
@@ -425,6 +427,7 @@ const QORVisInfiniteEnvironmentStack::SceneExtent& QORVisInfiniteEnvironmentStac
   _support.GetLetter().UpdateIntrospectionData();
   _support.GetLetter().GetBoundingBox(scene.min, scene.max);
   if (QOR3DViewpoint* const main = QORSGHelper::GetMain3DViewpoint(&_support)) {
+    const std::lock_guard lock(QORCullingRender::GetCullingMutex());  // parts of linked files may come
     scene.sphere = main->GetBoundingSphere();
     // The box is that of the model, and the sphere that of the scaled world.
     const QORMathVector& scale = main->GetDrawnWorldScale();
