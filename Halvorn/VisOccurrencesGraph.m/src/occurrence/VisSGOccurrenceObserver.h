@@ -23,7 +23,8 @@ class VisSGPostProcessHandler;
 class VisSGReferencePlanes;
 struct VisSGDrawOrderTable;
 
-// Runs when the observer's current operation, or its next dispatch, has ended. It may edit the scene.
+// Runs when the observer's current operation, or its next dispatch, has ended. It may edit the scene, but
+// must not wait for a thread that works with scenes: frames wait for it where parts of linked files arrive.
 class QOR_EXPORT VisSGObserverDeferedTask {
  public:
   virtual ~VisSGObserverDeferedTask() = default;
