@@ -4,6 +4,7 @@
 #include <functional>
 #include <gtest/gtest.h>
 #include <random>
+#include <set>
 #include <tbb/global_control.h>
 
 #include "FileScene.h"
@@ -128,16 +129,32 @@ TEST(Memory, BodiesAreConvertedWholeOrNotAtAll) {
                  });
 }
 
-// Each allocation fails once.
-TEST(Memory, ALinkedBodyIsReadCoarselyOrLater) {
+// Each allocation fails once. One of the bodies has two places.
+TEST(Memory, LinkedBodiesAreReadCoarselyAndFullyOrLater) {
   ExpectWithoutPool([] {
-    const std::string file = Save(*Root(BoxBodies::MakeSurfacicBody()));
+    const Root model(QOR3DBagRep::CreateRep());
+    QORSurfacicRep* const shared = BoxBodies::MakeSurfacicBody();
+    for (int i = 0; i < 2; ++i) {
+      QOR3DBagRep* const bag = MakeBag(QOR4x4Matrix(), shared);
+      bag->AddChild(BoxBodies::MakeSurfacicBody());
+      static_cast<QOR3DBagRep&>(*model).AddChild(bag);
+    }
+    const std::string file = Save(*model);
     const Held<QORILockBytes2> store(QORCreateMemoryLockBytes({file.begin(), file.end()}));
     const ReportCapture reports;
     for (long first = 0, hasFailed = 1; hasFailed; ++first) {
       const Held<QORQMVRep> link(QORQMVRep::CreateRep(store.get()));
-      hasFailed = FailAfter(first, [&] { link->SwitchTo(QORVizSemanticLevel::LSG); });
+      hasFailed = FailAfter(first, [&] {
+        link->SwitchTo(QORVizSemanticLevel::LSG);
+        link->SwitchToFull();
+      });
       EXPECT_EQ(link->SwitchToFull(), S_OK) << first;
+      std::set<const QORRep*> bodies;
+      for (QORRep* const bag : *Child(*link, 0).GetChildren())
+        bodies.insert(bag->GetChildren()->begin(), bag->GetChildren()->end());
+      EXPECT_EQ(bodies.size(), 3) << first;
+      for (const QORRep* const body : bodies)
+        EXPECT_EQ(body->GetMetaObject(), QORSurfacicRep::MetaObject()) << first;
     }
   });
 }

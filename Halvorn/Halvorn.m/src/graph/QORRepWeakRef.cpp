@@ -16,7 +16,10 @@ void QORRepWeakRef::Release() {
 
 void QORRepWeakRef::SetRep(QORRep* rep) {
   const Lock lock(Mutex());
-  if (QORRep* const former = GiveRep()) former->SetWeakRef(nullptr);
+  QORRep* const former = GiveRep();
+  for (QORRep* const one : {former, rep})
+    if (one) one->MakeAttachments();  // there may be no memory: then all stays as it is
+  if (former) former->SetWeakRef(nullptr);
   _rep = rep;
   if (rep) rep->SetWeakRef(this);
   QORGraphRevision::WeakReferences.Change();

@@ -1,8 +1,6 @@
 #include "reps/QORReplaceReps.h"
 
-#include <new>
 #include <unordered_map>
-#include <unordered_set>
 #include <utility>
 #include <vector>
 
@@ -67,42 +65,51 @@ void QORTakeSettings(std::span<const QORReplacement> replacements) {
   }
 }
 
-// Bag by bag: each of its children is looked at once, however many of them change.
-void QORTakePlaces(std::span<const QORReplacement> replacements) {
-  const VisSGEdgeEdit edit;  // tasks of observers wait until each has its place
-  std::unordered_map<QORRep*, QORRep*> successors;
-  std::unordered_set<QORRep*> bags;
-  for (const auto& [former, made] : replacements) {
-    successors[former] = made;
-    MoveComposites(*former, *made);
-    for (int i = 0; QORRep* const bag = former->GetRepParents(i); ++i) bags.insert(bag);
-    QORHolder<QORRepWeakRef>(former->GetRepWeakRef())->SetRep(made);
+using Successors = std::unordered_map<QORRep*, QORRep*>;
+using Bags = std::unordered_map<QORRep*, list<QORRep>>;
+
+// Answers the bags with what they are to hold. Each of their children is looked at once, however many change.
+static Bags LinkSuccessors(const Successors& successors) {
+  Bags bags;
+  for (const auto& [former, made] : successors) {
+    for (int i = 0; QORRep* const bag = former->GetRepParents(i); ++i)
+      if (bag->GetChildren()) bags.try_emplace(bag);
   }
-  for (QORRep* const bag : bags) {
-    if (!bag->GetChildren()) continue;
-    const QORGraphicAttributeSet attributes = bag->GetRepGAS();
-    list<QORRep> children;
+  for (auto& [bag, children] : bags) {
     for (QORRep* const child : *bag->GetChildren()) {
       const auto found = successors.find(child);
       children.AppendItem(found == successors.end() ? child : found->second);
+      if (found != successors.end()) found->second->AddParent(bag);  // whose look stays as it is
     }
-    const auto forEachNew = [&](auto&& action) {
-      for (QORRep* const child : *bag->GetChildren()) {
-        const auto found = successors.find(child);
-        if (found != successors.end()) action(*found->second);
-      }
-    };
-    try {
-      forEachNew([bag](QORRep& child) { child.AddParent(*bag); });
-    } catch (const std::bad_alloc&) {
-      forEachNew([bag](QORRep& child) { child.RemoveParent(*bag); });
-      throw;
+  }
+  return bags;
+}
+
+void QORTakePlaces(std::span<const QORReplacement> replacements) {
+  const VisSGEdgeEdit edit;  // tasks of observers wait until each has its place
+  Successors successors;
+  Bags bags;
+  size_t known = 0;  // whose weak references have gone over
+  try {
+    for (const auto& [former, made] : replacements) {
+      successors[former] = made;
+      MoveComposites(*former, *made);
+      QORHolder<QORRepWeakRef>(former->GetRepWeakRef())->SetRep(made);
+      ++known;
     }
+    bags = LinkSuccessors(successors);
+  } catch (...) {  // all keep their places, and get back what went over
+    for (const auto& [former, made] : replacements)
+      while (QORRep* const bag = made->GetRepParents(0)) made->RemoveParent(*bag);
+    for (const auto& [former, made] : replacements.first(known))
+      QORHolder<QORRepWeakRef>(made->GetRepWeakRef())->SetRep(former);
+    for (const auto& [former, made] : replacements) MoveComposites(*made, *former);
+    throw;
+  }
+  for (auto& [bag, children] : bags) {  // which needs no memory
     bag->GetChildren()->swap(children);
-    for (QORRep* const child : children) {
+    for (QORRep* const child : children)
       if (successors.contains(child)) child->RemoveParent(*bag);
-    }
-    bag->SetGraphicAttributeSet(attributes);
   }
 }
 
