@@ -10,6 +10,7 @@
 #include "Engine/VisSGTypes.h"
 #include "base/HalvornToVisuFConnectTool.h"
 #include "base/QORVizBaseAbstractManager.h"
+#include "graph/QORLastLink.h"
 #include "graph/QORRep.h"
 #include "graph/QORRepPath.h"
 #include "graph/QORRepWeakRef.h"
@@ -153,6 +154,28 @@ TEST(QORRep, DestroyLeavesTheGraph) {
   EXPECT_FALSE(alive);
   EXPECT_EQ(bag->children.Size(), 0);
   bag->Destroy();
+}
+
+// While other scenes come to share it, and let go of it again.
+TEST(QORRep, StaysTheGraphsBesideOtherThreads) {
+  Bag *const bag = new Bag, *const shares = new Bag;
+  bool alive;
+  QORRep* const part = new Leaf(alive);
+  part->AddParent(*bag);
+  std::atomic<int> rounds = 0;
+  {
+    const std::jthread other([&](const std::stop_token& end) {
+      for (; !end.stop_requested(); ++rounds) {
+        part->AddParent(*shares);
+        part->RemoveParent(*shares);
+      }
+    });
+    while (rounds < 50'000) QORHoldLeaving(*part);
+  }
+  part->Destroy();
+  EXPECT_FALSE(alive);
+  bag->Destroy();
+  shares->Destroy();
 }
 
 TEST(QORRep, BagsTakeTheLowestTypeOfTheirChildren) {

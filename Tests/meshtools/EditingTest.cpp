@@ -11,6 +11,7 @@
 #include "meshtools/ExtractCells.h"
 #include "meshtools/OptimizeSceneGraph.h"
 #include "meshtools/QORRepMapping.h"
+#include "occurrence/VisSGObserver.h"
 #include "picking/QORPickPathAdjacency.h"
 #include "picking/QORPickPathList.h"
 #include "reps/QOR3DLodBagRep.h"
@@ -171,6 +172,34 @@ TEST(OptimizeSceneGraph, RemovesBagsThatStayEmpty) {
   EXPECT_TRUE(body->EditMode());
   OptimizeSceneGraph(body);
   RecursiveSetEditMode(nullptr, 1);
+}
+
+// As after an undo: the host held them while they were out of the scene. It gives them back before they leave
+// it again, or meanwhile, as another thread may that looks at them.
+TEST(OptimizeSceneGraph, TakesPartsThatOnlyTheirBagHolds) {
+  struct Host : VisSGObserver {
+    void RegisterSceneGraphEdge(QORRep&, QORRep&) override {}
+    void UnregisterSceneGraphEdge(QORRep&, QORRep& part) override { held.erase(&part); }
+    void FeatureModified(QORRep&, const VisSGOccurrenceUpdateData&) override {}
+    std::map<QORRep*, Held<QORRep>> held;
+  };
+  for (const bool looks : {false, true}) {
+    const Scene root(QOR3DBagRep::CreateRep());
+    Host host;
+    for (QORRep* const part :
+         std::initializer_list<QORRep*>{BoxBodies::MakeSurfacicBody(), QOR3DBagRep::CreateRep()}) {
+      root->AddChild(*part);
+      host.held[part] = QORHold(part);
+      part->Destroy();
+      root->AddChild(*part);
+    }
+    if (!looks) host.held.clear();
+    host.RegisterRootRep(*root);
+    OptimizeSceneGraph(root.get());
+    EXPECT_EQ(root->GetChildren()->Size(), 1);
+    EXPECT_TRUE(host.held.empty());
+    host.UnregisterRep(*root);
+  }
 }
 
 // Many faces with vertices on a small lattice, of which some differ only in their normals.

@@ -393,6 +393,26 @@ TEST(ReadWriteTransaction, MovesPartsWithNamesAndMetadata) {
   EXPECT_FALSE(model.GetIndex()->GetRep("part"));
 }
 
+// After an undo the host has given back what it held.
+TEST(ReadWriteTransaction, MovesPartsWhoseDeletionWasUndone) {
+  Model model;
+  QORRep *const here = Bag(model.root), *const there = Bag(model.root), *const part = Leaf(here);
+  QORSGReadWriteTransaction& edit = model.Edit();
+  {
+    const QORHolder<QORRep> held = QORHold(part);
+    edit.RemoveRep(part, 1);
+    EXPECT_EQ(edit.Commit(), S_OK);
+    edit.AppendChildRep(part, here);
+    EXPECT_EQ(edit.Commit(), S_OK);
+  }
+  model.GetIndex()->AddRepToIndex(part, "part");
+  edit.RemoveRep(part, 0);
+  edit.AppendChildRep(part, there);
+  EXPECT_EQ(edit.Commit(), S_OK);
+  EXPECT_EQ(there->GetChildren()->Size(), 1);
+  EXPECT_EQ(model.GetIndex()->GetRep("part"), part);
+}
+
 // Bags by number; the plain model is the set of their links.
 void EditAtRandom() {
   Model model;

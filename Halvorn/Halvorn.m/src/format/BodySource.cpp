@@ -90,12 +90,13 @@ static void ReplaceBetweenFrames(std::span<const QORReplacement> bodies) {
   for (const auto& [proxy, body] : bodies)
     for (int left = body->GetNbParents(); left > 0; --left) body->GetRepParents(0)->RemoveChild(*body);
   QORTakeSettings(bodies);
+  std::vector<QORHolder<QORRep>> leaving;
   {
     const QORFrameScope keeper;  // of what ends in the lock
     const QORReportingLock lock(QORCullingRender::GetCullingMutex());
     // The frame under way may have culled, and still draw them.
     for (const auto& [proxy, body] : bodies) QORTellChange(*proxy, QORChange::Arrays);
-    QORTakePlaces(bodies);
+    leaving = QORTakePlaces(bodies);
     for (const auto& [proxy, body] : bodies) VisSGOccurrenceObserver::LeaveRep(*proxy);
   }
   for (const auto& [proxy, body] : bodies) proxy->Destroy();

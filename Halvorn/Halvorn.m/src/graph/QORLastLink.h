@@ -2,7 +2,30 @@
 
 #include <utility>
 
+#include "System/QORHolder.h"
+#include "base/QORVisBaseEnv.h"
+#include "graph/QORParentsLock.h"
 #include "graph/QORRep.h"
+
+// Whether nothing else holds the rep. Other threads may give it parents meanwhile, and take them away.
+inline bool QORHasOnlyLinks(const QORRep& rep) {
+  const auto links = [&rep] { return static_cast<uint32_t>(rep.GetNbParents()); };
+  if (rep.GetRefCount() != links()) return false;
+  const QORParentsLock lock;
+  // Each link comes behind its reference, and goes before it.
+  const uint32_t count = links();
+  return rep.GetRefCount() == count;
+}
+
+// For whoever takes a rep out of its bags and goes on with it. Null where the reference of its creation is
+// still there. Once that was given back, as by a deletion that was undone, whoever holds the rep last ends
+// it, on any thread.
+inline QORHolder<QORRep> QORHoldLeaving(QORRep& rep) {
+  if (!QORVisBaseEnv::IsQORRepAddRefReleaseMode()) return nullptr;
+  // Whoever gave that back by Release told nobody.
+  if (QORHasOnlyLinks(rep)) rep.SetBelongsToGraph(false);
+  return QORHold(rep.BelongsToGraph() ? nullptr : &rep);
+}
 
 // While it lives, tells whether this thread takes the last parent from the rep. Bags on several threads may
 // let go of one at once; only one of them ends it, and the others must not look at it again.

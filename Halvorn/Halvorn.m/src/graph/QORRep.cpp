@@ -163,33 +163,25 @@ IVisSGNode* QORRep::GetIVisSGNode() const {
   return static_cast<IVisSGNode*>(GetInterface());
 }
 
-bool QORRep::DestroyInternal() {
+void QORRep::DestroyInternal() {
   const VisSGEdgeEdit edit(*this);
   ForEachObserver(*this, [this](VisSGObserver& observer) { observer.UnregisterRep(*this); });
   for (int i = 0; QORRep* const parent = GetRepParents(i); ++i) {
     if (list<QORRep>* const siblings = parent->GetChildren()) siblings->RemoveUnique(this);
     if (!parent->IsInvalid()) parent->SetInvalid();
   }
-  bool hasOnlyLinks = false;
-  while (QORRep* const parent = GetRepParents(0)) {
-    // The last link must not end the rep under our feet.
-    if (QORVisBaseEnv::IsQORRepAddRefReleaseMode() && m_cRef == 1) {
-      AddRef();
-      hasOnlyLinks = true;
-    }
-    RemoveParent(parent);
-  }
+  while (QORRep* const parent = GetRepParents(0)) RemoveParent(parent);
   SetManipulator(nullptr);
   UnreferenceRepFromManager(0);
-  return hasOnlyLinks;
 }
 
 void QORRep::Destroy() {
-  const bool hadOnlyLinks = DestroyInternal();
+  const QORHolder<QORRep> held = QORHoldLeaving(*this);
+  DestroyInternal();
   UnreferenceRepFromManager(IsA3DRep() ? 0 : 1);
   if (!QORVisBaseEnv::IsQORRepAddRefReleaseMode()) {
     delete this;
-  } else if (hadOnlyLinks || BelongsToGraph() || QORRootReferences::TakeFromCaller(*this)) {
+  } else if (BelongsToGraph() || QORRootReferences::TakeFromCaller(*this)) {
     if (m_cRef > 1) SetBelongsToGraph(false);
     Release();
   }
@@ -291,7 +283,6 @@ bool QORRep::UnlinkParent(QORRep& parent) {
 
 // When that throws, it is none.
 void QORRep::TellNewParent(QORRep& parent) try {
-  if (QORVisBaseEnv::IsQORRepAddRefReleaseMode()) AddRef();
   QORGraphRevision::Structure.Change();
   CheckTextureCoordinates(parent, *this, GetMappedAs() != 0);
   QOREditWatch::Tell(parent);
@@ -299,6 +290,15 @@ void QORRep::TellNewParent(QORRep& parent) try {
 } catch (...) {
   RemoveParent(parent, nullptr);
   throw;
+}
+
+bool QORRep::TakeParent(QORRep& parent) {
+  // The link's reference comes first: others may count both meanwhile.
+  QORHolder<QORRep> reference = QORHold(QORVisBaseEnv::IsQORRepAddRefReleaseMode() ? this : nullptr);
+  if (!LinkParent(&parent)) return false;
+  static_cast<void>(reference.release());
+  TellNewParent(parent);
+  return true;
 }
 
 // A bag has the lowest type of its children.
@@ -312,14 +312,12 @@ void QORRep::PassTypeTo(QORRep& parent) {
 void QORRep::AddParent(QORRep& parent) {
   if (&parent == this) return;
   PassTypeTo(parent);
-  if (LinkParent(&parent)) TellNewParent(parent);
+  TakeParent(parent);
 }
 
 HRESULT QORRep::AddParent(QORRep* parent) {
   if (!parent || parent == this) return E_INVALIDARG;
-  if (!LinkParent(parent)) return E_FAIL;
-  TellNewParent(*parent);
-  return S_OK;
+  return TakeParent(*parent) ? S_OK : E_FAIL;
 }
 
 // The count that is left.

@@ -379,10 +379,10 @@ class QOR_EXPORT QORRep : public QORBaseUnknown {
   bool LinkParent(QORRep* parent);
   bool UnlinkParent(QORRep& parent);
   uint32_t ReleaseParentLink();
+  bool TakeParent(QORRep& parent);
   void TellNewParent(QORRep& parent);
   void PassTypeTo(QORRep& parent);
-  // Whether nothing but links held the rep. Then it now has a reference of its own.
-  bool DestroyInternal();
+  void DestroyInternal();
 
   QORGraphicAttributeSet _attributes;
   QORModelIdentificator _identificator;

@@ -63,7 +63,6 @@ void RemoveEmptyBagReps(QORRep& root) {
     empty.pop_back();
     std::vector<QORRep*> parents;
     for (int i = 0; QORRep* const parent = bag->GetRepParents(i); ++i) parents.push_back(parent);
-    for (QORRep* const parent : parents) parent->RemoveChild(*bag);
     bag->Destroy();
     std::ranges::copy_if(parents, std::back_inserter(empty),
                          [&](QORRep* parent) { return below.contains(parent) && IsEmptyBag(*parent); });

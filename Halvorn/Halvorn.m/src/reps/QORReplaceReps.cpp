@@ -4,10 +4,10 @@
 #include <utility>
 #include <vector>
 
-#include "System/QORHolder.h"
 #include "composites/QORCompCustomPassFilter.h"
 #include "composites/QORSGCompositeRingOVL.h"
 #include "composites/QORSGContext.h"
+#include "graph/QORLastLink.h"
 #include "graph/QORRepWeakRef.h"
 #include "occurrence/VisSGEdgeEdit.h"
 #include "occurrence/VisSGObservableStatus.h"
@@ -85,7 +85,10 @@ static Bags LinkSuccessors(const Successors& successors) {
   return bags;
 }
 
-void QORTakePlaces(std::span<const QORReplacement> replacements) {
+std::vector<QORHolder<QORRep>> QORTakePlaces(std::span<const QORReplacement> replacements) {
+  std::vector<QORHolder<QORRep>> leaving;
+  for (const auto& [former, made] : replacements)
+    if (auto held = QORHoldLeaving(*former)) leaving.push_back(std::move(held));
   const VisSGEdgeEdit edit;  // tasks of observers wait until each has its place
   Successors successors;
   Bags bags;
@@ -111,10 +114,11 @@ void QORTakePlaces(std::span<const QORReplacement> replacements) {
     for (QORRep* const child : children)
       if (successors.contains(child)) child->RemoveParent(*bag);
   }
+  return leaving;
 }
 
 void QORReplaceReps(std::span<const QORReplacement> replacements) {
   QORTakeSettings(replacements);
-  QORTakePlaces(replacements);
+  const auto leaving = QORTakePlaces(replacements);
   for (const auto& [former, made] : replacements) former->Destroy();
 }

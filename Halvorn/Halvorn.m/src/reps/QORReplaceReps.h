@@ -1,6 +1,9 @@
 #pragma once
 
 #include <span>
+#include <vector>
+
+#include "System/QORHolder.h"
 
 class QORRep;
 
@@ -17,6 +20,7 @@ void QORCopySettings(const QORRep& from, QORRep& to);
 // weak references. Only what is drawn of it is made anew.
 void QORReplaceReps(std::span<const QORReplacement> replacements);
 // Its steps, for a scene that is drawn meanwhile. Hosts hear of the materials in the first one, so only the
-// second one may hold frames up. The end of the former ones is left to the caller.
+// second one may hold frames up. The end of the former ones is left to the caller. The answer holds those
+// that only their places may have kept: until then it must live.
 void QORTakeSettings(std::span<const QORReplacement> replacements);
-void QORTakePlaces(std::span<const QORReplacement> replacements);
+[[nodiscard]] std::vector<QORHolder<QORRep>> QORTakePlaces(std::span<const QORReplacement> replacements);

@@ -1,5 +1,6 @@
 #include "scenegraph/QORSGReadWriteTransactionImpl.h"
 
+#include "graph/QORLastLink.h"
 #include "reps/QOR3DCustomRep.h"
 #include "scenegraph/QORSceneGraph.h"
 #include "scenegraph/QORSceneGraphImpl.h"
@@ -178,6 +179,7 @@ HRESULT Editor::Commit() {
     result = Run(operation, next);
   }
   SettleMoves();
+  _taken.clear();
   if (FAILED(result)) {
     g_Logger.Log(_SGLogger::Error, "Commit failed on the following operation: Verb:", operation.GetVerb(),
                  " object type: ", operation.GetObjectType(), Describe(operation).c_str());
@@ -229,15 +231,18 @@ HRESULT Editor::AddChild(QORRep& child, QORRep& parent) {
 HRESULT Editor::RemoveChild(const Operation& operation, const Operation& next) {
   QORRep* const rep = static_cast<QORRep*>(operation.GetObject());
   const QORSGRepLink link(rep);
+  QORHolder<QORRep> held = QORHoldLeaving(*rep);
   const HRESULT result = operation.GetParentRep()->RemoveChild(rep);
-  // The link may have been all that held it.
   if (FAILED(result) || link.IsGone()) return result;
   const bool leavesFurtherParents = next.GetVerb() == SGOpRemove && next.GetObject() == rep;
   if (leavesFurtherParents || _sceneGraph.ContainsRep(rep)) return result;
   if (QORVisSceneImpl* const scene = GetSceneOfActor(_sceneGraph, *rep))
     scene->RemoveActor(static_cast<QORVisActor*>(rep));
   SetAsideWhatLeft(*rep);
-  if (operation.GetObjectLifeCycle() == Operation::SGLifeDestroy) rep->Destroy();
+  if (operation.GetObjectLifeCycle() == Operation::SGLifeDestroy)
+    rep->Destroy();
+  else if (held)
+    _taken.push_back(std::move(held));
   return result;
 }
 

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "System/QORHolder.h"
 #include "scenegraph/QORSGOperation.h"
 #include "scenegraph/QORSGReadOnlyTransactionImpl.h"
 #include "scenegraph/QORSGReadWriteTransactionImplStateTree.h"
@@ -58,6 +59,8 @@ class QORSGReadWriteTransactionImpl : public QORSGReadOnlyTransactionImpl {
 
   mutable QORSGReadWriteTransactionImplStateTree _tree;  // fills itself when asked
   QORSGOperationsList _operations;
+  // What a commit takes out and only its places held: it may put it somewhere else.
+  std::vector<QORHolder<QORRep>> _taken;
   QORSceneGraphIndexImpl _namesAside{nullptr};
   QORSceneGraphMetaDataManagerImpl _metadataAside{nullptr};
 };
