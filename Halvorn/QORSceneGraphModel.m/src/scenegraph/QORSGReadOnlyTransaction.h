@@ -12,7 +12,7 @@ class QORUnicodeString;
 class VisPrimitive;
 
 // A cursor over the reps of a scene graph, which starts on the root. A move that fails leaves it where it
-// was. The rep that it stands on must not be destroyed meanwhile.
+// was. The rep that it stands on must not be destroyed meanwhile, as proxies are when a file is read fully.
 class QOR_EXPORT QORSGReadOnlyTransaction : public QORSGTransaction {
  public:
   QORRep* GetCurrentRep() const;
