@@ -19,6 +19,7 @@
 #include "format/QORQMVRep.h"
 #include "graph/QORRepPath.h"
 #include "materials/QORGraphicMaterial.h"
+#include "materials/QORMappingOperator.h"
 #include "materials/QORMaterialApplication.h"
 #include "materials/VisMaterial.h"
 #include "materials/VisMaterialFactory.h"
@@ -405,6 +406,31 @@ TEST(Memory, AFrameOfAnythingThatFindsNoneIsDrawnLater) {
       if (picture.empty()) picture = stage.GetPixels();
       EXPECT_EQ(stage.GetPixels(), picture) << first;
       stage.GetViewpoint().RemoveRep(root);
+    }
+  });
+}
+
+// Each allocation fails once. A part also stands in a hidden bag, which has two places and a mapping
+// operator.
+TEST(Memory, PartsAreEditedAndLeaveTheirPlacesWithoutAny) {
+  ExpectInView([](Stage& stage, QOR3DBagRep& bag) {
+    auto& part = static_cast<QOR3DRep&>(Child(bag, 0));
+    QOR3DBagRep* const hidden = MakeBag(QOR4x4Matrix(), &part);
+    hidden->SetShowMode(1, 0);
+    QORMaterialApplication application(Held<QORGraphicMaterial>(new QORGraphicMaterial).get(), 1, 0);
+    application.SetMappingOperator(Held<QORMappingOperator>(new QORMappingOperator).get());
+    hidden->AddMaterialApplication(application);
+    for (int i = 0; i < 2; ++i) stage.Add(MakeBag(QOR4x4Matrix(), hidden));
+    l_QORSupport& letter = stage.GetSupport().GetLetter();
+    constexpr int Product = QORSupportUpdateWatcher::RayTracingGeometry;
+    for (long first = 0, hasFailed = 1; hasFailed; ++first) {
+      stage.Draw();
+      letter.SetUpToDateFlag(Product);
+      hasFailed = FailAfter(first, [&] { part.SetColorRGBA(first % 2, 0, 0, 255); });
+      EXPECT_FALSE(letter.GetUpToDateFlag(Product)) << first;
+      letter.SetUpToDateFlag(Product);
+      hasFailed |= FailAfter(first, [&] { hidden->RemoveChild(part); });
+      hidden->AddChild(part);
     }
   });
 }

@@ -1,15 +1,18 @@
 #include "graph/QOREditWatch.h"
 
+#include <new>
 #include <unordered_set>
 #include <vector>
 
 #include "graph/QORBagNesting.h"
+#include "graph/QORGraphRevision.h"
 #include "graph/QORParentsLock.h"
 #include "graph/QORRep.h"
 
 constinit std::atomic<int> QOREditWatch::s_listeners{0};
 
-void QOREditWatch::Climb(const QORRep& rep) {
+// Also for destructors, and for edits that must not stop in the middle.
+void QOREditWatch::Climb(const QORRep& rep) noexcept try {
   const auto tell = [](QORRep& root) {
     if (auto* const watch = dynamic_cast<QOREditWatch*>(&root)) watch->HearOfEdit();
   };
@@ -35,4 +38,7 @@ void QOREditWatch::Climb(const QORRep& rep) {
         pending.push_back(above);
     }
   }
+} catch (const std::bad_alloc&) {
+  // Nobody knows who is above. What the roots watch for depends on materials, too.
+  QORGraphRevision::Materials.Change();
 }

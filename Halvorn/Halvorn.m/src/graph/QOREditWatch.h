@@ -23,7 +23,7 @@ class QOR_EXPORT QOREditWatch {
   static void CountListener(int difference) { s_listeners += difference; }
 
  private:
-  static void Climb(const QORRep& rep);
+  static void Climb(const QORRep& rep) noexcept;
 
   static std::atomic<int> s_listeners;
 };

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <iterator>
+#include <new>
 #include <ranges>
 #include <span>
 #include <unordered_map>
@@ -169,10 +170,12 @@ void QOR3DRep::CheckTextureCoordinatesOf(QOR3DRep& child) const {
     child._modes &= Lasting | RenewsBelow | Mapped;
   }
 }
-bool QOR3DRep::MapsBelow() {
+bool QOR3DRep::MapsBelow() try {
   if (GetMappedAs() != 0) return true;
   return QORMappingOperator::IsInUse() && !GetIsValidTC() && MayBeMapped(*this) &&
          MappingSearch(*this).GetFound().FindMappingOperator();
+} catch (const std::bad_alloc&) {  // it may: who takes a rep out of a bag goes on
+  return true;
 }
 // Also below bags that nobody has looked into: their parts may be seen in other places, or alone.
 void QOR3DRep::CheckOtherPlaces() {
