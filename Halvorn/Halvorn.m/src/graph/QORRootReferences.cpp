@@ -6,6 +6,7 @@
 
 #include "System/QORStripes.h"
 #include "base/QORVisBaseEnv.h"
+#include "graph/QORLastLink.h"
 #include "graph/QORRep.h"
 
 namespace {
@@ -50,7 +51,7 @@ void QORRootReferences::Hold(QORRep& root) {
     ++known.sceneGraphs;
     known.isCallers |= links == 0 && root.BelongsToGraph();
   }
-  if (!isCounted || links == 0 || root.GetRefCount() == links) root.SetBelongsToGraph(false);
+  if (!isCounted || links == 0 || QORHasOnlyLinks(root)) root.SetBelongsToGraph(false);
   if (isCounted) root.AddRef();
 }
 

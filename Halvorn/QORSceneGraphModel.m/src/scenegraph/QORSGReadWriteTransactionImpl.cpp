@@ -233,6 +233,7 @@ HRESULT Editor::RemoveChild(const Operation& operation, const Operation& next) {
   const QORSGRepLink link(rep);
   QORHolder<QORRep> held = QORHoldLeaving(*rep);
   const HRESULT result = operation.GetParentRep()->RemoveChild(rep);
+  // Some end with their last place, such as slave lights.
   if (FAILED(result) || link.IsGone()) return result;
   const bool leavesFurtherParents = next.GetVerb() == SGOpRemove && next.GetObject() == rep;
   if (leavesFurtherParents || _sceneGraph.ContainsRep(rep)) return result;
