@@ -1,6 +1,7 @@
 // What becomes of each class in a file, and what a save has to tell.
 #include <filesystem>
 #include <fstream>
+#include <functional>
 #include <future>
 #include <gmock/gmock.h>
 #include <map>
@@ -176,6 +177,23 @@ TEST(ClassesInFiles, AllComeBack) {
     if ((base != "QORRep" && base != "QORGraphicPrimitive") || inNoScene.contains(name)) continue;
     EXPECT_EQ(became[name], substitutes.contains(name) ? substitutes.at(name) : name) << name;
   }
+}
+
+// As an undo does, whose host has held them.
+TEST(ClassesInFiles, AllAreWholeWhenTheirDeletionIsUndone) {
+  const FileScene scene;
+  const std::string before = Save(*scene.root);
+  const std::function<void(QORRep&)> bringBack = [&](QORRep& bag) {
+    for (int i = bag.GetChildren() ? bag.GetChildren()->Size() : 0; i > 0; --i) {
+      const Held<QORRep> part = QORHold(&Child(bag, 0));
+      bringBack(*part);
+      const bool isShared = part->GetNbParents() > 1;
+      isShared ? bag.RemoveChild(*part) : part->Destroy();
+      bag.AddChild(*part);
+    }
+  };
+  bringBack(*scene.root);
+  EXPECT_TRUE(Save(*scene.root) == before);
 }
 
 TEST(ClassesInFiles, HelpersDrawTheSamePicture) {

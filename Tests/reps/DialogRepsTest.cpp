@@ -45,8 +45,11 @@ TEST(QORVid3DBagRep, ClearingEndsOnlyTheChildrenOfNobodyElse) {
   root->AddChild(shared);
   bag->ClearChildren();
   EXPECT_EQ(ended, 1);
-  root->Destroy();
+  bag->AddChild(new Watched(ended));
+  bag->Destroy();
   EXPECT_EQ(ended, 2);
+  root->Destroy();
+  EXPECT_EQ(ended, 3);
 }
 
 TEST(QORSightsRep, MarksTheCornersOnly) {

@@ -181,12 +181,6 @@ QOR3DUniformLatticeRep* QOR3DUniformLatticeRep::DoCreateRep(Mesh&& mesh,
   return lattice;
 }
 
-void QOR3DUniformLatticeRep::Destroy() {
-  _motif.reset();
-  _instancedMotif.reset();
-  QOR3DRep::Destroy();
-}
-
 // Cells.
 
 // A cell that is given twice counts once.

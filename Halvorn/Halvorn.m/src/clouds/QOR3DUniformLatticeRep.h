@@ -28,7 +28,6 @@ class QOR_EXPORT QOR3DUniformLatticeRep : public QOR3DRep {
   // An empty one, to be read from a file.
   static QOR3DUniformLatticeRep* CreateRep();
 
-  void Destroy() override;
   unsigned GetSizeInBytes(int mode) override;
   void Stream(QORStreamer& streamer, int writeTag) override;
   void UnStream(QORStreamer& streamer) override;

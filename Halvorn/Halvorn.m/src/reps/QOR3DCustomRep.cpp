@@ -86,11 +86,6 @@ IVisSG3DPrimitiveGroup* QOR3DCustomRep::GetIVisSG3DPrimitiveGroup() const {
   return static_cast<IVisSG3DPrimitiveGroup*>(GetInterface());
 }
 
-void QOR3DCustomRep::Destroy() {
-  Slots().ReleaseAll();
-  QOR3DRep::Destroy();
-}
-
 unsigned QOR3DCustomRep::GetSizeInBytes(int mode) {
   size_t owned = 0;
   for (int i = 0; i < _count && mode != 2 && mode != 3; ++i) owned += Slots()[i].gp->GetSizeInBytes(1);

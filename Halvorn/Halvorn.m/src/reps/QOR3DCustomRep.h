@@ -24,7 +24,6 @@ class QOR_EXPORT QOR3DCustomRep : public QOR3DRep {
   using QOR3DRep::QueryInterface;
   HRESULT QueryInterface(const IID& iid, void** out) override;
   IVisSG3DPrimitiveGroup* GetIVisSG3DPrimitiveGroup() const;
-  void Destroy() override;
   unsigned GetSizeInBytes(int mode) override;
   void Stream(QORStreamer& streamer, int writeTag) override;
   void UnStream(QORStreamer& streamer) override;

@@ -37,12 +37,12 @@ QORVid3DBagRep& QORVid3DBagRep::operator=(const QORVid3DBagRep& source) {
 }
 
 QORVid3DBagRep::~QORVid3DBagRep() {
-  QORBagChildren::Empty(*this, _children);
+  ClearChildren();
   QORBagChildren::ReleaseMatrix(_matrix);
 }
 
 void QORVid3DBagRep::Destroy() {
-  ClearChildren();
+  if (!QORBagChildren::IsHeld(*this)) ClearChildren();
   QORRep::Destroy();
 }
 

@@ -122,12 +122,6 @@ IVisSG3DPrimitiveGroup* VisPrimitiveGroupRep::GetIVisSG3DPrimitiveGroup() const 
   return static_cast<IVisSG3DPrimitiveGroup*>(GetInterface());
 }
 
-void VisPrimitiveGroupRep::Destroy() {
-  ClearDrawInformation();
-  _entries.clear();
-  QOR3DRep::Destroy();
-}
-
 // Entries.
 
 auto VisPrimitiveGroupRep::FindEntry(int index) const -> const Entry* {

@@ -68,11 +68,6 @@ IVisSG2DPrimitiveGroup* QOR2DCustomRep::GetIVisSG2DPrimitiveGroup() const {
   return static_cast<IVisSG2DPrimitiveGroup*>(GetInterface());
 }
 
-void QOR2DCustomRep::Destroy() {
-  Slots().ReleaseAll();
-  QOR2DRep::Destroy();
-}
-
 void QOR2DCustomRep::Stream(QORStreamer& streamer, int) {
   QOR2DRep::Stream(streamer, 0);
   QORPrimitiveStream::Write(streamer, Slots().GetAll());
