@@ -393,6 +393,33 @@ TEST(ReadWriteTransaction, MovesPartsWithNamesAndMetadata) {
   EXPECT_FALSE(model.GetIndex()->GetRep("part"));
 }
 
+// What it deletes may end on another thread, which held it last.
+TEST(ReadWriteTransaction, KeepsTheNamesOfWhatItMovesWhileOtherPartsEnd) {
+  constexpr int PartCount = 2000;
+  for (int round = 0; round < 40; ++round) {
+    Model model;
+    QORRep* const there = Bag(model.root);
+    QORSGReadWriteTransaction& edit = model.Edit();
+    std::vector<QORRep*> held;
+    for (int i = 0; i < PartCount; ++i) {
+      QORRep* const part = Bag(model.root);
+      model.GetIndex()->AddRepToIndex(part, std::to_string(i).c_str());
+      edit.RemoveRep(part, i % 2);
+      if (i % 2)
+        held.push_back(QORHold(part).release());
+      else
+        edit.AppendChildRep(part, there);
+    }
+    const std::jthread other([&held] {
+      while (held.back()->GetNbParents() != 0) {
+      }
+      for (QORRep* const part : held) part->Release();
+    });
+    EXPECT_EQ(edit.Commit(), S_OK);
+    EXPECT_EQ(model.GetIndex()->GetIndexSize(), PartCount / 2);
+  }
+}
+
 // After an undo the host has given back what it held.
 TEST(ReadWriteTransaction, MovesPartsWhoseDeletionWasUndone) {
   Model model;

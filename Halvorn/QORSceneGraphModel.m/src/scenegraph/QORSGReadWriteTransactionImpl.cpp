@@ -265,23 +265,14 @@ void Editor::SetAsideWhatLeft(QORRep& removed) {
   }
 }
 
-std::vector<QORRep*> Editor::GetReturned(unsigned count, auto&& getRep) const {
-  std::vector<QORRep*> returned;
-  for (unsigned i = 0; i < count; ++i) {
-    if (QORRep* const rep = getRep(i); _sceneGraph.ContainsRep(rep)) returned.push_back(rep);
-  }
-  return returned;
-}
-
 void Editor::SettleMoves() {
   QORSceneGraphIndexImpl moved(nullptr);
-  for (QORRep* const rep :
-       GetReturned(_namesAside.GetIndexSize(), [this](unsigned i) { return _namesAside.GetIndexedRep(i); }))
-    _namesAside.HandOver(rep, moved);
+  for (const auto& rep : _namesAside.HoldReps())
+    if (_sceneGraph.ContainsRep(rep.get())) _namesAside.HandOver(rep.get(), moved);
   _namesAside.Clear();
   _sceneGraph.GetIndex()->GetImpl()->Insert(&moved);
-  for (QORRep* const rep : GetReturned(_metadataAside.GetElementsCount(),
-                                       [this](unsigned i) { return _metadataAside.GetElement(i); }))
-    _metadataAside.HandOver(rep, *_sceneGraph.GetMetadataManager()->GetImpl());
+  for (const auto& rep : _metadataAside.HoldReps())
+    if (_sceneGraph.ContainsRep(rep.get()))
+      _metadataAside.HandOver(rep.get(), *_sceneGraph.GetMetadataManager()->GetImpl());
   _metadataAside.Clear();
 }

@@ -55,7 +55,6 @@ class QORSGReadWriteTransactionImpl : public QORSGReadOnlyTransactionImpl {
   void SetAsideWhatLeft(QORRep& removed);
   // Gives them back to what the same commit has put somewhere else.
   void SettleMoves();
-  std::vector<QORRep*> GetReturned(unsigned count, auto&& getRep) const;
 
   mutable QORSGReadWriteTransactionImplStateTree _tree;  // fills itself when asked
   QORSGOperationsList _operations;

@@ -48,9 +48,9 @@ QORRep* StateTree::GetChild(QORRep& rep, unsigned position) {
 
 QORRep* StateTree::NextOfAllParents(QORRep& rep, int& cursor) {
   const Node* const node = FindNode(&rep);
-  const int realCount = rep.GetNbParents();
+  const int realCount = rep.QORRep::GetNbParents();
   while (cursor < realCount) {
-    QORRep* const parent = rep.GetRepParents(cursor++);
+    QORRep* const parent = rep.QORRep::GetRepParents(cursor++);
     if (!node || !_edges.contains({FindNode(parent), node})) return parent;
   }
   while (const Node* const parent = node ? node->linkedParents[cursor++ - realCount] : nullptr) {
@@ -60,6 +60,7 @@ QORRep* StateTree::NextOfAllParents(QORRep& rep, int& cursor) {
 }
 
 QORRep* StateTree::NextParent(QORRep& rep, int& cursor) {
+  const QORParentsLock lock;  // other threads may be ending bags that share it
   while (QORRep* const parent = NextOfAllParents(rep, cursor)) {
     if (Contains(parent)) return parent;
   }
@@ -67,6 +68,7 @@ QORRep* StateTree::NextParent(QORRep& rep, int& cursor) {
 }
 
 bool StateTree::LeadsUpTo(QORRep* rep, const QORRep* ancestor) {
+  const QORParentsLock lock;
   return QORSGLeadsUpTo(rep, ancestor,
                         [this](QORRep& below, int& cursor) { return NextOfAllParents(below, cursor); });
 }

@@ -6,7 +6,9 @@
 #include <utility>
 #include <vector>
 
+#include "System/QORHolder.h"
 #include "graph/QORGraphRevision.h"
+#include "graph/QORParentsLock.h"
 #include "graph/QORRep.h"
 #include "graph/QORRepWeakRef.h"
 
@@ -22,6 +24,14 @@ class QORSGRepLink {
   // Null, or another one, when the rep has left its address.
   QORRep* GetRep() const { return _weak.GiveRep(); }
   bool IsGone() const { return GetRep() != _address; }
+  // To what has taken the rep's place. Others may end that meanwhile: it isn't looked at.
+  bool Follow() {
+    QORRep* const rep = GetRep();
+    if (rep) _address = rep;
+    return rep != nullptr;
+  }
+  // For what other threads may hold last, and end meanwhile.
+  QORHolder<QORRep> Hold() const { return QORHolder<QORRep>(_weak.LockRep()); }
 
  private:
   QORRep* _address;
@@ -107,11 +117,12 @@ bool QORSGLeadsUpTo(QORRep* rep, const QORRep* ancestor, auto&& nextParent) {
 // one after the other, the next that is still there is soon found.
 inline QORRep* QORSGGetScatteredParent(QORRep& rep, int& cursor) {
   constexpr uint64_t Stride = 2654435761;  // a prime, so that each comes once
-  const uint64_t count = rep.GetNbParents();
+  const uint64_t count = rep.QORRep::GetNbParents();
   const uint64_t index = cursor++;
-  return index < count ? rep.GetRepParents(static_cast<int>(index * Stride % count)) : nullptr;
+  return index < count ? rep.QORRep::GetRepParents(static_cast<int>(index * Stride % count)) : nullptr;
 }
 
 inline bool QORSGLeadsUpTo(QORRep* rep, const QORRep* ancestor) {
+  const QORParentsLock lock;  // other threads may be ending bags above it
   return QORSGLeadsUpTo(rep, ancestor, QORSGGetScatteredParent);
 }

@@ -44,9 +44,7 @@ void QORSceneGraphIndexImpl::FollowSuccessors() {
   _successions.Follow([this] {
     _keysByRep.reset();
     _repsInOrder.clear();
-    for (auto& [key, link] : _entries) {
-      if (QORRep* const rep = link.IsGone() ? link.GetRep() : nullptr) link = QORSGRepLink(rep);
-    }
+    for (auto& [key, link] : _entries) link.Follow();
   });
 }
 
@@ -170,6 +168,12 @@ QORRep* QORSceneGraphIndexImpl::GetIndexedRep(unsigned position) {
   const auto lock = Read(position == 0 ? Living : InOrder);
   if (position >= _entries.size()) return nullptr;
   return position == 0 ? _entries.begin()->second.GetAddress() : _repsInOrder[position];
+}
+
+std::vector<QORHolder<QORRep>> QORSceneGraphIndexImpl::HoldReps() const {
+  std::vector<QORHolder<QORRep>> reps;
+  for (const auto& [key, link] : _entries) reps.push_back(link.Hold());
+  return reps;
 }
 
 HRESULT QORSceneGraphIndexImpl::Stream(QORStreamer* streamer) {

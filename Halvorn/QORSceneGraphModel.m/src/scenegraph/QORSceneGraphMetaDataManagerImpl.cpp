@@ -24,10 +24,7 @@ void Manager::FollowSuccessors() const {
     for (auto record = _records.begin(); record != _records.end();) {
       const auto next = std::next(record);
       if (record->second.link.IsGone()) {
-        Record& left = record->second;
-        if (QORRep* const rep = left.link.GetRep()) {
-          moved.emplace_back(rep).pairs = std::move(left.pairs);
-        }
+        if (record->second.link.Follow()) moved.push_back(std::move(record->second));
         _records.erase(record);
         _reps.clear();
       }
@@ -168,6 +165,12 @@ QORRep* Manager::GetElement(unsigned position) {
   const auto lock = Read(position == 0 ? Living : InOrder);
   if (position >= _records.size()) return nullptr;
   return position == 0 ? _records.begin()->first : _reps[position];
+}
+
+std::vector<QORHolder<QORRep>> Manager::HoldReps() const {
+  std::vector<QORHolder<QORRep>> reps;
+  for (const auto& [rep, record] : _records) reps.push_back(record.link.Hold());
+  return reps;
 }
 
 HRESULT Manager::SimpleSelect(std::vector<QORRep*>& reps, const QORUnicodeString& key,

@@ -36,6 +36,7 @@ class QOR_EXPORT QORSceneGraphMetaDataManagerImpl {
 
   unsigned GetElementsCount();
   QORRep* GetElement(unsigned position);
+  std::vector<QORHolder<QORRep>> HoldReps() const;
   HRESULT SimpleSelect(std::vector<QORRep*>& reps, const QORUnicodeString& key,
                        const QORUnicodeString& value) const;
 
