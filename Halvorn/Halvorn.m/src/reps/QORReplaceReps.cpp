@@ -1,6 +1,7 @@
 #include "reps/QORReplaceReps.h"
 
 #include <unordered_map>
+#include <unordered_set>
 #include <utility>
 #include <vector>
 
@@ -66,14 +67,15 @@ void QORTakeSettings(std::span<const QORReplacement> replacements) {
 }
 
 using Successors = std::unordered_map<QORRep*, QORRep*>;
-using Bags = std::unordered_map<QORRep*, list<QORRep>>;
+using Bags = std::vector<std::pair<QORRep*, list<QORRep>>>;
 
 // Answers the bags with what they are to hold. Each of their children is looked at once, however many change.
-static Bags LinkSuccessors(const Successors& successors) {
+static Bags LinkSuccessors(std::span<const QORReplacement> replacements, const Successors& successors) {
   Bags bags;
-  for (const auto& [former, made] : successors) {
+  std::unordered_set<QORRep*> known;
+  for (const auto& [former, made] : replacements) {
     for (int i = 0; QORRep* const bag = former->GetRepParents(i); ++i)
-      if (bag->GetChildren()) bags.try_emplace(bag);
+      if (bag->GetChildren() && known.insert(bag).second) bags.emplace_back(bag, list<QORRep>());
   }
   for (auto& [bag, children] : bags) {
     for (QORRep* const child : *bag->GetChildren()) {
@@ -82,6 +84,9 @@ static Bags LinkSuccessors(const Successors& successors) {
       if (found != successors.end()) found->second->AddParent(bag);  // whose look stays as it is
     }
   }
+  for (const auto& [former, made] : replacements)  // their first places stay the first
+    if (former->GetNbParents() > 1 && former->GetNbParents() == made->GetNbParents())
+      *made->GetParents() = *former->GetParents();
   return bags;
 }
 
@@ -100,7 +105,7 @@ std::vector<QORHolder<QORRep>> QORTakePlaces(std::span<const QORReplacement> rep
       QORHolder<QORRepWeakRef>(former->GetRepWeakRef())->SetRep(made);
       ++known;
     }
-    bags = LinkSuccessors(successors);
+    bags = LinkSuccessors(replacements, successors);
   } catch (...) {  // all keep their places, and get back what went over
     for (const auto& [former, made] : replacements)
       while (QORRep* const bag = made->GetRepParents(0)) made->RemoveParent(*bag);
@@ -110,9 +115,10 @@ std::vector<QORHolder<QORRep>> QORTakePlaces(std::span<const QORReplacement> rep
     throw;
   }
   for (auto& [bag, children] : bags) {  // which needs no memory
-    bag->GetChildren()->swap(children);
-    for (QORRep* const child : children)
-      if (successors.contains(child)) child->RemoveParent(*bag);
+    list<QORRep>& held = *bag->GetChildren();
+    held.swap(children);
+    for (int i = 0; i < children.Size(); ++i)
+      if (children[i] != held[i]) children[i]->RemoveParent(*bag);
   }
   return leaving;
 }
