@@ -134,10 +134,12 @@ class MergedFace {
   QOR3DFaceGP* Make() const {
     if (_triangles.empty()) return nullptr;
     const int floats = static_cast<int>(3 * _positions.size());
-    return new QOR3DFaceGP(&_positions[0].x, floats, &_normals[0].x, floats, _triangles.data(),
-                           static_cast<int>(_triangles.size() / 3), nullptr, 0, nullptr, nullptr, 0, nullptr,
-                           _textures.empty() ? nullptr : _textures.data(),
-                           static_cast<int>(_textureDimension), QORCopyArrays, nullptr, nullptr);
+    auto* const face = new QOR3DFaceGP(
+        &_positions[0].x, floats, &_normals[0].x, floats, _triangles.data(),
+        static_cast<int>(_triangles.size() / 3), nullptr, 0, nullptr, nullptr, 0, nullptr,
+        _textures.empty() ? nullptr : _textures.data(), static_cast<int>(_textureDimension), QORCopyArrays,
+        nullptr, nullptr);
+    return face && face->GetVertexBuffer() ? face : throw std::bad_alloc();
   }
 
  private:
