@@ -5,6 +5,7 @@
 #include "materials/VisMaterialTextureSampler.h"
 #include "reps/QOR3DLightSourceRep.h"
 #include "support/QORSupport.h"
+#include "support/Stage.h"
 #include "textures/IVisTextureExporter.h"
 #include "textures/QORTexturePixelImage.h"
 #include "units/Documents.h"
@@ -215,6 +216,19 @@ TEST(UnitCameras, ProjectPointsToTheSamePixels) {
     EXPECT_LT(std::hypot(before.x - after.x, before.y - after.y), 0.01) << i;
     EXPECT_FALSE(back[i]->IsProjectionDirection());
   }
+}
+
+// As other programs may write them.
+TEST(UnitCameras, WithoutAFocusShowWhatIsNear) {
+  const Document written(R"({"cameras":[{"type":"perspective","focalLength":30,
+                                         "matrix":[1,0,0,0,0,1,0,0,0,0,1,0,0,0,0,1]}]})");
+  Items<QOR3DViewpoint> cameras;
+  ASSERT_EQ(FromStrov(written, cameras), S_OK);
+  Stage stage;
+  stage.GetSupport().AddViewpoint(QORHold(cameras.at(0)).release(), 1);
+  cameras[0]->AddRep(MakeSquare(0, 0, -5, 1, 0xFF0000FF));
+  stage.Draw();
+  EXPECT_EQ(stage.At(100, 75), 0xFF0000FF);
 }
 
 TEST(UnitCameras, OfSheetsComeBack) {
