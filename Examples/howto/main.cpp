@@ -13,6 +13,7 @@
 #include "System/QORFiles.h"
 #include "System/QORHolder.h"
 #include "System/QORUnicodeString.h"
+#include "System/QORUuid.h"
 #include "ambiance/QORVisInfiniteEnvironment.h"
 #include "builders/VisSolids.h"
 #include "drawing/QORGraphicsDriver.h"
@@ -21,6 +22,7 @@
 #include "filters/QORVisClippingFilter.h"
 #include "filters/QORVisPolygonOffsetFilter.h"
 #include "filters/VisClipPlaneDesc.h"
+#include "format/QORQMVRep.h"
 #include "geometry/CreateBoundingSphere.h"
 #include "graph/QORRepPath.h"
 #include "materials/QORGraphicMaterial.h"
@@ -415,6 +417,25 @@ bool NameWhatWasClicked() {
   return name == "part 1";
 }
 
+// The file is that of another model, whose middle part has taken the place of ours.
+bool KnowPartOfLinkedFile(const QORUnicodeString& path) {
+  const QORUuid id("6f1c7a52-0d5e-4f0b-9b53-2f6f0a3e8d11");
+  Model other, model;
+  other.places[1]->SetUuid(id);
+  other.graph.SaveToQMV(path);
+  model.places[1]->Destroy();
+  QORQMVRep* const link = QORQMVRep::CreateRep(path.ConvertToChar());
+  link->SwitchToFull();
+  model.Root().AddChild(link);
+  Window window(model.Root());
+  QORPickPathList hits;
+  QORPickPath* const hit = PickMiddle(window, hits);
+  QORUuid found;
+  for (int i = 0; hit && i < hit->Size(); ++i)
+    if (auto* const bag = QORSysDynamicCast<QOR3DBagRep>((*hit)[i])) bag->GetUuid(found);
+  return found == id;
+}
+
 bool ClickLineOnFace() {
   Model model;
   Window window(model.Root());
@@ -750,6 +771,7 @@ int main() {
       {"keep the alpha of clear parts", [] { return KeepAlpha(SetBackground); }},
       {"keep it in an environment", [] { return KeepAlpha(SetBackgroundOfEnvironment); }},
       {"name what was clicked", NameWhatWasClicked},
+      {"know a part of a linked file", [&] { return KnowPartOfLinkedFile(file); }},
       {"click a line on a face", ClickLineOnFace},
       {"click beside a part", ClickBesidePart},
       {"highlight it", HighlightIt},

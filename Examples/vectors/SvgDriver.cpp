@@ -21,8 +21,8 @@
 
 namespace {
 
-// Lives for one frame. Of what QORRender names in its first group it leaves out markers, texts, pictures,
-// rarer lines and sheets: a frame passes over them.
+// Lives for one frame. It cuts nothing, and of what QORRender names in its first group it leaves out markers,
+// texts, pictures, rarer lines and sheets: a frame passes over them.
 class SvgRender : public QORDrawRender {
  public:
   SvgRender(const QORSupport& support, std::vector<SvgSupport::Shape>& shapes)
