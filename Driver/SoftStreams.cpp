@@ -20,6 +20,7 @@
 #include "drawinfo/vRawBufferDataStrategy.h"
 #include "mesh/QORVisTextureCoordinateSet.h"
 #include "mesh/QORViz3DFaceVertexBuffer.h"
+#include "mesh/QORVizVertexBufferEditHelper.h"
 #include "primitives/QORGPTypes.h"
 
 using Stream = vIDrawInfoStream;
@@ -61,16 +62,30 @@ QORHolder<QORVizVertexBuffer> ReadVertices(Stream& stream, const NamedStreams& s
                      normals = SoftStreams::ReadColumn(stream, Stream::eNormal, 3, count),
                      textures = SoftStreams::ReadColumn(stream, Stream::eUV, 3, count), uv;
   if (positions.empty()) return {};
+  using Set = QORVisTextureCoordinateSet;
+  std::vector<std::unique_ptr<Set>> others;
   for (const auto& [name, set] : sets) {
-    if (name == QORVisTextureCoordinateSet::s_DefaultTCSet)
-      textures = SoftStreams::ReadColumn(*set, Stream::eUV, 3, count);
-    if (name == QORVisTextureCoordinateSet::s_LegacyUVSet)
+    if (name == Set::s_LegacyUVSet) {
       uv = SoftStreams::ReadColumn(*set, Stream::eUV, 2, count);
+      continue;
+    }
+    std::vector<float> coordinates = SoftStreams::ReadColumn(*set, Stream::eUV, 3, count);
+    if (name == Set::s_DefaultTCSet) {
+      textures = std::move(coordinates);
+    } else if (!coordinates.empty()) {
+      others.emplace_back(QOROrThrow(Set::Build(count, 3, coordinates.data())))->SetIdentifier(name);
+    }
   }
   const auto orNull = [](std::vector<float>& values) { return values.empty() ? nullptr : values.data(); };
-  return QORHolder<QORVizVertexBuffer>(QORNewOrThrow<QORViz3DFaceMutableVertexBuffer>(
+  QORHolder<QORVizVertexBuffer> vertices(QORNewOrThrow<QORViz3DFaceMutableVertexBuffer>(
       count, normals.empty() ? 0 : count, positions.data(), orNull(normals), orNull(textures),
       textures.empty() ? 0 : 3, orNull(uv), nullptr, QORCopyArrays));
+  if (others.empty()) return vertices;
+  QORVizVertexBufferEditHelper edit;
+  edit.Reset(vertices.get(), nullptr);
+  for (std::unique_ptr<Set>& set : others)
+    if (SUCCEEDED(edit.AddTextureCoordinateSet(set.get()))) set.release();
+  return vertices;
 }
 
 // Null for few, which are looked at where it is needed.

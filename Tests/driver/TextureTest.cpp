@@ -11,7 +11,10 @@
 #include "materials/QORGraphicMaterial.h"
 #include "materials/QORMappingOperator.h"
 #include "materials/QORMaterialApplication.h"
+#include "materials/QORMaterialApplicationOperations.h"
 #include "materials/VisMaterialTextureSampler.h"
+#include "mesh/QORVisTextureCoordinateSet.h"
+#include "mesh/QORVizVertexBufferEditHelper.h"
 #include "primitives/QOR3DFaceGP.h"
 #include "raster/SoftMapping.h"
 #include "raster/SoftMaterial.h"
@@ -314,6 +317,34 @@ TEST(Texture, FollowsChangesOfTexels) {
         << "now among the transparent elements";
     image->ChangeFormat(RGB);
     EXPECT_EQ(stage.DrawQuarters()[0], 0xFF00FFFF);
+  }
+}
+
+// Of two faces only one has the set: the other one shows its default coordinates.
+TEST(Texture, LiesByTheCoordinatesThatItsMaterialNames) {
+  const float left[] = {-1, -1, 0, 0, -1, 0, 0, 1, 0, -1, 1, 0},
+              right[] = {0, -1, 0, 1, -1, 0, 1, 1, 0, 0, 1, 0}, normal[] = {0, 0, 1};
+  const float inRed[] = {0.1f, 0.1f, 0.2f, 0.1f, 0.2f, 0.2f, 0.1f, 0.2f},
+              inWhite[] = {0.7f, 0.7f, 0.8f, 0.7f, 0.8f, 0.8f, 0.7f, 0.8f};
+  for (const Road road : {DisplayLists, DrawInformation, Engine}) {
+    SCOPED_TRACE(roadNames[road]);
+    QORSurfacicRep* const body = QORSurfacicRep::CreateRep();
+    for (const auto& corners : {left, right})
+      body->AddGeomFace(MakeFlatFace({corners, 12}, normal, inRed), nullptr);
+    QORVisTextureCoordinateSet* const own = QORVisTextureCoordinateSet::Build(4, 2, inWhite);
+    own->SetIdentifier("own");
+    QORVizVertexBufferEditHelper edit;
+    ASSERT_EQ(edit.Reset(body->GeomFace(1)->GetVertexBuffer(), body), S_OK);
+    ASSERT_EQ(edit.AddTextureCoordinateSet(own), S_OK);
+    edit.Reset(nullptr, nullptr);
+    QORMaterialApplication application(MakeMaterial(MakeQuarters()).get(), 1, 0);
+    QORMaterialApplicationOperations::SetExplicitMapping(&application, VisMaterialEnum::eUVSlot_Default,
+                                                         "own", nullptr);
+    body->AddMaterialApplication(application);
+    MaterialStage stage;
+    Take(stage, road);
+    stage.Add(body);
+    EXPECT_EQ(stage.DrawQuarters(), (Colors{Red, White, Red, White}));
   }
 }
 

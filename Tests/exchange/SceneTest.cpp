@@ -193,6 +193,32 @@ TEST(StrovScene, WhatGoesToAndFroComesToRest) {
   EXPECT_GT(static_cast<QOR3DRep&>(*scene).GetBoundingElement().GetCenter().x, 4);
 }
 
+TEST(StrovScene, LightMapsSpareFacesWithoutCoordinates) {
+  const float left[] = {-1, -1, 0, 0, -1, 0, 0, 1, 0, -1, 1, 0},
+              right[] = {0, -1, 0, 1, -1, 0, 1, 1, 0, 0, 1, 0}, normal[] = {0, 0, 1}, places[8] = {};
+  QORSurfacicRep* const body = QORSurfacicRep::CreateRep();
+  body->AddGeomFace(MakeFlatFace(left, normal, places), QORAllocateAttributes(FaceLook(0xFFFFFFFF)));
+  body->AddGeomFace(MakeFlatFace(right, normal), QORAllocateAttributes(FaceLook(0xFFFFFFFF)));
+  const QORHolder<QORPixelImage> black(new QORPixelImage(1, 1, RGB));
+  std::fill_n(black->GetPixelsToModify(), 3, 0);
+  QORMaterialApplication application(nullptr, 1, VisMaterialApplication::NoLayer);
+  application.GetVisuImpl()->SetLightMapTexture(VisTextureFactory::CreateTexture(black.get(), true, true));
+  application.GetVisuImpl()->SetLightMapMode(VisMaterialEnum::eLightMapModeOn);
+  body->AddMaterialApplication(application);
+  const Scene scene(MakeBag({}, body)), read = FromStream(ToStream(scene.get()));
+  for (QORRep* const rep : {scene.get(), read.get()}) {
+    for (const Road road : {DisplayLists, Engine}) {
+      Stage stage;
+      Take(stage, road);
+      stage.GetSupport().SetViewMode(QORViewMaterials, 1);
+      stage.GetViewpoint().AddRep(static_cast<QOR3DRep*>(rep));
+      stage.Draw();
+      EXPECT_TRUE(stage.At(75, 75) >> 8 == 0 && stage.At(125, 75) >> 8 != 0) << roadNames[road];
+      stage.GetViewpoint().RemoveRep(static_cast<QOR3DRep*>(rep));
+    }
+  }
+}
+
 TEST(StrovScene, AnActorBringsItsPlaceMaterialAndLightMap) {
   Stage stage;
   QORSceneGraph& graph = *stage.GetViewpoint().GetSceneGraph();

@@ -280,13 +280,12 @@ struct StrovGeometryWriter::Job {
 
   Streams StreamsOf(const vIVertexAssembly& assembly) const {
     Streams streams{assembly.GetVertexBuffer()};
-    bool isWanted = false;
     QORUnicodeString name;
     for (unsigned i = 0; Stream* stream = assembly.GetNamedVertexBuffer(i, name); ++i) {
       if (name == QORVisTextureCoordinateSet::s_DefaultTCSet) streams[1] = stream;
-      if (name == lightMapSet || (!isWanted && stream != streams[1]))
-        streams[2] = stream, isWanted = name == lightMapSet;
+      if (name == lightMapSet || (lightMapSet.IsNull() && stream != streams[1])) streams[2] = stream;
     }
+    if (!streams[2] && !lightMapSet.IsNull()) streams[2] = streams[1];
     return streams;
   }
 
@@ -432,6 +431,7 @@ auto StrovGeometryWriter::WriteVertices(const Streams& streams, const QOR3DBound
   Vertices vertices;
   QORStrovGeometryRecord& geometry = vertices.record;
   _isNowhere.clear();
+  _isLitNowhere = false;
   _isLost.clear();
   geometry.m_PositionQuantized = _context.GetSettings().positionQuantization;
   geometry.m_NormalsOct24 = _context.GetSettings().normalCompression;
@@ -445,7 +445,8 @@ auto StrovGeometryWriter::WriteVertices(const Streams& streams, const QOR3DBound
   vertices.withoutTextures = geometry;
   std::vector<int32_t>& buffers = vertices.withoutTextures.m_VertexBuffers;
   for (size_t i = layout.size(); i-- > 0;) {
-    if (layout[i][0].m_Attribute != eUV0) continue;
+    const int attribute = layout[i][0].m_Attribute;
+    if (attribute != eUV0 && (attribute != eUV1 || _isLitNowhere)) continue;
     layout.erase(layout.begin() + i);
     buffers.erase(buffers.begin() + i);
   }
@@ -483,6 +484,8 @@ void StrovGeometryWriter::WriteStream(Stream& stream, int slot, size_t count,
         _isNowhere.assign(count, false);
         for (size_t v = 0; v < count; ++v) _isNowhere[v] = std::isnan(values[v][0]);
       }
+      for (size_t v = 0; attribute == eUV1 && v < _isNowhere.size(); ++v)
+        _isLitNowhere |= _isNowhere[v] && !std::isnan(values[v][0]);
       // Other programs expect numbers.
       Encode(values, count, out, [](Float3 value) {
         for (float& component : value)

@@ -76,4 +76,5 @@ class StrovGeometryWriter {
   QORPermanentVector<uint32_t> _indices;
   std::vector<uint32_t> _lists;
   std::vector<bool> _isNowhere, _isLost;
+  bool _isLitNowhere = false;  // a vertex without a place in textures has one in the light map
 };

@@ -15,13 +15,18 @@ using Stream = vIDrawInfoStream;
 
 namespace {
 
-// By name, each with the first dimension that it has.
+// By name, each with the largest dimension that it has, or that of the default one where that stands in.
 std::map<QORUnicodeString, uint8_t> GetTextureSets(const vBodyView::VertexTable& table) {
   std::map<QORUnicodeString, uint8_t> sets;
   for (const auto& [vertices, base] : table.buffers) {
     if (vertices.Has(Stream::eUV))
       sets.emplace(QORVisTextureCoordinateSet::s_DefaultTCSet, vertices[Stream::eUV].dimension);
     for (const vTextureSet& set : vertices.GetFurtherTextureSets()) sets.emplace(set.name, set.dimension);
+  }
+  for (auto& [name, dimension] : sets) {
+    const uint32_t key = name.ComputeHashKey();
+    for (const auto& each : table.buffers)
+      dimension = std::max(dimension, static_cast<uint8_t>(each.vertices.FindTextureSet(key).dimension));
   }
   return sets;
 }

@@ -41,17 +41,16 @@ std::vector<vTextureSet> vVertexArrays::GetFurtherTextureSets() const {
 }
 
 vVertexColumn vVertexArrays::FindTextureSet(uint32_t key) const {
-  static const uint32_t defaultKey = QORUnicodeString(Set::s_DefaultTCSet).ComputeHashKey();
   static const uint32_t legacyKey = QORUnicodeString(Set::s_LegacyUVSet).ComputeHashKey();
-  if (key == defaultKey) return columns[eUV];
-  if (!buffer) return {};
-  if (key == legacyKey) return {buffer->GetUVReadOnly(), buffer->GetNumberOfUV(), 2};
-  for (unsigned i = 0; i < buffer->GetNumberOfExtraTextureCoordinateSets(); ++i) {
+  if (buffer && key == legacyKey && buffer->GetNumberOfUV() != 0)
+    return {buffer->GetUVReadOnly(), buffer->GetNumberOfUV(), 2};
+  const unsigned extraCount = buffer ? buffer->GetNumberOfExtraTextureCoordinateSets() : 0;
+  for (unsigned i = 0; i < extraCount; ++i) {
     const Set* const set = buffer->GetExtraTextureCoordinateSetConst(i);
-    if (set && set->GetIdentifier().ComputeHashKey() == key)
+    if (set && set->HasCoordinates() && set->GetIdentifier().ComputeHashKey() == key)
       return {set->GetCoordinates(), set->GetNumberOfVertices(), set->GetDimension()};
   }
-  return {};
+  return columns[eUV];
 }
 
 vGPMesh::vGPMesh(const QOR3DBoundingGP& gp) {

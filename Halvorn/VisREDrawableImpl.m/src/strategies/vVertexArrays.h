@@ -56,7 +56,7 @@ struct QOR_EXPORT vVertexArrays {
   bool Has(Role role) const { return columns[role].count != 0; }
   // The sets of texture coordinates beside the default one, which has the role eUV.
   std::vector<vTextureSet> GetFurtherTextureSets() const;
-  // Of any set, by the hash key of its name.
+  // Of any set, by the hash key of its name. The default one stands in for one that the buffer lacks.
   vVertexColumn FindTextureSet(uint32_t key) const;
 
   std::array<vVertexColumn, RoleCount> columns;
