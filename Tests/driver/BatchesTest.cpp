@@ -124,6 +124,22 @@ TEST(Batches, HoldOnlyWhatTheyShowAsItIs) {
   }
 }
 
+// Also where the first part has none.
+TEST(Batches, ShowPointsOnTheirWires) {
+  BatchedScene scene(MakePlace, 0, [](uint32_t color) {
+    QORSurfacicRep* const body = MakeBody(color);
+    const bool isFirst = color == 0xC04040FF;
+    if (!isFirst)
+      body->AddGeomElt(QORWireEdge, new QOR3DLineGP(Corners, 8, QORCopyPoints, QORLineOpen), nullptr);
+    body->AddGeomElt(QORFreePoint, new QOR3DMarkerGP(Corners, 8, CROSS, 1), nullptr);
+    return body;
+  });
+  for (Stage* const stage : {&scene.lists, &scene.engine}) stage->GetSupport().SetViewMode(QORViewEdges, 1);
+  scene.Batch();
+  scene.Compare();
+  EXPECT_TRUE(scene.IsBatched());
+}
+
 // Projected on the parts, moved by them, and moved by the assembly but not by its parts.
 TEST(Batches, LeaveTexturesWhereTheyLie) {
   unsigned char pixels[] = {255, 0, 0, 255, 0, 255, 0, 255, 0, 0, 255, 255, 255, 255, 255, 255};
