@@ -36,7 +36,8 @@ class QOR_EXPORT QORSGReadOnlyTransaction : public QORSGTransaction {
   QORGraphicPrimitive* GetPrimitive(unsigned position) const;
   // With a reference for the caller.
   VisPrimitive* GetVisPrimitive(unsigned position) const;
-  // From 0 for a point to 3 for a volume; -1 without a rep.
+  // 0 for a point rep, 1 for a wire body, 3 for a rep whose own attributes have the type of a volume, which
+  // says nothing of its faces, 2 for all others; -1 without a rep.
   int GetRepDimension() const;
   // A text that leads back to the rep, also after a save and a load. It names the way through the first
   // parents: E_INVALIDARG where one of these lies outside of the graph, such as a host's store of shared
