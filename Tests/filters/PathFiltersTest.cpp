@@ -177,6 +177,35 @@ TEST_F(Paths, ForceShowBringsOneHiddenOccurrenceBack) {
   EXPECT_EQ("xx.xx.", Pick());
 }
 
+TEST_F(Paths, ForceShowBringsAPartOfAHiddenGroupBackWhateverElseIsAnnotated) {
+  places[2]->SetShowMode(1, 0);
+  Annotate(QORVisAnnotation::ForceShow).AddPath(Path({rows[0], places[0]}), Value());
+  QORVisAnnotation& annotation = Annotate(QORVisAnnotation::ForceShow);
+  annotation.AddPath(Path({rows[1], places[2], square}), Value());
+  EXPECT_EQ("RR.RRR", See());
+  annotation.AddPath(Path({rows[1]}), Colored(Green));
+  EXPECT_EQ("RR.GGG", See());
+  EXPECT_EQ("xx.xxx", Pick());
+}
+
+TEST_F(Paths, ForceShowBringsNothingBackThatIsHiddenAboveItsBag) {
+  QOR3DFilterBagRep* const inner = QOR3DFilterBagRep::CreateRep();
+  inner->SetShowMode(1, 0);
+  bag->RemoveChild(*rows[1]);
+  inner->AddChild(*rows[1]);
+  bag->AddChild(*inner);
+  QORVisAnnotation& ofInner = Annotate(QORVisAnnotation::ForceShow);
+  inner->AddFilter(&ofInner);
+  bag->RemoveFilter(&ofInner);
+  ofInner.AddPath(Path({rows[1], places[2]}), Value());
+  QORVisAnnotation& annotation = Annotate(QORVisAnnotation::ForceShow);
+  annotation.AddPath(Path({inner, rows[1], places[0]}), Value());
+  EXPECT_EQ("RRRR..", See());
+  EXPECT_EQ("xxxx..", Pick());
+  annotation.AddPath(Path({inner}), Value());
+  EXPECT_EQ("RRRRRR", See());
+}
+
 TEST_F(Paths, ForceShowMeasuresTheBagWhileOthersUseItsParts) {
   Annotate(QORVisAnnotation::ForceShow);
   for (int i = 0; i < 200; ++i) rows[0]->AddChild(*MakeBag(QOR4x4Matrix(), square));

@@ -12,14 +12,15 @@ class QORRep;
 
 // Gives single occurrences below it a look of their own, or hides them, without touching the reps that they
 // share with others. An occurrence is named by a path of the application's objects, which the strategy turns
-// into one of reps before the next draw, and again when those have died or moved.
+// into one of reps before the next draw, and again when those have died or moved. Of several in a bag the
+// last one counts as the upper.
 class QOR_EXPORT QORVisAnnotation : public QORVisFilter {
  public:
   enum fAnnotationMode : int {
     Plain = 0,
     InvertInvisibilityNoPick = 1,  // leaves out what is on none of the paths
     InvertNoPick = 2,              // the same for picking only
-    ForceShow = 3,                 // also shows hidden reps
+    ForceShow = 3,                 // also shows hidden reps on its paths, but not below them
     NoMode = 4
   };
 

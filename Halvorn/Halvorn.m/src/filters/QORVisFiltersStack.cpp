@@ -13,6 +13,10 @@ HRESULT AskFromTop(const std::vector<l_QORVisFilter*>& filters, const int& filte
   return S_OK;
 }
 
+int GetRank(VisFilteringEnums reason) {
+  return reason == VisFiltering_ForceShowAnnotated ? 2 : reason == VisFiltering_ForceShowOnPath;
+}
+
 }  // namespace
 
 QORVisFiltersStack::~QORVisFiltersStack() {
@@ -65,12 +69,13 @@ void QORVisFiltersStack::GetLayerMask(unsigned char mask[LayerCount]) const {
     std::copy(_layerMasks.back().begin(), _layerMasks.back().end(), mask);
 }
 
-int QORVisFiltersStack::IsFiltered(QORRep& rep, QORRender& render, VisFilteringEnums& reason) const {
-  VisFilteringEnums given{};
-  for (auto filter = _filters.rbegin(); filter != _filters.rend(); ++filter) {
-    const int filtered = (*filter)->IsFiltered(rep, render, given);
-    if (given >= VisFiltering_FirstForRenders && given <= VisFiltering_LastForRenders &&
-        reason != VisFiltering_ForceShowAnnotated)
+int QORVisFiltersStack::IsFiltered(QORRep& rep, QORRender& render, VisFilteringEnums& reason,
+                                   int lowest) const {
+  for (int i = static_cast<int>(_filters.size()); i-- > 0;) {
+    VisFilteringEnums given{};
+    const int filtered = _filters[i]->IsFiltered(rep, render, given);
+    if (i < lowest && given >= VisFiltering_FirstForRenders && given <= VisFiltering_LastForRenders &&
+        GetRank(given) >= GetRank(reason))
       reason = given;
     if (filtered) return 1;
   }

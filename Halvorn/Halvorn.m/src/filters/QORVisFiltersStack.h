@@ -2,6 +2,7 @@
 
 #include <any>
 #include <array>
+#include <climits>
 #include <vector>
 
 #include "filters/l_QORVisFilter.h"
@@ -45,9 +46,9 @@ class QOR_EXPORT QORVisFiltersStack {
     return state;
   }
 
-  // Asks from the top down until a filter leaves the rep out. The reason is written only when a filter gives
-  // one.
-  int IsFiltered(QORRep& rep, QORRender& render, VisFilteringEnums& reason) const;
+  // Asks from the top down until a filter leaves the rep out. The reason is written only when one of these
+  // lowest filters gives one.
+  int IsFiltered(QORRep& rep, QORRender& render, VisFilteringEnums& reason, int lowest = INT_MAX) const;
   void FilterRepresentation(QORRep& rep, QORRender& render) const;
   void EndFilterRepresentation(QORRep& rep, QORRender& render) const;
 

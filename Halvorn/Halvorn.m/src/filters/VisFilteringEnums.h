@@ -11,7 +11,8 @@ enum VisFilteringEnums : int {
   VisFiltering_BelowPaths = 12,
   VisFiltering_Root = 13,
   VisFiltering_BesidePaths = 14,
-  // The same by an annotation that shows hidden reps. Only these reach the render, and "annotated" prevails.
+  // The same by an annotation that shows hidden reps. Only these reach the render, where "annotated"
+  // prevails, and then "on path".
   VisFiltering_FirstForRenders = 16,
   VisFiltering_ForceShowInvisible = 24,
   VisFiltering_ForceShowOnPath = 25,

@@ -91,14 +91,12 @@ bool l_QORVisAnnotation::IsPathVisible(const QORPathElement& path) const {
 int l_QORVisAnnotation::LeavesOut(Place place, bool isBelowChosen, bool picks,
                                   VisFilteringEnums& reason) const {
   if (_mode == Mode::Plain || _mode == Mode::ForceShow) {
-    // By place; a rep that is not picked keeps the reason of the filter above.
+    // By place.
     constexpr VisFilteringEnums Reasons[] = {VisFiltering_BelowPaths,  VisFiltering_Root,
                                              VisFiltering_BesidePaths, VisFiltering_OnPath,
                                              VisFiltering_Annotated,   VisFiltering_Invisible};
-    if (place != NotPickable) reason = Reasons[place];
-    const bool isOwn =
-        place != NotPickable || (reason >= VisFiltering_Invisible && reason <= VisFiltering_Annotated);
-    if (_mode == Mode::ForceShow && isOwn) reason = VisFilteringEnums(reason + ToForceShow);
+    if (place != NotPickable)
+      reason = VisFilteringEnums(Reasons[place] + (_mode == Mode::ForceShow ? ToForceShow : 0));
   } else if (place == BesidePaths) {
     return !isBelowChosen && (picks || _mode == Mode::InvertInvisibilityNoPick);
   }

@@ -290,11 +290,12 @@ int QORRepRender::DrawRepresentation(QORRep& rep, int mode, void*& data) {
   data = entry;
   uint32_t word = Drawn;
   entry->inheritance = 0;
+  entry->showingFilters = _showingFilters;
   if (FilterRepresentation(rep)) {
     entry->word = word | Filtered;
     return 0;
   }
-  if (_annotationCounter != 0 && !EntersUnderAnnotations(rep, word)) {
+  if (_annotationCounter != 0 && !EntersUnderAnnotations(rep)) {
     entry->word = word;
     return 0;
   }
@@ -340,8 +341,7 @@ int QORRepRender::EndDrawRepresentation(QORRep& rep, void*& data) {
   if (entry.word & WorldScaleCancelled) SuspendWorldScale(false);
   if (entry.word & ScissorDrawn) EndDrawScissor();
   EndFilterRepresentation(rep);
-  if (entry.word & HiddenRepCounted) --_hiddenRepCounter;
-  if (entry.word & ShownRepEntered) _belowShownRep = false;
+  _showingFilters = entry.showingFilters;
   return 1;
 }
 

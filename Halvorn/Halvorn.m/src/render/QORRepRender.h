@@ -1,5 +1,6 @@
 #pragma once
 
+#include <climits>
 #include <memory>
 #include <span>
 #include <vector>
@@ -29,6 +30,7 @@ struct UVKeyPair;
 // What a traversing render copies when it is copied, beside the state of its base.
 struct QORRepRenderState {
   static constexpr unsigned Channels = 8;
+  static constexpr int AllFilters = INT_MAX;
 
   struct UVTransform {
     float offsetU = 0;
@@ -56,8 +58,9 @@ struct QORRepRenderState {
   int _drawOrder = 1;
   int _annotationCounter = 0;
   int _filteringReason = 0;
-  int _hiddenRepCounter = 0;    // hidden reps that the traversal is in for the sake of what annotations show
-  bool _belowShownRep = false;  // it is in one that an annotation shows with all its content
+  // In a hidden rep that leads to what annotations show: how many of the outermost filters lie above it. Only
+  // what these show counts.
+  int _showingFilters = AllFilters;
 
   // Rendering styles: which set of them, the one in force, and what it set aside.
   QORHandler<QORVisRenderingStyleSet> _renderingStyleSet;
@@ -369,6 +372,7 @@ class QOR_EXPORT QORRepRender : public QORRender, protected QORRepRenderState {
   struct DrawData {
     uint32_t word;
     uint32_t inheritance;
+    int showingFilters;  // before the rep
   };
   // Bits of the word; the two lowest that IsOkToDraw answers come from DrawnShift on.
   enum DrawDataBit : uint32_t {
@@ -382,9 +386,7 @@ class QOR_EXPORT QORRepRender : public QORRender, protected QORRepRenderState {
     Filtered = 1u << 24,
     WorldScaleCancelled = 1u << 25,
     ScissorDrawn = 1u << 26,
-    StyleEntered = 1u << 27,
-    HiddenRepCounted = 1u << 28,
-    ShownRepEntered = 1u << 29
+    StyleEntered = 1u << 27
   };
   static constexpr unsigned DrawDataBlock = 1024;
 
@@ -415,7 +417,7 @@ class QOR_EXPORT QORRepRender : public QORRender, protected QORRepRenderState {
   void LeaveMatrices();
   void DisableOverlaidFeatures(bool disable);
   void CountAnnotation(const QORVisFilter& filter, int step);
-  bool EntersUnderAnnotations(QORRep& rep, uint32_t& word);
+  bool EntersUnderAnnotations(QORRep& rep);
   bool IsWhollyObserved(QORRep& rep) const;
   bool IsLayerFiltered(QORRep& rep) const;
   bool IsFilteredByStack(QORRep& rep);

@@ -71,7 +71,7 @@ bool QORRepRender::HasFilters() const {
 bool QORRepRender::IsFilteredByStack(QORRep& rep) {
   if (!HasFilters()) return false;
   VisFilteringEnums reason{};
-  const bool filtered = _filters->IsFiltered(rep, *this, reason);
+  const bool filtered = _filters->IsFiltered(rep, *this, reason, _showingFilters);
   _filteringReason = reason;
   if (!filtered) _filters->FilterRepresentation(rep, *this);
   return filtered;
@@ -104,22 +104,16 @@ void QORRepRender::CountAnnotation(const QORVisFilter& filter, int step) {
 }
 
 // Hidden reps come this far under such annotations. Of a hidden rep's content only what they show counts.
-bool QORRepRender::EntersUnderAnnotations(QORRep& rep, uint32_t& word) {
+bool QORRepRender::EntersUnderAnnotations(QORRep& rep) {
   if (!_showSpace || !(IsAPickingRender() || IsACullingRender() || IsA3DBoundingBoxRender())) return true;
-  const bool hidden = rep.IsHidden();
-  if (hidden && !_belowShownRep &&
-      (_filteringReason == VisFiltering_ForceShowOnPath ||
-       _filteringReason == VisFiltering_ForceShowBesidePaths)) {
-    ++_hiddenRepCounter;
-    word |= HiddenRepCounted;
-    return _filteringReason == VisFiltering_ForceShowOnPath;
-  }
   if (_filteringReason == VisFiltering_ForceShowAnnotated) {
-    if (!std::exchange(_belowShownRep, true)) word |= ShownRepEntered;
+    _showingFilters = AllFilters;
     return true;
   }
-  return !hidden &&
-         (_hiddenRepCounter == 0 || _belowShownRep || _filteringReason == VisFiltering_ForceShowOnPath);
+  const bool hidden = rep.IsHidden(), leadsToShown = _filteringReason == VisFiltering_ForceShowOnPath;
+  if (hidden && leadsToShown)
+    _showingFilters = std::min(_showingFilters, static_cast<int>(_filters->GetFilters().size()));
+  return leadsToShown || (!hidden && _showingFilters == AllFilters);
 }
 
 void QORRepRender::AddFilterForMainViewpoints(QORVisFilter* filter) {
