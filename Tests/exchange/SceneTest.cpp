@@ -12,6 +12,7 @@
 #include "exchange/RoundTrip.h"
 #include "exchange/StrovContainer.h"
 #include "exchange/StrovVertexCodes.h"
+#include "format/QORQMVRep.h"
 #include "format/QORReadWriteQmv.h"
 #include "geometry/QOR4x4Matrix.h"
 #include "materials/QORGraphicMaterial.h"
@@ -242,6 +243,25 @@ TEST(StrovScene, AnActorBringsItsPlaceMaterialAndLightMap) {
   EXPECT_EQ(static_cast<QOR3DRep&>(*part.GetRepParents(0)).GetBoundingElement().GetCenter().x, 5);
   ASSERT_TRUE(part.GetMaterialApplication());
   EXPECT_TRUE(part.GetMaterialApplication()->GetVisuImpl()->GetLightMapTexture());
+}
+
+TEST(StrovScene, LinkedFilesAreReadWhenTheyAreMet) {
+  const TemporaryDirectory directory;
+  const std::string path = directory.Path("box.qmv");
+  const Scene box(MakeBag(Moved(50, 0, 0), MakeCustomBox()));
+  ASSERT_EQ(QORWriteQmv(box.get(), path.c_str(), QORSettingQmv(), nullptr, 0), 0);
+  const Scene scene(MakeBag(QOR4x4Matrix(), QORQMVRep::CreateRep(path.c_str())));
+  Printed output;
+  const std::string whole = ToStream(scene.get());
+  EXPECT_EQ(output.Take(), "");
+  EXPECT_EQ(Leaves<QORSurfacicRep>(*FromStream(whole)).size(), 1u);
+  EXPECT_TRUE(ToStream(scene.get()) == whole);  // also the bounds of what lies above
+
+  static_cast<QOR3DBagRep&>(*scene).AddChild(*QORQMVRep::CreateRep(directory.Path("none.qmv").c_str()));
+  const ReportCapture reports;
+  Printed losses;
+  ToStream(scene.get());
+  EXPECT_THAT(losses.Take(), HasSubstr("Linked files that can't be read"));
 }
 
 TEST(StrovScene, AMissingFolderFails) {

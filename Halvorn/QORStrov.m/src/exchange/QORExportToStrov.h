@@ -28,8 +28,9 @@ struct QOR_EXPORT QORStrovExportSettings {
 
 // Writes scenes as exchange packages, and single items as documents of their own. Nobody may change them
 // meanwhile, and no other thread may draw or export the support that is given: beside its frames, export the
-// scene without one. A file that can't be written whole stays as it was. Blocks that are handed out are the
-// caller's, who frees them with `::operator delete`.
+// scene without one. Linked files that nobody has read are read for it, and stay in the scene: on other
+// threads that is an edit (QORQMVRep.h). A file that can't be written whole stays as it was. Blocks that are
+// handed out are the caller's, who frees them with `::operator delete`.
 class QOR_EXPORT QORExportToStrov {
  public:
   using BinaryBuffer = QORStrovBinaryBuffer;

@@ -6,6 +6,7 @@
 #include "ambiance/QORVisAmbiance.h"
 #include "exchange/QORStrovSceneGraphBuilder.h"
 #include "exchange/StrovGeometryWriter.h"
+#include "format/QORQMVRep.h"
 #include "geometry/QORPlace.h"
 #include "graph/QORBagNesting.h"
 #include "graph/QORImposedLook.h"
@@ -15,6 +16,7 @@
 #include "mesh/QORBodyLook.h"
 #include "mesh/QORVisTextureCoordinateSet.h"
 #include "reps/QOR3DBagRep.h"
+#include "reps/QOR3DFilterBagRep.h"
 #include "reps/QOR3DLightSourceRep.h"
 #include "reps/QORMapOnce.h"
 #include "scenegraph/QORVisActor.h"
@@ -192,6 +194,8 @@ int SceneWriter::ExportRep(QORRep& rep, const Inherited& inherited) {
 void SceneWriter::Inherit(QOR3DRep& rep, Inherited& inherited) {
   constexpr int Stored = QORImposedLook::Colors | QORInheritAlpha | QORInheritThickness;
   inherited.imposed.Add(rep.GetRepGAS(), rep.GetInheritanceMode() & Stored);
+  if (const auto* const bag = QORSysDynamicCast<QOR3DFilterBagRep>(&rep); bag && !bag->GetFilters().empty())
+    _context.TellLoss("Filters are left out: parts come as they are without them");
   const list<QORMaterialApplication>& applications = rep.GetListOfMaterialApplication();
   for (const QORMaterialApplication* const application : applications)
     if (application->GetVisuImpl()->GetDecalProjector()) _context.TellLoss(DecalsAreLost);
@@ -219,6 +223,11 @@ int SceneWriter::ExportNode(QOR3DRep& rep, Inherited inherited) {
   const QORBagNesting nesting;
   if (nesting.IsTooDeep()) return -1;
   _isTooDeep |= inherited.depth++ == QORStrovSceneGraphBuilder::MaxDepth;
+  if (auto* const file = QORSysDynamicCast<QORQMVRep>(&rep)) {
+    file->SafeGetChildren();
+    if (file->IsLink() && (*file->GetUrl() || file->GetILockBytes2()))
+      _context.TellLoss("Linked files that can't be read, or that the host hasn't named, are left out");
+  }
   QORMapBeforeReading(rep);
   Inherit(rep, inherited);
   QORStrovNodeRecord node;
@@ -257,6 +266,7 @@ int SceneWriter::ExportNode(QOR3DRep& rep, Inherited inherited) {
   } else if (list<QORRep>* children = rep.GetChildren()) {
     for (int i = 0; QORRep* child = (*children)[i]; ++i)
       if (const int index = ExportRep(*child, inherited); index >= 0) node.m_Entries.push_back(index);
+    SetSphere(rep.GetBoundingElement(), node);  // with the content of files that were read for it
     // Such as the bag of a light, which readers make anew.
     if (node.m_Entries.empty() && children->Size() > 0) return -1;
   } else if (!IsEmptyBody(rep)) {
