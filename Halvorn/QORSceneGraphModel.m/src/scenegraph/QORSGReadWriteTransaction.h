@@ -13,7 +13,8 @@ class QORSceneGraph;
 // why an edit is refused.
 class QOR_EXPORT QORSGReadWriteTransaction : public QORSGReadOnlyTransaction {
  public:
-  // The parent must be a 3D bag, and must not lie below the child.
+  // The parent must be a 3D bag in the graph, and must not lie below the child: append a new bag before its
+  // parts. What moves out of a bag that goes is removed before that.
   HRESULT AppendChildRep(QORRep* child, QORRep* parent = nullptr);
   // The root of the other graph itself, with its names and metadata. A name that is taken stays where it is,
   // and is reported.
