@@ -8,6 +8,9 @@
 
 #include "format/QORQMVRep.h"
 #include "materials/QORGraphicMaterial.h"
+#include "materials/QORMappingOperator.h"
+#include "materials/QORMaterialApplication.h"
+#include "materials/QORMaterialApplicationOperations.h"
 #include "meshtools/ExtractCells.h"
 #include "meshtools/OptimizeSceneGraph.h"
 #include "meshtools/QORRepMapping.h"
@@ -145,6 +148,38 @@ TEST(OptimizeSceneGraph, KeepsPictureTrianglesAndMaterials) {
     EXPECT_TRUE(const_cast<QORSurfacicRep*>(merged)->GetZRWId() == 17 && merged->GeomSag() == 0.25f);
     EXPECT_FALSE(merged->EditMode());
   }
+}
+
+TEST(OptimizeSceneGraph, LeavesFacesApartWhosePicturesLieOtherwise) {
+  const Held<QORGraphicMaterial> material(new QORGraphicMaterial);
+  QORSurfacicRep* const body = QORSurfacicRep::CreateRep();
+  for (const auto mapping : {VisMaterialEnum::eMappingPlanar, VisMaterialEnum::eMappingCubic}) {
+    QORMaterialApplication application(material.get(), 1, 0);
+    QORMaterialApplicationOperations::SetMappingOperator(&application, VisMaterialEnum::eUVSlot_Default,
+                                                         mapping, QOR4x4Matrix());
+    list<QORMaterialApplication> applications;
+    applications.AppendItem(&application);
+    body->AddGeomFace(MakeFace(0), QORAllocateAttributes(FaceLook(White)), applications, nullptr);
+  }
+  const Scene root(MakeBag(QOR4x4Matrix(), body));
+  OptimizeSceneGraph(root.get());
+  EXPECT_EQ(static_cast<QORSurfacicRep*>((*root->GetChildren())[0])->GeomNumberOfFaces(), 2);
+}
+
+TEST(OptimizeSceneGraph, MergesFacesThatOneOperatorMaps) {
+  const Held<QORGraphicMaterial> material(new QORGraphicMaterial);
+  const Held<QORMappingOperator> mapping(new QORMappingOperator);
+  QORSurfacicRep* const body = QORSurfacicRep::CreateRep();
+  for (int i = 0; i < 2; ++i) {
+    QORMaterialApplication application(material.get(), 1, 0);
+    application.SetMappingOperator(mapping.get());
+    list<QORMaterialApplication> applications;
+    applications.AppendItem(&application);
+    body->AddGeomFace(MakeFace(0), QORAllocateAttributes(FaceLook(White)), applications, nullptr);
+  }
+  const Scene root(MakeBag(QOR4x4Matrix(), body));
+  OptimizeSceneGraph(root.get());
+  EXPECT_EQ(static_cast<QORSurfacicRep*>((*root->GetChildren())[0])->GeomNumberOfFaces(), 1);
 }
 
 TEST(OptimizeSceneGraph, RemovesBagsThatStayEmpty) {

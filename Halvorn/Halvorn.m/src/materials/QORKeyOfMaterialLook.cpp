@@ -3,7 +3,7 @@
 #include "materials/VisMaterialApplication.h"
 #include "materials/VisMaterialMapping.h"
 
-std::string QORKeyOfMaterialLook(const VisMaterialApplication& application) {
+std::string QORKeyOfMaterialLook(const VisMaterialApplication& application, bool withProjectors) {
   std::string key;
   const auto addBytes = [&](const void* bytes, size_t count) {
     key.append(static_cast<const char*>(bytes), count);
@@ -11,7 +11,7 @@ std::string QORKeyOfMaterialLook(const VisMaterialApplication& application) {
   const auto add = [&](const auto& value) { addBytes(&value, sizeof value); };
   add(application.GetGraphicMaterial());
   // Those with projectors of their own are alike only to themselves.
-  if (application.GetNumberOfTCProjectors() != 0) add(&application);
+  if (withProjectors && application.GetNumberOfTCProjectors() != 0) add(&application);
   float u, v, rotation, scale;
   application.GetUVTranslation(u, v);
   application.GetUVRotation(rotation);

@@ -12,7 +12,9 @@
 #include "graph/QORRepWeakRef.h"
 #include "graph/QORSceneWalk.h"
 #include "io/QORCompOutOfCore.h"
+#include "materials/QORKeyOfMaterialLook.h"
 #include "materials/QORMaterialApplication.h"
+#include "materials/VisMaterialApplication.h"
 #include "mesh/QORVisTextureCoordinateSet.h"
 #include "mesh/QORVizFaceVertices.h"
 #include "mesh/QORVizRenumbering.h"
@@ -75,19 +77,12 @@ using Applications = list<QORMaterialApplication>;
 
 bool AreEqual(const Applications& a, const Applications& b) {
   return std::ranges::equal(a, b, [](const QORMaterialApplication* one, const QORMaterialApplication* other) {
-    const auto getValues = [](const QORMaterialApplication& application) {
-      struct Values {
-        bool operator==(const Values&) const = default;
-        float rotation = 0, scale = 0, u = 0, v = 0;
-      } values;
-      application.GetUVRotation(values.rotation);
-      application.GetUVScale(values.scale);
-      application.GetUVTranslation(values.u, values.v);
-      return values;
-    };
+    const VisMaterialApplication &own = *one->GetVisuImpl(), &others = *other->GetVisuImpl();
     return one->GetGraphicMaterial() == other->GetGraphicMaterial() && one->GetLayer() == other->GetLayer() &&
            one->GetMaterialInheritance() == other->GetMaterialInheritance() &&
-           one->GetMappingOperator() == other->GetMappingOperator() && getValues(*one) == getValues(*other);
+           one->GetMappingOperator() == other->GetMappingOperator() &&
+           own.GetDecalProjector() == others.GetDecalProjector() &&
+           own.GetLightMapTexture() == others.GetLightMapTexture();
   });
 }
 
@@ -95,6 +90,7 @@ bool AreEqual(const Applications& a, const Applications& b) {
 struct FaceGroup {
   QORGraphicAttributeSet attributes;
   Applications applications;  // of the rep
+  std::string looks;          // their keys
   QORMappingOperator* mapping = nullptr;
   std::vector<QOR3DFaceGP*> faces;
 };
@@ -107,9 +103,11 @@ std::vector<FaceGroup> GroupFaces(const QORSurfacicRep& rep) {
     rep.GetGeomFaceAttribut(i, face.attributes);
     rep.GetGeomFaceListOfMaterialApplication(i, face.applications);
     rep.GetGeomFaceMappingOperator(i, face.mapping);
+    for (const QORMaterialApplication* const application : face.applications)
+      face.looks += QORKeyOfMaterialLook(*application->GetVisuImpl(), false);
     auto group = std::ranges::find_if(groups, [&](const FaceGroup& other) {
       return face.attributes == other.attributes && face.mapping == other.mapping &&
-             AreEqual(face.applications, other.applications);
+             face.looks == other.looks && AreEqual(face.applications, other.applications);
     });
     if (group == groups.end()) group = groups.insert(group, std::move(face));
     group->faces.push_back(rep.GeomFace(i));
@@ -134,11 +132,10 @@ class MergedFace {
   QOR3DFaceGP* Make() const {
     if (_triangles.empty()) return nullptr;
     const int floats = static_cast<int>(3 * _positions.size());
-    auto* const face = new QOR3DFaceGP(
-        &_positions[0].x, floats, &_normals[0].x, floats, _triangles.data(),
-        static_cast<int>(_triangles.size() / 3), nullptr, 0, nullptr, nullptr, 0, nullptr,
-        _textures.empty() ? nullptr : _textures.data(), static_cast<int>(_textureDimension), QORCopyArrays,
-        nullptr, nullptr);
+    auto* const face = new QOR3DFaceGP(&_positions[0].x, floats, &_normals[0].x, floats, _triangles.data(),
+                                       static_cast<int>(_triangles.size() / 3), nullptr, 0, nullptr, nullptr,
+                                       0, nullptr, _textures.empty() ? nullptr : _textures.data(),
+                                       static_cast<int>(_textureDimension), QORCopyArrays, nullptr, nullptr);
     return face && face->GetVertexBuffer() ? face : throw std::bad_alloc();
   }
 
