@@ -150,9 +150,8 @@ QORVizUV3DRep* ExtractCells(QORVizUV3DRep* rep, QORVizPtrList<QORVizPrimitive>* 
   look.SetType(QORTypeVolume);
   extract->SetGraphicAttributeSet(look);
   extract->SetBoundingElement(std::as_const(*rep).GetBoundingElement());
-  if (rep->GetGraphicMaterial()) {
-    extract->SetMaterialInheritance(1);
-    extract->SetGraphicMaterial(rep->GetGraphicMaterial());
-  }
+  // Of equals the first one stays on top.
+  const list<QORMaterialApplication>& materials = rep->GetListOfMaterialApplication();
+  for (int i = materials.Size(); i-- > 0;) extract->AddMaterialApplication(*materials[i]);
   return extract.release();
 }

@@ -182,9 +182,16 @@ void QORRepMapping::CopyColor(QORRep& hit, int subElement, const Element& elemen
     if (FAILED(body->GetGeomFaceAttribut(element.index, own))) return;
     SetColor(own, color);
     body->SetGeomFaceAttribut(element.index, own);
-  } else {
-    own = element.rep.GetRepGAS();
+    return;
+  }
+  own = element.rep.GetRepGAS();
+  SetColor(own, color);
+  element.rep.SetGraphicAttributeSet(own);
+  auto* const custom = QORSysDynamicCast<QOR3DCustomRep>(&element.rep);
+  for (int i = 0; custom && i < custom->GetGPSize(); ++i) {
+    if (!dynamic_cast<QOR3DBoundingGP*>(custom->GetGP(i))) continue;  // such as a line
+    custom->GetAttribut(i, own);
     SetColor(own, color);
-    element.rep.SetGraphicAttributeSet(own);
+    custom->SetAttribut(i, own);
   }
 }
