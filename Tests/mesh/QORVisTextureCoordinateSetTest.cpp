@@ -26,6 +26,8 @@ TEST(QORVisTextureCoordinateSet, ConvertsComponents) {
   EXPECT_EQ(source, set.GetCoordinates());
   EXPECT_EQ(S_OK, set.EnsureCapacity(5, 2));
   EXPECT_EQ((std::vector<float>{1, 0, 2, 0, 3, 0, 4, 0, 0, 0}), CoordinatesOf(set));
+  EXPECT_EQ(S_OK, set.EnsureCapacity(3, 3));
+  EXPECT_EQ((std::vector<float>{1, 0, 0, 2, 0, 0, 3, 0, 0}), CoordinatesOf(set));
   EXPECT_EQ(nullptr, Set::Build(2, 2, 3, source, TCAdopt));
 }
 

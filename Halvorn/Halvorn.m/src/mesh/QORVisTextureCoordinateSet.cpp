@@ -91,7 +91,7 @@ HRESULT QORVisTextureCoordinateSet::SupplyCoordinates(unsigned vertexCount, unsi
 }
 
 HRESULT QORVisTextureCoordinateSet::EnsureCapacity(unsigned vertexCount, unsigned components) {
-  if (size_t{vertexCount} * components > size_t{_vertexCount} * _components) {
+  if (vertexCount > _vertexCount || components != _components) {
     float* const grown = QORVizNewFloats(size_t{vertexCount} * components, true);
     if (_coordinates) {
       CopyVertices(_coordinates, _components, grown, components,
