@@ -57,7 +57,7 @@ void ConvertPostEffects(const QORVisPostEffects& effects, Camera& record, Export
                                    .burnHighlight = mapping.burnHighlight,
                                    .saturation = mapping.saturation,
                                    .colorCorrection = {color.Red(), color.Green(), color.Blue()}};
-    if (mapping.exposure > 0) record.exposure = mapping.exposure;
+    if (mapping.exposure != 0) record.exposure = mapping.exposure;
     if (const auto& automatic = mapping.autoExposure; automatic.activation)
       record.autoexposure = Autoexposure{true, automatic.clampMin, automatic.clampMax,
                                          context.AddImage(automatic.regionOfInterest)};
