@@ -14,6 +14,8 @@
 #include "graph/QORSupportTypes.h"
 #include "materials/QORGraphicMaterial.h"
 #include "materials/QORMaterialApplication.h"
+#include "materials/VisMaterial.h"
+#include "materials/VisMaterialFactory.h"
 #include "picking/QORPickPathList.h"
 #include "picking/QORPickingRender.h"
 #include "reps/QOR3DFilterBagRep.h"
@@ -28,7 +30,7 @@ namespace {
 using Cloud = QOR3DPointCloudRep;
 using Effect = QORPointCloudEffect;
 
-constexpr uint32_t Own = 0x204080FF, Green = 0x00FF00FF;
+constexpr uint32_t Own = 0x204080FF, Green = 0x00FF00FF, Red = 0xFF0000FF;
 constexpr BlocksEngine::Point Middle{{0, 0, 0}, {0x20, 0x40, 0x80, 0xFF}, 0.5f};
 
 Effect* MakePalette(const Cloud& cloud, bool withColor, float min) {
@@ -108,6 +110,21 @@ TEST(CloudEffects, GiveEachPointItsColor) {
       green->SetColor(QORDiffuseColor, 0, 1, 0);
       stage.GetViewpoint().GetBag()->AddMaterialApplication(QORMaterialApplication(green.get(), 1, 0));
       stage.GetSupport().SetViewMode(QORViewMaterials, 1);
+      stage.Draw();
+      EXPECT_EQ(stage.At(100, 75), color == 0xFF ? color : Green) << std::hex << stage.At(100, 75);
+      green->SetColor(QORDiffuseColor, 1, 0, 0);
+      stage.Draw();
+      EXPECT_EQ(stage.At(100, 75), color == 0xFF ? color : Red) << std::hex << stage.At(100, 75);
+      stage.GetSupport().SetViewMode(QORViewMaterials, 0);
+      stage.Draw();
+      EXPECT_EQ(stage.At(100, 75), color) << std::hex << stage.At(100, 75);
+      stage.GetSupport().SetViewMode(QORViewMaterials, 1);
+      const VisMaterialFactory factory;
+      const Held<VisMaterial> physical(factory.CreateMaterial(factory.GetKVPBRModel_Latest()));
+      physical->SetParameterValue3f(physical->GetParameterIndex("albedo"), 0, 1, 0);
+      const Held<QORGraphicMaterial> wrapper(factory.CreateGraphicMaterialWrapper(physical.get()));
+      stage.GetViewpoint().GetBag()->RemoveAllMaterialApplication();
+      stage.GetViewpoint().GetBag()->AddMaterialApplication(QORMaterialApplication(wrapper.get(), 1, 0));
       stage.Draw();
       EXPECT_EQ(stage.At(100, 75), color == 0xFF ? color : Green) << std::hex << stage.At(100, 75);
     }

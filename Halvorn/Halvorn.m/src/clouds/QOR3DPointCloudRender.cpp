@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cstdlib>
 #include <numbers>
+#include <utility>
 
 #include "Math/QORMathBox.h"
 #include "System/QORGetEnv.h"
@@ -13,6 +14,7 @@
 #include "materials/QORGraphicMaterial.h"
 #include "materials/QORMaterialApplication.h"
 #include "materials/VisMaterialApplication.h"
+#include "materials/VisMaterialPropertiesHelper.h"
 #include "occurrence/VisSGObservableStatus.h"
 #include "render/QORRender.h"
 #include "reps/QOR3DBagRep.h"
@@ -357,6 +359,7 @@ bool QOR3DPointCloudRender::SetEffect(QORPointCloudEffect* effect) {
   if (!effect) return false;
   if (_effect && _effect->ShowsTheSame(*effect)) return false;
   _effect.reset(effect);
+  _colorFromAbove.reset();
   _inCoreLayout = effect->GetRequestedDataLayout();
   effect->SetTransformation(true, _origin);
   _highlightRep.reset();
@@ -365,18 +368,25 @@ bool QOR3DPointCloudRender::SetEffect(QORPointCloudEffect* effect) {
   return true;
 }
 
-void QOR3DPointCloudRender::OverrideEffectColor(const QORGraphicMaterial& material) {
-  if (!_effect) return;
-  float color[3] = {};
-  material.GetColor(QORDiffuseColor, color[0], color[1], color[2]);
+// The material may have changed since the last frame.
+void QOR3DPointCloudRender::OverrideEffectColor(QORGraphicMaterial& material) {
+  std::array<float, 3> color = {};
+  auto& [r, g, b] = color;
+  material.GetColor(QORDiffuseColor, r, g, b);
+  VisMaterialPropertiesHelper properties;
+  if (material.GetMatType() != QORPlainMaterial && SUCCEEDED(properties.SetMaterial(&material)))
+    properties.GetColor(r, g, b);
+  if (!_effect || color == _colorFromAbove) return;
+  _colorFromAbove = color;
   constexpr auto Both = QORPointCloudEffect::BothShaders;
   _effect->SetParameter(1, "u_EnablePLMDiffuseColor", Both);
-  _effect->SetParameter(reinterpret_cast<const char*>(color), QORPointCloudEffect::Float3,
+  _effect->SetParameter(reinterpret_cast<const char*>(color.data()), QORPointCloudEffect::Float3,
                         "u_PLMDiffuseColor", Both);
 }
 
 void QOR3DPointCloudRender::ResetEffectColor() {
-  if (_effect) _effect->SetParameter(0, "u_EnablePLMDiffuseColor", QORPointCloudEffect::BothShaders);
+  if (std::exchange(_colorFromAbove, std::nullopt))
+    _effect->SetParameter(0, "u_EnablePLMDiffuseColor", QORPointCloudEffect::BothShaders);
 }
 
 // Reps.

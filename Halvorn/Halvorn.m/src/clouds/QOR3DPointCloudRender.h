@@ -1,6 +1,8 @@
 #pragma once
 
+#include <array>
 #include <memory>
+#include <optional>
 #include <unordered_map>
 #include <unordered_set>
 #include <vector>
@@ -64,7 +66,7 @@ class QOR_EXPORT QOR3DPointCloudRender {
   // For the cloud. Takes the effect over, unless it answers false: then it is as the current one.
   virtual bool SetEffect(QORPointCloudEffect* effect);
   QORPointCloudEffect* GetEffect() const { return _effect.get(); }
-  void OverrideEffectColor(const QORGraphicMaterial& material);
+  void OverrideEffectColor(QORGraphicMaterial& material);
   void ResetEffectColor();
   // Near the points, which are drawn relative to it.
   void SetOrigin(const double point[3]);
@@ -120,7 +122,8 @@ class QOR_EXPORT QOR3DPointCloudRender {
   void DrawRep(QOR3DRep& rep, QORGraphicMaterial* material);
 
   std::unique_ptr<QORPointCloudEffect> _effect;
-  QORRender* _render = nullptr;  // of the visit under way
+  std::optional<std::array<float, 3>> _colorFromAbove;  // that the effect was told
+  QORRender* _render = nullptr;                         // of the visit under way
   QOR4x4Matrix _origin;
   View _view;
   float _pixelAreaThreshold = 0;

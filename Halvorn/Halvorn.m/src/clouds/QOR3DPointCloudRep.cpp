@@ -163,7 +163,6 @@ HRESULT QOR3DPointCloudRep::SetEffect(QORPointCloudEffect* effect) {
 }
 
 void QOR3DPointCloudRep::ApplyEffectMaterial() {
-  _overrideMaterial = nullptr;  // the new effect has no colour from above yet
   if (!_effectMaterial) _effectMaterial.reset(new QORGraphicMaterial);
   const QORMaterialApplication* const own = GetMaterialApplication();
   if (!own || own->GetGraphicMaterial() != _effectMaterial.get() ||
@@ -190,16 +189,13 @@ void QOR3DPointCloudRep::SetGraphicMaterial(QORGraphicMaterial* material) {
 }
 
 void QOR3DPointCloudRep::CheckEffectColorOverride(QORRender& render) {
-  const QORGraphicMaterial* const material =
+  QORGraphicMaterial* const material =
       dynamic_cast<QORRepRender*>(&render) ? render.GetCurrentMaterial() : nullptr;
-  if (!_impl || !_impl->GetRender() || !material || material == _overrideMaterial) return;
-  if (material != _effectMaterial.get()) {
-    _impl->GetRender()->OverrideEffectColor(*material);
-    _overrideMaterial = material;
-  } else if (_overrideMaterial) {
+  if (!_impl || !_impl->GetRender()) return;
+  if (!material || material == _effectMaterial.get())
     _impl->GetRender()->ResetEffectColor();
-    _overrideMaterial = nullptr;
-  }
+  else
+    _impl->GetRender()->OverrideEffectColor(*material);
 }
 
 // Highlight and selection.

@@ -148,5 +148,4 @@ class QOR_EXPORT QOR3DPointCloudRep : public QOR3DRep {
   double _selection[6][4] = {};
   bool _dynamicHillshade = false;
   QORHolder<QORGraphicMaterial> _effectMaterial;  // by which the rep tells that it has an effect
-  const QORGraphicMaterial* _overrideMaterial = nullptr;
 };
