@@ -129,6 +129,8 @@ std::vector<Case> PlainCases() {
            {{{{-1, -0.3f, 0}, {-0.3f, -0.09f, 0}, {0.2f, 0.06f, 0}, {0.7f, 0.21f, 0}, {0.7f, 1, 0}}}}},
           {"repeated points", {{{{-1, 0, 0}, {-1, 0, 0}, {0, 0, 0}, {0, 0, 0}, {0, 1, 0}}}}},
           {"the same wall twice", {step, step}},
+          {"a corner just beside a wall",
+           {{{{-1, 0, 0}, {1, 0, 0}}}, {{{-0.5f, -1, 0}, {-0.3f, 2e-6f, 0}, {0, 0.6f, 0}, {0.5f, -1, 0}}}}},
           {"hole", {closed}},
           {"only inside", {{closed.points, {0, 0, 1}, -1}}},
           {"crossing holes",

@@ -6,7 +6,8 @@
 HRESULT QORVisColumnBuilder::Build(QORVisHeldList<QORVisTetrahedron>& mesh, std::vector<int>& others) const {
   mesh.Empty();
   others.clear();
-  QORVisWallPlan plan(Vertex::OnPlaneDistance / _box.half);
+  // A joint that lay nearer beside a wall would leave a sliver there, which tells no side of it.
+  QORVisWallPlan plan(Vertex::OnJointDistance / _box.half);
   for (int geom = 0; geom < _geoms.Size(); ++geom)
     if (!AddToPlan(plan, geom)) others.push_back(geom);
   if (!plan.Divide()) return E_FAIL;
