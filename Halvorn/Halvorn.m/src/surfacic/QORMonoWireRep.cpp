@@ -194,6 +194,9 @@ void QORMonoWireRep::DrawPath_Legacy(QORRender& render, int, QORRepPath& path) {
   for (size_t i = path.HasSubElement() ? 0 : _edges.size(); i-- > 0;) {
     if (render.IsDrawable(_edgeAttributes[i])) _edges[i]->Draw(render);
   }
+  // Without edges it is marked by its points.
+  for (int i = path.HasSubElement() || !_edges.empty() ? 0 : GetPointCount(); i-- > 0;)
+    DrawSubElement(render, i, path.GetFurtive());
   render.InheritElementType(AnyElement, 1);
 }
 
