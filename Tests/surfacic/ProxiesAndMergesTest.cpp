@@ -2,6 +2,7 @@
 
 #include "Bodies.h"
 #include "materials/QORGraphicMaterial.h"
+#include "materials/QORGroupOfFacesWithMaterials.h"
 #include "materials/QORMappingOperator.h"
 #include "materials/QORMaterialApplication.h"
 #include "picking/QORPickPathList.h"
@@ -65,9 +66,14 @@ TEST(Proxy, ShowsWhatItsSourceShowed) {
     for (const int allocMode : {0, 1}) {
       SCOPED_TRACE(testing::Message() << "edit mode " << editMode << ", allocation mode " << allocMode);
       Held<QORSurfacicRep> body = MakeRichBody(editMode);
-      const Held<QORGraphicMaterial> yellow(new QORGraphicMaterial);
+      const Held<QORGraphicMaterial> yellow(new QORGraphicMaterial), other(new QORGraphicMaterial);
       yellow->SetColor(QORDiffuseColor, 1, 1, 0);
+      yellow->SetMaterialPropertiesActivation(1);
       body->SetGeomFaceMaterial(1, yellow.get(), 1);
+      QORGroupOfFacesWithMaterials group;  // of equal materials the first one shows
+      group.AddFace(0);
+      for (const auto& material : {yellow.get(), other.get()}) group.AddMaterialApplication({material, 1, 0});
+      body->AddGroupOfFacesWithMaterials(&group);
       body->AddLOD(MakeFace(0), nullptr, 1000);
       const Held<QORVizSurfacicRepProxy> proxy(QORVizSurfacicRepProxy::CreateRep());
       proxy->BuildFrom(body.get(), allocMode);

@@ -2,6 +2,7 @@
 
 #include <cstdlib>
 
+#include "materials/QORAddApplications.h"
 #include "materials/QORGraphicMaterial.h"
 #include "materials/QORGroupOfFacesWithMaterials.h"
 #include "materials/QORMaterialApplication.h"
@@ -45,14 +46,14 @@ Set::QORVizExtendedPrimitiveSetWithMaterial(unsigned count, QORVizPrimitive** pr
     : QORVizExtendedPrimitiveSet(count, primitives, attributes, type, 0) {
   for (unsigned i = 0; applications && i < count; ++i) {
     AddAppliedMaterial(nullptr);
-    _materials.back()->SetListOfMaterialApplication(applications[i]);
+    QORAddApplications(applications[i], *_materials.back());
   }
   delete[] applications;
   for (unsigned i = 0; groups && i < groupCount; ++i) {
     auto copy = std::make_unique<QORGroupOfFacesWithMaterials>();
     if (groups[i]) {
       copy->SetListOfFaces(groups[i]->GetListOfFaces());
-      copy->SetListOfMaterialApplication(groups[i]->GetListOfMaterialApplication());
+      QORAddApplications(groups[i]->GetListOfMaterialApplication(), *copy);
       copy->SetName(groups[i]->GetName());
     }
     _groups.Add(std::move(copy));

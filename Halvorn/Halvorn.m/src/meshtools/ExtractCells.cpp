@@ -9,6 +9,7 @@
 
 #include "System/QORHolder.h"
 #include "base/QORVizAllocator.h"
+#include "materials/QORAddApplications.h"
 #include "materials/QORMaterialApplication.h"
 #include "materials/QORVisAppliedMaterial.h"
 #include "mesh/QORVizExtendedPrimitiveSetWithMaterial.h"
@@ -150,8 +151,6 @@ QORVizUV3DRep* ExtractCells(QORVizUV3DRep* rep, QORVizPtrList<QORVizPrimitive>* 
   look.SetType(QORTypeVolume);
   extract->SetGraphicAttributeSet(look);
   extract->SetBoundingElement(std::as_const(*rep).GetBoundingElement());
-  // Of equals the first one stays on top.
-  const list<QORMaterialApplication>& materials = rep->GetListOfMaterialApplication();
-  for (int i = materials.Size(); i-- > 0;) extract->AddMaterialApplication(*materials[i]);
+  QORAddApplications(rep->GetListOfMaterialApplication(), *extract);
   return extract.release();
 }

@@ -6,6 +6,7 @@
 #include "base/QORSizeInBytes.h"
 #include "graph/QORRepCallbackManager.h"
 #include "graph/QORRepChange.h"
+#include "materials/QORAddApplications.h"
 #include "materials/QORMaterialApplication.h"
 #include "materials/VisMaterialApplication.h"
 #include "mesh/QORBodyLook.h"
@@ -32,13 +33,6 @@ QORGeomGPSet* NewSetOfFaces() {
 }
 QORGeomGPSet* NewSetOfLines() {
   return QORGeomGPSet::Allocate(0, QORBoundaryEdge);
-}
-
-// Of equal ones, the first that is added stays on top.
-void AddInTheirOrder(const list<QORMaterialApplication>& applications, auto& target) {
-  for (int i = applications.Size(); i-- > 0;) {
-    if (applications[i]) target.AddMaterialApplication(*applications[i]);
-  }
 }
 
 // Whether its indices name only vertices that there are. The buffer may be filled later.
@@ -203,7 +197,7 @@ HRESULT QORSurfacicRep::AddGeomFace(QORGraphicPrimitive* face, Attributes* attri
                                     const list<QORMaterialApplication>& applications,
                                     QORMappingOperator* mapping) {
   if (!Fits(*_faces, face)) return Refuse(face, attributes);
-  if (applications.Size() != 0) AddInTheirOrder(applications, NeedMaterials(GeomNumberOfFaces()));
+  if (applications.Size() != 0) QORAddApplications(applications, NeedMaterials(GeomNumberOfFaces()));
   return ContentChanged(AppendFace(face, attributes, nullptr, mapping));
 }
 
@@ -354,7 +348,7 @@ HRESULT QORSurfacicRep::AddGroupOfFacesWithMaterials(const QORGroupOfFacesWithMa
   return ChangeWithAlternate([&](QORSurfacicRep& rep) {
     auto copy = std::make_unique<QORGroupOfFacesWithMaterials>(group->GetName());
     copy->SetListOfFaces(group->GetListOfFaces());
-    AddInTheirOrder(group->GetListOfMaterialApplication(), *copy);
+    QORAddApplications(group->GetListOfMaterialApplication(), *copy);
     rep.TakeGroup(std::move(copy));
     MaterialsEdited(&rep, true);
     return S_OK;

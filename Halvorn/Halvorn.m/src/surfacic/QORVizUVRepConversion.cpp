@@ -7,6 +7,7 @@
 #include "System/QORNewOrThrow.h"
 #include "graph/QORSceneWalk.h"
 #include "iterators/QORVizMeasurableIterator.h"
+#include "materials/QORAddApplications.h"
 #include "materials/QORVisAppliedMaterial.h"
 #include "mesh/QORVizArrays.h"
 #include "mesh/QORVizIndexed3DMarker.h"
@@ -52,8 +53,7 @@ void CopyLook(QOR3DRep& from, QOR3DGeomRep& to, float sag) {
   to.SetGraphicAttributeSet(from.GetRepGAS());
   to.SetZRWId(from.GetZRWId());
   to.SetGeomSag(sag);
-  for (const QORMaterialApplication* const application : from.GetListOfMaterialApplication())
-    to.AddMaterialApplication(*application);
+  QORAddApplications(from.GetListOfMaterialApplication(), to);
   to.SetBoundingElement(from.GetBoundingElement());
 }
 
