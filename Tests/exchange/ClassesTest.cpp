@@ -7,6 +7,7 @@
 #include "geometry/QOR4x4Matrix.h"
 #include "graph/QORSupportTypes.h"
 #include "materialmodels/QORIPhysicalMaterial.h"
+#include "materials/QORMappingOperator.h"
 #include "materials/QORMaterialApplication.h"
 #include "materials/QORPhysicalMaterialHolder.h"
 #include "materials/VisMaterialApplication.h"
@@ -285,6 +286,17 @@ TEST(StrovClasses, ABatchGetsAProjectedTextureInOneOfItsPlaces) {
     show(after, static_cast<QOR3DRep*>(FromStream(ToStream(scene, settings)).release()));
     EXPECT_LE(CountDifferences(before.GetPixels(), after.GetPixels()), 100) << isMerged;
   }
+}
+
+TEST(StrovClasses, ABatchThatNoFrameHasShownGetsItsTextureCoordinates) {
+  QORMaterialApplication application(Held<QORGraphicMaterial>(new QORGraphicMaterial).get(), 2,
+                                     VisMaterialApplication::NoLayer);
+  application.SetMappingOperator(Held<QORMappingOperator>(new QORMappingOperator).get());
+  const Scene scene(MakeBag({}, MakeCompiledBag(BoxBodies::MakeSurfacicBody())));
+  scene->AddMaterialApplication(application);
+  std::string manifest;
+  FromEntries(scene.get(), {}, &manifest);
+  EXPECT_NE(manifest.find("TEX_COORD_0"), std::string::npos);
 }
 
 // Buffers lie somewhere else in each run.

@@ -252,7 +252,9 @@ int SceneWriter::ExportNode(QOR3DRep& rep, Inherited inherited) {
   // What is merged has moved, and would get another part of a projected texture.
   const bool isProjected = inherited.material && inherited.material->IsProjected();
   inherited.batch = inherited.batch && !isProjected;
-  const bool isOpened = bag && isProjected;  // also where it was written as a whole in another place
+  // Also where it was written as a whole in another place. A batch has the texture coordinates that its parts
+  // had when it was made, perhaps before any frame.
+  const bool isOpened = bag && (isProjected || rep.MapsBelow());
   std::vector<StrovPiece> once;
   auto& pieces = _sharedAbove && !isOpened ? _pieces[{&rep, inherited.batch, set.ConvertToChar()}] : once;
   if (pieces.empty() && !isOpened) {
