@@ -191,6 +191,7 @@ TEST_F(Paths, ForceShowBringsAPartOfAHiddenGroupBackWhateverElseIsAnnotated) {
 TEST_F(Paths, ForceShowBringsNothingBackThatIsHiddenAboveItsBag) {
   QOR3DFilterBagRep* const inner = QOR3DFilterBagRep::CreateRep();
   inner->SetShowMode(1, 0);
+  rows[1]->SetShowMode(1, 0);
   bag->RemoveChild(*rows[1]);
   inner->AddChild(*rows[1]);
   bag->AddChild(*inner);
@@ -203,7 +204,7 @@ TEST_F(Paths, ForceShowBringsNothingBackThatIsHiddenAboveItsBag) {
   EXPECT_EQ("RRRR..", See());
   EXPECT_EQ("xxxx..", Pick());
   annotation.AddPath(Path({inner}), Value());
-  EXPECT_EQ("RRRRRR", See());
+  EXPECT_EQ("RRRR.R", See());
 }
 
 TEST_F(Paths, ForceShowMeasuresTheBagWhileOthersUseItsParts) {
