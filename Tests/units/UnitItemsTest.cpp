@@ -218,17 +218,19 @@ TEST(UnitCameras, ProjectPointsToTheSamePixels) {
   }
 }
 
-// As other programs may write them.
+// As other programs may write them, or with an infinite one.
 TEST(UnitCameras, WithoutAFocusShowWhatIsNear) {
-  const Document written(R"({"cameras":[{"type":"perspective","focalLength":30,
-                                         "matrix":[1,0,0,0,0,1,0,0,0,0,1,0,0,0,0,1]}]})");
-  Items<QOR3DViewpoint> cameras;
-  ASSERT_EQ(FromStrov(written, cameras), S_OK);
-  Stage stage;
-  stage.GetSupport().AddViewpoint(QORHold(cameras.at(0)).release(), 1);
-  cameras[0]->AddRep(MakeSquare(0, 0, -5, 1, 0xFF0000FF));
-  stage.Draw();
-  EXPECT_EQ(stage.At(100, 75), 0xFF0000FF);
+  for (const std::string focus : {"", R"("focusDistance":3.4028234663852886e+38,)"}) {
+    const Document written(R"({"cameras":[{"type":"perspective","focalLength":30,)" + focus +
+                           R"("matrix":[1,0,0,0,0,1,0,0,0,0,1,0,0,0,0,1]}]})");
+    Items<QOR3DViewpoint> cameras;
+    ASSERT_EQ(FromStrov(written, cameras), S_OK);
+    Stage stage;
+    stage.GetSupport().AddViewpoint(QORHold(cameras.at(0)).release(), 1);
+    cameras[0]->AddRep(MakeSquare(0, 0, -5, 1, 0xFF0000FF));
+    stage.Draw();
+    EXPECT_EQ(stage.At(100, 75), 0xFF0000FF) << focus;
+  }
 }
 
 TEST(UnitCameras, OfSheetsComeBack) {

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <limits>
 
 #include "Math/QORMathConstant.h"
 #include "Math/QORTolerance.h"
@@ -185,7 +186,8 @@ float QOR3DViewpoint::GetFocusDistance() const {
 }
 
 void QOR3DViewpoint::SetFocus(const float& distance) {
-  if (!std::isfinite(distance)) return;
+  // Documents tell an infinite one by the largest number.
+  if (!(std::fabs(distance) < std::numeric_limits<float>::max())) return;
   if (distance > Epsilon()) _camera.focusDistance = distance;
   Modify();
 }
