@@ -97,6 +97,7 @@ TEST(StrovOfOthers, MetresAreMetresWhateverTheRootIs) {
       EXPECT_EQ(camera->GetEyePosition().z, 10000);
       EXPECT_EQ(camera->GetFocusDistance(), 8000);
     }
+    EXPECT_EQ(cameras[0]->GetFocusDistance(), 10000) << "the usual one";
     // The one in the scene lies below the root, which scales it.
     for (const auto& [light, unit] :
          {std::pair(lights[0], 1000.f), {Leaves<QOR3DLightSourceRep>(*scene).at(0), 1.f}}) {

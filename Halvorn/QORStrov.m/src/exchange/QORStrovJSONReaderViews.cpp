@@ -92,7 +92,7 @@ void Helper::Read3DCamera(Json entry, QORStrovCameraRecord& camera) {
     return;
   }
   GetFloat(entry, "focalLength", camera.m_FocalLength);
-  GetFloat(entry, "focusDistance", camera.m_FocusDistance);
+  camera.m_HasFocusDistance = GetFloat(entry, "focusDistance", camera.m_FocusDistance);
   GetFloat(entry, "aperture", camera.m_Aperture);
   GetInt(entry, "blades", camera.m_Blades);
   GetFloat(entry, "bladeRotation", camera.m_BladeRotation);

@@ -110,7 +110,8 @@ QOR3DViewpoint* Builder::Build3DViewpoint(int index) const {
   const auto [width, height] = camera->m_SensorSize;
   if (camera->m_Type == Perspective) {
     viewpoint->SetProjectionType(QORProjectionPerspective);
-    viewpoint->SetFocus(camera->m_FocusDistance * _unitScale);
+    // The usual one is in millimetres.
+    viewpoint->SetFocus(camera->m_FocusDistance * (camera->m_HasFocusDistance ? _unitScale : 1));
     viewpoint->SetBlades(camera->m_Blades);
     viewpoint->SetBladeRotation(camera->m_BladeRotation);
     viewpoint->SetAperture(camera->m_Aperture);

@@ -247,6 +247,7 @@ struct QORStrovCameraRecord {
   float m_ShutterSpeed = 0.005f;
   float m_FocalLength = 0;
   float m_FocusDistance = 10000;
+  bool m_HasFocusDistance = false;
   float m_Aperture = 5.6f;
   int32_t m_Blades = 36;
   float m_BladeRotation = 0;
