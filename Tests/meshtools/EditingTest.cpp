@@ -22,6 +22,7 @@
 #include "support/BoxBodies.h"
 #include "support/UVCylinder.h"
 #include "surfacic/Bodies.h"
+#include "surfacic/QORVizUVRepConversion.h"
 
 namespace {
 
@@ -96,6 +97,20 @@ TEST(ExtractCells, DrawsChosenFacesAsTheirBodyDoes) {
   EXPECT_EQ(edge.GetVerticesInFace(edge.GetFace1()).size(), UVCylinder::Sides + 1);
   EXPECT_EQ(Draw(*part, QORViewFaces | QORViewEdges), Draw(*body, QORViewFaces | QORViewEdges));
   EXPECT_EQ(static_cast<QORVizUV3DFace*>(faces.GetPrimitive(2))->GetEdges()->Size(), 1u);
+
+  // A material that the faces hide, and a colour that hides theirs.
+  const Held<QORGraphicMaterial> material(new QORGraphicMaterial);
+  material->SetMaterialPropertiesActivation(1);
+  body->SetGraphicMaterial(material.get());
+  body->SetColorRGBA(0, 0, 255, 255);
+  for (const int mode : {QORInheritNothing, QORInheritColor}) {
+    body->SetInheritanceMode(mode);
+    const Held<QORVizUV3DRep> dressed(ExtractCells(body, &cells));
+    EXPECT_EQ(Draw(*dressed, QORViewFaces | QORViewMaterials), Draw(*body, QORViewFaces | QORViewMaterials));
+    float sag;
+    const Held<QORRep> converted(QORVizConvertUVRepToStdRep(*body, sag));
+    EXPECT_EQ(converted->GetInheritanceMode(), body->GetInheritanceMode());
+  }
 
   // Each face with a buffer of its own.
   const Picture before = Draw(*body, QORViewFaces | QORViewEdges);
@@ -337,6 +352,19 @@ TEST(RepMapping, CarriesColorsBetweenTessellationsOfOneShape) {
     EXPECT_EQ(from.GetSecondWord(), to.GetSecondWord());
   }
   EXPECT_TRUE(colored->GetNbParents() == 0 && colored->GetRefCount() == 1);
+}
+
+TEST(RepMapping, ColorsAllFacesOfACustomRep) {
+  QOR3DCustomRep* const squares = MakeSquare(-0.5f, 0, 0, 0.5f, White);
+  squares->AddGP(MakeFace(0, 1), FaceLook(Green));
+  squares->AddGP(new QOR3DMarkerGP(BoxBodies::Corners, 1, FULLSQUARE, 1), LineLook(Green));
+  const Scene colored(MakeBag(QOR4x4Matrix(), MakeSquare(0, 0, 0, 2, Red))),
+      plain(MakeBag(QOR4x4Matrix(), squares));
+  QORRepMapping mapping;
+  mapping.DoColorMapping(1);
+  ASSERT_EQ(mapping.DoMapping(colored.get(), plain.get()), S_OK);
+  for (const auto& [index, color] : {std::pair(0, Red), {1, Red}, {2, Green}})
+    EXPECT_EQ(squares->GetSlots()[index].attributes.GetSecondWord(), color) << index;
 }
 
 }  // namespace

@@ -9,6 +9,7 @@
 
 #include "System/QORHolder.h"
 #include "base/QORVizAllocator.h"
+#include "graph/QORImposedLook.h"
 #include "materials/QORAddApplications.h"
 #include "materials/QORMaterialApplication.h"
 #include "materials/QORVisAppliedMaterial.h"
@@ -147,9 +148,13 @@ QORVizUV3DRep* ExtractCells(QORVizUV3DRep* rep, QORVizPtrList<QORVizPrimitive>* 
   if (FAILED(extract->Explode())) return nullptr;
   extract->SetSag(rep->GetSag());
   extract->SetMesh0Quality(rep->GetMesh0Quality());
-  QORGraphicAttributeSet look = extract->GetRepGAS();
+  // Cells of a hidden body are shown.
+  QORImposedLook imposed;
+  imposed.Add(rep->GetRepGAS(), static_cast<int>(rep->GetInheritanceMode()));
+  QORGraphicAttributeSet look = imposed.Apply(extract->GetRepGAS());
   look.SetType(QORTypeVolume);
   extract->SetGraphicAttributeSet(look);
+  extract->SetInheritanceMode(rep->GetInheritanceMode());
   extract->SetBoundingElement(std::as_const(*rep).GetBoundingElement());
   QORAddApplications(rep->GetListOfMaterialApplication(), *extract);
   return extract.release();

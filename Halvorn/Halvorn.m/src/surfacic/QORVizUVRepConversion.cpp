@@ -51,6 +51,7 @@ HRESULT SetMeasurableGeometry(QORVizPrimitive& source, QORGraphicPrimitive* gp) 
 
 void CopyLook(QOR3DRep& from, QOR3DGeomRep& to, float sag) {
   to.SetGraphicAttributeSet(from.GetRepGAS());
+  to.SetInheritanceMode(from.GetInheritanceMode());
   to.SetZRWId(from.GetZRWId());
   to.SetGeomSag(sag);
   QORAddApplications(from.GetListOfMaterialApplication(), to);
