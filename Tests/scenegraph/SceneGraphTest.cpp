@@ -307,6 +307,7 @@ TEST(ReadWriteTransaction, AppliesAtCommitAndStopsAtAFailure) {
   QORGraphicPrimitive* const gp = old->GetGeomElement(0);
   gp->AddRef();
   QORSGReadWriteTransaction& edit = model.Edit();
+  EXPECT_EQ(edit.AppendChildRep(part, bag), E_FAIL) << "a bag comes before its parts";
   edit.AppendChildRep(bag);
   edit.AppendChildRep(part, bag);
   EXPECT_EQ(edit.SetRepIndexID("part", part), E_FAIL);

@@ -14,7 +14,7 @@ class QORSceneGraph;
 class QOR_EXPORT QORSGReadWriteTransaction : public QORSGReadOnlyTransaction {
  public:
   // The parent must be a 3D bag in the graph, and must not lie below the child: append a new bag before its
-  // parts. What moves out of a bag that goes is removed before that.
+  // parts. To move a part out of a bag that goes, remove it first, then the bag.
   HRESULT AppendChildRep(QORRep* child, QORRep* parent = nullptr);
   // The root of the other graph itself, with its names and metadata. A name that is taken stays where it is,
   // and is reported.

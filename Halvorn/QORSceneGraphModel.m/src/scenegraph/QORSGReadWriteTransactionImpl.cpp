@@ -94,7 +94,12 @@ HRESULT Editor::Record(const Operation& operation) {
 }
 
 HRESULT Editor::RecordAppend(QORRep& parent, QORRep* child, const Operation& operation) {
-  if (!Contains(&parent)) return Refuse("Cannot add a child to a rep that does not belong to the scene");
+  if (!Contains(&parent)) {
+    g_Logger.Log(_SGLogger::Error,
+                 "QORSGReadWriteTransaction::AppendChildRep: Cannot retrieve the state for the parent node",
+                 ", which does not belong to the scene: append it before its children");
+    return E_FAIL;
+  }
   if (child && _tree.WouldCloseCycle(parent, *child))
     return Refuse("Cannot add a rep under itself or under a rep below it", E_INVALIDARG);
   if (child) _tree.Link(parent, *child);
