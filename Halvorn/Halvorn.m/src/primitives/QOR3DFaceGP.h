@@ -25,8 +25,8 @@ class QOR_EXPORT QOR3DFaceGP : public QOR3DBoundingGP {
               int stripCount, const int* stripLengths, const int* fans, int fanCount, const int* fanLengths,
               const float* normal);
   QOR3DFaceGP(const QORMathPolyBuffers* buffers, float unused);
-  // The mode is made of QORFaceArraysMode. Tangents, 6 floats a vertex, come from malloc and are taken over,
-  // unless all arrays are borrowed.
+  // The mode is made of QORFaceArraysMode. Tangents, 3 floats a vertex, with all binormals behind them, come
+  // from malloc and are taken over, unless all arrays are borrowed.
   QOR3DFaceGP(const float* vertices, int vertexFloats, const float* normals, int normalFloats,
               const int* triangles, int triangleCount, const int* strips, int stripCount,
               const int* stripLengths, const int* fans, int fanCount, const int* fanLengths,
