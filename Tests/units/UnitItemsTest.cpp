@@ -2,10 +2,12 @@
 
 #include "Engine/VKLBasisProgram.h"
 #include "ambiance/QORVisAmbiance.h"
+#include "ambiance/QORVisPostEffects.h"
 #include "materials/VisMaterialTextureSampler.h"
 #include "reps/QOR3DLightSourceRep.h"
 #include "support/QORSupport.h"
 #include "support/Stage.h"
+#include "support/l_QORSupport.h"
 #include "textures/IVisTextureExporter.h"
 #include "textures/QORTexturePixelImage.h"
 #include "units/Documents.h"
@@ -231,6 +233,20 @@ TEST(UnitCameras, WithoutAFocusShowWhatIsNear) {
     stage.Draw();
     EXPECT_EQ(stage.At(100, 75), 0xFF0000FF) << focus;
   }
+}
+
+TEST(UnitCameras, KeepAnExposureThatDarkens) {
+  const QORHolder<QORVisAmbiance> ambiance(QORVisAmbiance::Create(nullptr));
+  const QORHolder<QORVisPostEffects> effects(QORVisPostEffects::Create());
+  QORVisPostEffects::ToneMapping::Photographic mapping;
+  mapping.exposure = -1.5f;
+  effects->SetToneMapping(mapping);
+  Stage stage;
+  stage.GetSupport().GetLetter().SetAmbiance(ambiance.get(), effects.get());
+  const std::vector cameras{&stage.GetViewpoint()};
+  Document document;
+  ASSERT_EQ(ToStrov(cameras.begin(), cameras.end(), stage.GetSupport(), document, nullptr, {}), S_OK);
+  EXPECT_EQ(document.Root()["cameras"][0]["exposure"], -1.5);
 }
 
 TEST(UnitCameras, OfSheetsComeBack) {
