@@ -573,6 +573,7 @@ TEST(StrovViews, ASupportSendsItsAmbianceAndEffects) {
 TEST(StrovViews, ObliqueAnd2DCamerasProjectAlike) {
   Stage stage(QORProjectionPerspective);
   stage.GetViewpoint().SetProjectionDirectionAs({-0.2f, -0.1f, -1});
+  stage.GetViewpoint().SetFocus(std::numeric_limits<float>::max());
   constexpr double height = 12.1;  // far from the origin, a float would be another place
   stage.GetViewpoint().SetEyePosition({0, 0, height});
   const QORHolder<QOR2DViewpoint> sheet(new QOR2DViewpoint({3, 4}, 2.5f));
@@ -597,6 +598,7 @@ TEST(StrovViews, ObliqueAnd2DCamerasProjectAlike) {
     for (const QOR3DViewpoint* const camera : cameras) {
       EXPECT_EQ(camera->GetEyePosition().z, height);
       EXPECT_GE(camera->GetAperture(), std::numeric_limits<float>::max()) << "none";
+      EXPECT_EQ(camera->GetFocusDistance(), 1) << "not infinite, so that what is near shows";
     }
     const std::pair<QORViewpoint*, QORViewpoint*> pairs[] = {{&stage.GetViewpoint(), cameras.at(0)},
                                                              {&stage.GetViewpoint(), cameras.at(1)},

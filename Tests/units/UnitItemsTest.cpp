@@ -235,18 +235,20 @@ TEST(UnitCameras, WithoutAFocusShowWhatIsNear) {
   }
 }
 
-TEST(UnitCameras, KeepAnExposureThatDarkens) {
+TEST(UnitCameras, KeepAnInfiniteFocusAndAnExposureThatDarkens) {
   const QORHolder<QORVisAmbiance> ambiance(QORVisAmbiance::Create(nullptr));
   const QORHolder<QORVisPostEffects> effects(QORVisPostEffects::Create());
   QORVisPostEffects::ToneMapping::Photographic mapping;
   mapping.exposure = -1.5f;
   effects->SetToneMapping(mapping);
-  Stage stage;
+  Stage stage(QORProjectionPerspective);
+  stage.GetViewpoint().SetFocus(std::numeric_limits<float>::max());
   stage.GetSupport().GetLetter().SetAmbiance(ambiance.get(), effects.get());
   const std::vector cameras{&stage.GetViewpoint()};
   Document document;
   ASSERT_EQ(ToStrov(cameras.begin(), cameras.end(), stage.GetSupport(), document, nullptr, {}), S_OK);
   EXPECT_EQ(document.Root()["cameras"][0]["exposure"], -1.5);
+  EXPECT_EQ(document.Root()["cameras"][0]["focusDistance"], std::numeric_limits<float>::max());
 }
 
 TEST(UnitCameras, OfSheetsComeBack) {

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <limits>
 
 #include "Math/QORMathConstant.h"
 #include "Math/QORTolerance.h"
@@ -186,8 +185,7 @@ float QOR3DViewpoint::GetFocusDistance() const {
 }
 
 void QOR3DViewpoint::SetFocus(const float& distance) {
-  // Documents tell an infinite one by the largest number.
-  if (!(std::fabs(distance) < std::numeric_limits<float>::max())) return;
+  if (!std::isfinite(distance)) return;
   if (distance > Epsilon()) _camera.focusDistance = distance;
   Modify();
 }

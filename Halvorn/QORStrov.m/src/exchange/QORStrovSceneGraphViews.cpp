@@ -1,5 +1,6 @@
 // Lights, viewpoints, post effects and the ambiance.
 
+#include <cfloat>
 #include <cmath>
 #include <numbers>
 
@@ -110,8 +111,9 @@ QOR3DViewpoint* Builder::Build3DViewpoint(int index) const {
   const auto [width, height] = camera->m_SensorSize;
   if (camera->m_Type == Perspective) {
     viewpoint->SetProjectionType(QORProjectionPerspective);
-    // The usual one is in millimetres.
-    viewpoint->SetFocus(camera->m_FocusDistance * (camera->m_HasFocusDistance ? _unitScale : 1));
+    // The usual one is in millimetres. An infinite one would leave nothing behind the near plane.
+    if (camera->m_FocusDistance < FLT_MAX)
+      viewpoint->SetFocus(camera->m_FocusDistance * (camera->m_HasFocusDistance ? _unitScale : 1));
     viewpoint->SetBlades(camera->m_Blades);
     viewpoint->SetBladeRotation(camera->m_BladeRotation);
     viewpoint->SetAperture(camera->m_Aperture);

@@ -39,7 +39,8 @@ void ConvertLens(const QOR3DViewpoint& viewpoint, float sensorWidth, Camera& rec
 
 void DeserializeLens(const Camera& record, float sensorWidth, float scale, QOR3DViewpoint& viewpoint) {
   // An infinite one would leave nothing behind the near plane.
-  if (record.focusDistance) viewpoint.SetFocus(*record.focusDistance * scale);
+  if (const float focus = record.focusDistance.value_or(FLT_MAX); focus < FLT_MAX)
+    viewpoint.SetFocus(focus * scale);
   viewpoint.SetBlades(record.blades.value_or(UsualBlades));
   viewpoint.SetBladeRotation(record.bladesRotation.value_or(0));
   viewpoint.SetAperture(record.aperture.value_or(FLT_MAX));
