@@ -170,7 +170,8 @@ QORRep* QORSceneGraphIndexImpl::GetIndexedRep(unsigned position) {
   return position == 0 ? _entries.begin()->second.GetAddress() : _repsInOrder[position];
 }
 
-std::vector<QORHolder<QORRep>> QORSceneGraphIndexImpl::HoldReps() const {
+std::vector<QORHolder<QORRep>> QORSceneGraphIndexImpl::HoldReps() {
+  const auto lock = Read(Living);
   std::vector<QORHolder<QORRep>> reps;
   for (const auto& [key, link] : _entries) reps.push_back(link.Hold());
   return reps;

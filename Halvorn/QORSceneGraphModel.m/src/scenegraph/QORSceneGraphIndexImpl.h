@@ -38,7 +38,7 @@ class QOR_EXPORT QORSceneGraphIndexImpl {
   HRESULT GetRepID(QORRep* rep, QORUnicodeString& id);
   unsigned GetIndexSize();
   QORRep* GetIndexedRep(unsigned position);
-  std::vector<QORHolder<QORRep>> HoldReps() const;
+  std::vector<QORHolder<QORRep>> HoldReps();
 
   // Reps go by their element identifiers: in the owner's graph, or along the given paths. Entries without one
   // are lost and logged. E_FAIL for a damaged stream.

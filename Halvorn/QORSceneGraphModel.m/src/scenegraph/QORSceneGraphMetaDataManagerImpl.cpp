@@ -167,7 +167,8 @@ QORRep* Manager::GetElement(unsigned position) {
   return position == 0 ? _records.begin()->first : _reps[position];
 }
 
-std::vector<QORHolder<QORRep>> Manager::HoldReps() const {
+std::vector<QORHolder<QORRep>> Manager::HoldReps() {
+  const auto lock = Read(Living);
   std::vector<QORHolder<QORRep>> reps;
   for (const auto& [rep, record] : _records) reps.push_back(record.link.Hold());
   return reps;

@@ -36,7 +36,7 @@ class QOR_EXPORT QORSceneGraphMetaDataManagerImpl {
 
   unsigned GetElementsCount();
   QORRep* GetElement(unsigned position);
-  std::vector<QORHolder<QORRep>> HoldReps() const;
+  std::vector<QORHolder<QORRep>> HoldReps();
   HRESULT SimpleSelect(std::vector<QORRep*>& reps, const QORUnicodeString& key,
                        const QORUnicodeString& value) const;
 
