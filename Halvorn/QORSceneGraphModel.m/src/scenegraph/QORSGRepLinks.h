@@ -90,7 +90,7 @@ inline QORRep* QORSGGetChild(QORRep& rep, unsigned position) {
 // one, for a cursor that starts at 0, and then null. No rep is met twice.
 bool QORSGLeadsUpTo(QORRep* rep, const QORRep* ancestor, auto&& nextParent) {
   // Nearly always the first parents lead there.
-  constexpr int UsualDepth = 64;
+  constexpr int UsualDepth = 1000;
   QORRep* above = rep;
   for (int depth = 0; above && depth < UsualDepth; ++depth) {
     if (above == ancestor) return true;
