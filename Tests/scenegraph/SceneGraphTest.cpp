@@ -421,6 +421,26 @@ TEST(ReadWriteTransaction, KeepsTheNamesOfWhatItMovesWhileOtherPartsEnd) {
   }
 }
 
+TEST(SceneGraph, IdentifiesPartsWhileDeletedBagsThatShareThemEnd) {
+  for (int round = 0; round < 20; ++round) {
+    Model model;
+    QORRep* const there = Bag(model.root);
+    std::vector<QORRep*> held, parts;
+    for (int i = 0; i < 2000; ++i) {
+      held.push_back(QORHold(Bag(model.root)).release());
+      parts.push_back(Bag(held.back()));
+      there->AddChild(parts.back());
+      held.back()->Destroy();
+    }
+    const std::jthread other([&held] {
+      for (QORRep* const bag : held) bag->Release();
+    });
+    while (parts.back()->GetNbParents() > 1)
+      for (QORRep* const part : parts) model.ID(part);
+    EXPECT_EQ(model.ID(parts.back()), "rootrep/reps[0]/reps[0]");
+  }
+}
+
 // After an undo the host has given back what it held.
 TEST(ReadWriteTransaction, MovesPartsWhoseDeletionWasUndone) {
   Model model;

@@ -215,12 +215,20 @@ HRESULT QORSGElementPaths::GetStoredID(QORRep* rep, std::string& id) {
   return result == E_INVALIDARG ? GetID(rep, id, true) : result;
 }
 
-// The first parent when none leads to the root.
-QORRep* QORSGElementPaths::GetParentInGraph(QORRep& rep) const {
-  for (int i = 0; QORRep* const parent = rep.GetRepParents(i); ++i) {
-    if (QORSGLeadsUpTo(parent, _root)) return parent;
-  }
-  return rep.GetRepParents(0);
+// Whether nothing on the way by first parents lies outside, where other threads may be ending it.
+bool QORSGElementPaths::IsBelowByFirstParents(const QORRep* rep) const {
+  const QORParentsLock lock;
+  while (rep && rep != _root) rep = rep->QORRep::GetRepParents(0);
+  return rep;
+}
+
+// The first one, or any. Null where it lies outside.
+QORRep* QORSGElementPaths::GetParentInGraph(QORRep& rep, bool byAnyParent) const {
+  const QORParentsLock lock;
+  QORRep* parent = rep.QORRep::GetRepParents(0);
+  for (int i = 1; parent && !QORSGLeadsUpTo(parent, _root); ++i)
+    parent = byAnyParent ? rep.QORRep::GetRepParents(i) : nullptr;
+  return parent;
 }
 
 HRESULT QORSGElementPaths::GetID(QORRep* rep, std::string& id, bool byAnyParent) {
@@ -228,8 +236,10 @@ HRESULT QORSGElementPaths::GetID(QORRep* rep, std::string& id, bool byAnyParent)
   if (!_root || !rep) return E_INVALIDARG;
   std::vector<QORRep*>& ancestors = _tables->ancestors;
   ancestors.clear();
+  const bool isBelow = IsBelowByFirstParents(rep);
   QORRep* top = rep;
-  for (; top; ancestors.push_back(top), top = byAnyParent ? GetParentInGraph(*top) : top->GetRepParents(0)) {
+  for (; top; ancestors.push_back(top),
+              top = isBelow ? top->GetRepParents(0) : GetParentInGraph(*top, byAnyParent)) {
     if (!top->IsA3DRep() || (top != rep && !top->GetChildren()))
       return QORSGLeadsUpTo(top, _root) ? E_FAIL : E_INVALIDARG;
     if (const auto uuid = GetUuid(*top); uuid && Find(*_root, *uuid) == top) {

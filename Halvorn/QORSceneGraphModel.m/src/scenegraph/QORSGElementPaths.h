@@ -39,7 +39,8 @@ class QORSGElementPaths {
   struct Tables;
 
   HRESULT GetID(QORRep* rep, std::string& id, bool byAnyParent);
-  QORRep* GetParentInGraph(QORRep& rep) const;
+  bool IsBelowByFirstParents(const QORRep* rep) const;
+  QORRep* GetParentInGraph(QORRep& rep, bool byAnyParent) const;
   QORRep* Follow(QORRep& start, std::string_view segment);
   template <class Key>
   QORRep* Find(QORRep& start, const Key& key);
