@@ -31,12 +31,13 @@ TEST(QORVid3DBagRep, DrawsAndBoundsItsChildrenUnderItsMatrix) {
   EXPECT_NE(stage.At(150, 75), Red);
 }
 
+struct Watched : QORVid3DBagRep {
+  explicit Watched(int& ended) : ended(ended) {}
+  ~Watched() override { ++ended; }
+  int& ended;
+};
+
 TEST(QORVid3DBagRep, ClearingEndsOnlyTheChildrenOfNobodyElse) {
-  struct Watched : QORVid3DBagRep {
-    explicit Watched(int& ended) : ended(ended) {}
-    ~Watched() override { ++ended; }
-    int& ended;
-  };
   int ended = 0;
   QORVid3DBagRep *const bag = QORVid3DBagRep::CreateRep(), *const shared = new Watched(ended);
   bag->AddChild(shared);
@@ -50,6 +51,32 @@ TEST(QORVid3DBagRep, ClearingEndsOnlyTheChildrenOfNobodyElse) {
   EXPECT_EQ(ended, 2);
   root->Destroy();
   EXPECT_EQ(ended, 3);
+}
+
+TEST(QORVid3DBagRep, KeepsItsChildrenUnlessItsDeletionLasts) {
+  int ended = 0;
+  const auto root = QORHolder<QOR3DBagRep>(QOR3DBagRep::CreateRep());
+  const auto make = [&](QORRep* child) {
+    QORVid3DBagRep* const bag = QORVid3DBagRep::CreateRep();
+    bag->AddChild(child);
+    root->AddChild(bag);
+    return bag;
+  };
+  QORRep* const child = new Watched(ended);
+  QORVid3DBagRep* bag = make(child);
+  root->RemoveChild(bag);
+  bag->Release();
+  EXPECT_EQ(ended, 0);
+
+  bag = make(child);
+  auto held = QORHold(bag);
+  bag->Destroy();
+  root->AddChild(bag);  // as an undo does
+  held.reset();
+  EXPECT_EQ(ended, 0);
+  EXPECT_EQ(bag->GetChildren()->Size(), 1);
+  bag->Destroy();
+  EXPECT_EQ(ended, 1);
 }
 
 TEST(QORSightsRep, MarksTheCornersOnly) {

@@ -37,12 +37,13 @@ QORVid3DBagRep& QORVid3DBagRep::operator=(const QORVid3DBagRep& source) {
 }
 
 QORVid3DBagRep::~QORVid3DBagRep() {
-  ClearChildren();
+  const bool isDeleted = _isDestroyed || !BelongsToGraph();  // maybe while others held it
+  isDeleted ? ClearChildren() : QORBagChildren::Empty(*this, _children);
   QORBagChildren::ReleaseMatrix(_matrix);
 }
 
 void QORVid3DBagRep::Destroy() {
-  if (!QORBagChildren::IsHeld(*this)) ClearChildren();
+  _isDestroyed = true;
   QORRep::Destroy();
 }
 

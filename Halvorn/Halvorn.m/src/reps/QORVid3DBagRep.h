@@ -67,4 +67,5 @@ class QOR_EXPORT QORVid3DBagRep : public QOR3DRep {
   QOR4x4Matrix* _matrix = nullptr;
   list<QORRep> _children;
   std::vector<QORHolder<QORVisFilter>> _filters;
+  bool _isDestroyed = false;  // then its children end with it, else they live on
 };
