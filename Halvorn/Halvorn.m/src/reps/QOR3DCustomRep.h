@@ -28,6 +28,7 @@ class QOR_EXPORT QOR3DCustomRep : public QOR3DRep {
   void Stream(QORStreamer& streamer, int writeTag) override;
   void UnStream(QORStreamer& streamer) override;
 
+  // A primitive that has a reference on the rep keeps both alive for ever; with a QORRep_WR it doesn't.
   virtual HRESULT AddGP(QORGraphicPrimitive* gp, const QORGraphicAttributeSet& attributes);
   // All or none. The attribute sets come from malloc, one each, and are taken over.
   HRESULT AddListOfGPs(QORGraphicPrimitive** gps, QORGraphicAttributeSet** attributes, int count);
