@@ -320,6 +320,26 @@ TEST(BodiesInFiles, SuccessorsKeepWhatHostsGaveToABody) {
   graph.DetachFrom(scene.get());
 }
 
+// The first place of a part is where hosts mark it.
+TEST(BodiesInFiles, SuccessorsHaveTheirPlacesInTheSameOrder) {
+  const TemporaryDirectory directory;
+  QORSurfacicRep* const shared = MakeBody(0);
+  const Root scene(QOR3DBagRep::CreateRep());
+  for (int i = 0; i < 8; ++i) scene->AddChild(*MakeBag(QOR4x4Matrix(), shared));
+  directory.Write("scene", Save(*scene));
+  const Root file(Open(directory.Path("scene")));
+  const auto expectOrder = [&file](const char* className) {
+    const QORRep& body = Child(Child(*file, 0), 0);
+    EXPECT_STREQ(body.IsA(), className);
+    for (int i = 0; i < 8; ++i) EXPECT_EQ(body.GetRepParents(i), &Child(*file, i));
+  };
+  expectOrder("QORVizSurfacicRepProxy");
+  static_cast<QORQMVRep&>(*file).SwitchToFull();
+  expectOrder("QORSurfacicRep");
+  OptimizeSceneGraph(file.get());
+  expectOrder("QORSurfacicRep");
+}
+
 TEST(BodiesInFiles, ModelsOfPickedElementsLoadTheFullRep) {
   const TemporaryDirectory directory;
   const std::string path = directory.Path("scene");

@@ -9,6 +9,7 @@
 #include "composites/QORSGCompositeRingOVL.h"
 #include "composites/QORSGContext.h"
 #include "graph/QORLastLink.h"
+#include "graph/QORParentsLock.h"
 #include "graph/QORRepWeakRef.h"
 #include "occurrence/VisSGEdgeEdit.h"
 #include "occurrence/VisSGObservableStatus.h"
@@ -84,9 +85,11 @@ static Bags LinkSuccessors(std::span<const QORReplacement> replacements, const S
       if (found != successors.end()) found->second->AddParent(bag);  // whose look stays as it is
     }
   }
-  for (const auto& [former, made] : replacements)  // their first places stay the first
+  for (const auto& [former, made] : replacements) {  // their first places stay the first
+    const QORParentsLock lock;
     if (former->GetNbParents() > 1 && former->GetNbParents() == made->GetNbParents())
-      *made->GetParents() = *former->GetParents();
+      made->GetParents()->swap(*former->GetParents());
+  }
   return bags;
 }
 
