@@ -23,6 +23,7 @@
 #include "materials/QORMaterialApplication.h"
 #include "materials/VisMaterial.h"
 #include "materials/VisMaterialFactory.h"
+#include "meshtools/OptimizeSceneGraph.h"
 #include "occurrence/VisMatrixPool.h"
 #include "reps/QOR3DBagRep.h"
 #include "reps/QOR3DPLMBagRep.h"
@@ -34,6 +35,7 @@
 #include "support/Stage.h"
 #include "support/UVCylinder.h"
 #include "support/l_QORSupport.h"
+#include "surfacic/Bodies.h"
 #include "surfacic/QORVizUVRepConversion.h"
 #include "textures/VisTextureFactory.h"
 
@@ -156,6 +158,28 @@ TEST(Memory, LinkedBodiesAreReadCoarselyAndFullyOrLater) {
       EXPECT_EQ(bodies.size(), 3) << first;
       for (const QORRep* const body : bodies)
         EXPECT_EQ(body->GetMetaObject(), QORSurfacicRep::MetaObject()) << first;
+    }
+  });
+}
+
+// Each allocation fails once.
+TEST(Memory, ScenesAreTidiedWithAllTheirFaces) {
+  ExpectWithoutPool([] {
+    std::vector<uint32_t> picture;
+    for (long first = -1, hasFailed = 1; hasFailed; ++first) {  // none fails the first time
+      QORSurfacicRep* const body = QORSurfacicRep::CreateRep();
+      for (const float left : {-1.f, 0.f})
+        body->AddGeomFace(MakeFace(left), QORAllocateAttributes(FaceLook(left < 0 ? Red : Green)));
+      const Root scene(MakeBag(QOR4x4Matrix(), body));
+      if (picture.empty()) picture = Draw(*scene);
+      hasFailed = FailAfter(first, [&] {
+        try {
+          OptimizeSceneGraph(scene.get());
+        } catch (const std::bad_alloc&) {
+        } catch (const QORError_var&) {
+        }
+      });
+      EXPECT_TRUE(Draw(*scene) == picture) << first;
     }
   });
 }

@@ -218,7 +218,7 @@ QORSurfacicRep* Merge(QORSurfacicRep& rep) {
   double ratios[] = {0.5, 0.75, 0.875, 0.937, 0.968, 0.984, 0.992};
   QORVisProtocolComputeLODs::sDoComputeLODs(&rep, std::size(ratios), ratios);
 
-  QORSurfacicRep* const merged = QORSurfacicRep::CreateRep();
+  QORHolder<QORSurfacicRep> merged(QORSurfacicRep::CreateRep());
   if (!merged) return nullptr;
   rep.TakeHostTexturesBack();
   for (const FaceGroup& group : GroupFaces(rep)) {
@@ -226,10 +226,7 @@ QORSurfacicRep* Merge(QORSurfacicRep& rep) {
     if (face)
       merged->AddGeomFace(face, QORAllocateAttributes(group.attributes), group.applications, group.mapping);
   }
-  if (merged->GeomNumberOfFaces() == 0) {
-    merged->Release();
-    return nullptr;
-  }
+  if (merged->GeomNumberOfFaces() == 0) return nullptr;
   ShareFreeElements(rep, *merged);
   for (int i = 0; i < rep.NumberOfLODs(); ++i) {
     QORGraphicAttributeSet attributes;
@@ -242,7 +239,7 @@ QORSurfacicRep* Merge(QORSurfacicRep& rep) {
   merged->SetGeomStep(rep.GeomStep());
   merged->SetGeomScale(rep.GeomScale());
   merged->SetEditMode(0);
-  return merged;
+  return merged.release();
 }
 
 }  // namespace
@@ -257,13 +254,23 @@ void OptimizeSceneGraph(QORRep* root) {
     return true;
   });
   std::vector<QORReplacement> replacements;
-  const auto replace = [&] { QORReplaceReps(std::exchange(replacements, {})); };
-  for (const QORRep_WR& surface : surfaces) {
-    auto* const rep = static_cast<QORSurfacicRep*>(surface.GiveRep());
-    if (QORSurfacicRep* const merged = rep ? Merge(*rep) : nullptr) replacements.push_back({rep, merged});
-    if (replacements.size() == MostAtOnce) replace();
+  replacements.reserve(std::min(surfaces.size(), MostAtOnce));
+  const auto replace = [&] {
+    QORReplaceReps(replacements);
+    replacements.clear();
+  };
+  try {
+    for (const QORRep_WR& surface : surfaces) {
+      auto* const rep = static_cast<QORSurfacicRep*>(surface.GiveRep());
+      if (QORSurfacicRep* const merged = rep ? Merge(*rep) : nullptr) replacements.push_back({rep, merged});
+      if (replacements.size() == MostAtOnce) replace();
+    }
+    replace();
+  } catch (...) {  // the others stay
+    for (const auto& [rep, merged] : replacements)
+      if (merged->GetNbParents() == 0) merged->Destroy();
+    throw;
   }
-  replace();
 }
 
 void RecursiveSetEditMode(QORRep* root, int on) {
