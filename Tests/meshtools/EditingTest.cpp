@@ -7,10 +7,14 @@
 #include <random>
 
 #include "format/QORQMVRep.h"
+#include "materials/QORDecalProjector.h"
 #include "materials/QORGraphicMaterial.h"
 #include "materials/QORMappingOperator.h"
 #include "materials/QORMaterialApplication.h"
 #include "materials/QORMaterialApplicationOperations.h"
+#include "materials/VisMaterialApplication.h"
+#include "mesh/QORVisTextureCoordinateSet.h"
+#include "mesh/QORVizVertexBufferEditHelper.h"
 #include "meshtools/ExtractCells.h"
 #include "meshtools/OptimizeSceneGraph.h"
 #include "meshtools/QORRepMapping.h"
@@ -167,18 +171,66 @@ TEST(OptimizeSceneGraph, KeepsPictureTrianglesAndMaterials) {
 
 TEST(OptimizeSceneGraph, LeavesFacesApartWhosePicturesLieOtherwise) {
   const Held<QORGraphicMaterial> material(new QORGraphicMaterial);
+  const QORHolder<QORDecalProjector> projector(new QORDecalProjector);
+  using Change = void (*)(QORMaterialApplication&);
+  for (const Change change : std::initializer_list<Change>{
+           [](QORMaterialApplication& application) {
+             QORMaterialApplicationOperations::SetMappingOperator(
+                 &application, VisMaterialEnum::eUVSlot_Default, VisMaterialEnum::eMappingCubic, {});
+           },
+           [](QORMaterialApplication& application) {
+             VisMaterialApplication& own = *application.GetVisuImpl();
+             own.SetDecalProjector(own.GetDecalProjector(), false, true);
+           },
+           [](QORMaterialApplication& application) {
+             application.GetVisuImpl()->SetLightMapMode(VisMaterialEnum::eLightMapModeOn);
+           }}) {
+    QORSurfacicRep* const body = QORSurfacicRep::CreateRep();
+    for (const bool isOther : {false, true}) {
+      QORMaterialApplication application(material.get(), 1, 0);
+      application.GetVisuImpl()->SetDecalProjector(projector.get(), true, true);
+      if (isOther) change(application);
+      list<QORMaterialApplication> applications;
+      applications.AppendItem(&application);
+      body->AddGeomFace(MakeFace(0), QORAllocateAttributes(FaceLook(White)), applications, nullptr);
+    }
+    const Scene root(MakeBag(QOR4x4Matrix(), body));
+    OptimizeSceneGraph(root.get());
+    EXPECT_EQ(static_cast<QORSurfacicRep*>((*root->GetChildren())[0])->GeomNumberOfFaces(), 2);
+  }
+}
+
+// Two faces, of which only one has the named set: the other one shows its default coordinates there. All are
+// x and y.
+TEST(OptimizeSceneGraph, KeepsAllCoordinatesThatTexturesMayLieBy) {
   QORSurfacicRep* const body = QORSurfacicRep::CreateRep();
-  for (const auto mapping : {VisMaterialEnum::eMappingPlanar, VisMaterialEnum::eMappingCubic}) {
-    QORMaterialApplication application(material.get(), 1, 0);
-    QORMaterialApplicationOperations::SetMappingOperator(&application, VisMaterialEnum::eUVSlot_Default,
-                                                         mapping, QOR4x4Matrix());
-    list<QORMaterialApplication> applications;
-    applications.AppendItem(&application);
-    body->AddGeomFace(MakeFace(0), QORAllocateAttributes(FaceLook(White)), applications, nullptr);
+  const float up[] = {0, 0, 1};
+  const int fan[] = {0, 3, 6, 9}, length = 4;
+  for (const float left : {-1.f, 0.f}) {
+    const float corners[] = {left, 0, 0, left + 1, 0, 0, left + 1, 1, 0, left, 1, 0},
+                places[] = {left, 0, left + 1, 0, left + 1, 1, left, 1};
+    auto* const face = new QOR3DFaceGP(corners, 12, up, 3, nullptr, 0, nullptr, 0, nullptr, fan, 1, &length,
+                                       places, 2, QORCopyArrays, nullptr, places);
+    body->AddGeomFace(face, nullptr);
+    if (left < 0) continue;
+    QORVisTextureCoordinateSet* const named = QORVisTextureCoordinateSet::Build(4, 2, places);
+    named->SetIdentifier("own");
+    QORVizVertexBufferEditHelper edit;
+    ASSERT_EQ(edit.Reset(face->GetVertexBuffer(), body), S_OK);
+    ASSERT_EQ(edit.AddTextureCoordinateSet(named), S_OK);
   }
   const Scene root(MakeBag(QOR4x4Matrix(), body));
   OptimizeSceneGraph(root.get());
-  EXPECT_EQ(static_cast<QORSurfacicRep*>((*root->GetChildren())[0])->GeomNumberOfFaces(), 2);
+  const auto& merged = static_cast<QORSurfacicRep&>(*(*root->GetChildren())[0]);
+  ASSERT_EQ(merged.GeomNumberOfFaces(), 1);
+  const QORVizVertexBuffer& buffer = *merged.GeomFace(0)->GetVertexBuffer();
+  const QORVisTextureCoordinateSet* const named = buffer.GetTextureCoordinateSetConst("own");
+  ASSERT_TRUE(named && named->GetDimension() == 2 && buffer.GetUVReadOnly());
+  for (unsigned i = 0; i < buffer.GetNumberOfVertices(); ++i) {
+    const float* const position = buffer.GetVerticesReadOnly() + 3 * i;
+    for (const float* const place : {named->GetCoordinates(), buffer.GetUVReadOnly()})
+      EXPECT_TRUE(std::equal(position, position + 2, place + 2 * i)) << i;
+  }
 }
 
 TEST(OptimizeSceneGraph, MergesFacesThatOneOperatorMaps) {

@@ -1,11 +1,14 @@
 #include "meshtools/OptimizeSceneGraph.h"
 
 #include <algorithm>
+#include <memory>
+#include <tuple>
 #include <unordered_set>
 #include <vector>
 
 #include "Math/QORMathPoint.h"
 #include "System/QORHolder.h"
+#include "System/QORNewOrThrow.h"
 #include "base/QORVisProtocolComputeLODs.h"
 #include "composites/QORSGCompositeRing.h"
 #include "format/QORQMVRep.h"
@@ -16,9 +19,11 @@
 #include "materials/QORMaterialApplication.h"
 #include "materials/VisMaterialApplication.h"
 #include "mesh/QORVisTextureCoordinateSet.h"
+#include "mesh/QORViz3DFaceVertexBuffer.h"
 #include "mesh/QORVizFaceVertices.h"
 #include "mesh/QORVizRenumbering.h"
 #include "mesh/QORVizVertexBuffer.h"
+#include "mesh/QORVizVertexBufferEditHelper.h"
 #include "primitives/QOR3DFaceGP.h"
 #include "primitives/QOR3DLineGP.h"
 #include "primitives/QOR3DMarkerGP.h"
@@ -75,15 +80,15 @@ void RemoveEmptyBagReps(QORRep& root) {
 
 using Applications = list<QORMaterialApplication>;
 
+// In what their keys leave out.
 bool AreEqual(const Applications& a, const Applications& b) {
-  return std::ranges::equal(a, b, [](const QORMaterialApplication* one, const QORMaterialApplication* other) {
-    const VisMaterialApplication &own = *one->GetVisuImpl(), &others = *other->GetVisuImpl();
-    return one->GetGraphicMaterial() == other->GetGraphicMaterial() && one->GetLayer() == other->GetLayer() &&
-           one->GetMaterialInheritance() == other->GetMaterialInheritance() &&
-           one->GetMappingOperator() == other->GetMappingOperator() &&
-           own.GetDecalProjector() == others.GetDecalProjector() &&
-           own.GetLightMapTexture() == others.GetLightMapTexture();
-  });
+  const auto describe = [](const QORMaterialApplication* application) {
+    const VisMaterialApplication& own = *application->GetVisuImpl();
+    return std::tuple(own.GetLayer(), own.GetInheritance(), application->GetMappingOperator(),
+                      own.GetDecalProjector(), own.IsDecalApplied(), own.IsDecalAttached(),
+                      own.GetIBLParameters(), own.GetLightMapTexture(), own.GetLightMapMode());
+  };
+  return std::ranges::equal(a, b, {}, describe, describe);
 }
 
 // Faces that look alike.
@@ -123,32 +128,45 @@ class MergedFace {
  public:
   explicit MergedFace(const std::vector<QOR3DFaceGP*>& faces) {
     for (const QOR3DFaceGP* const face : faces) {
-      if (const QORVizVertexBuffer* const buffer = face->GetVertexBuffer())
-        _textureDimension = std::max(_textureDimension, buffer->GetNumberOfTextureCoordinates());
+      const QORVizVertexBuffer* const buffer = face->GetVertexBuffer();
+      if (!buffer) continue;
+      _textureDimension = std::max(_textureDimension, buffer->GetNumberOfTextureCoordinates());
+      _hasParameters |= buffer->HasUV() != 0;
     }
     for (const QOR3DFaceGP* const face : faces) Add(*face);
   }
   // Null without triangles.
-  QOR3DFaceGP* Make() const {
+  QOR3DFaceGP* Make() {
     if (_triangles.empty()) return nullptr;
-    const int floats = static_cast<int>(3 * _positions.size());
-    auto* const face = new QOR3DFaceGP(&_positions[0].x, floats, &_normals[0].x, floats, _triangles.data(),
-                                       static_cast<int>(_triangles.size() / 3), nullptr, 0, nullptr, nullptr,
-                                       0, nullptr, _textures.empty() ? nullptr : _textures.data(),
-                                       static_cast<int>(_textureDimension), QORCopyArrays, nullptr, nullptr);
-    return face && face->GetVertexBuffer() ? face : throw std::bad_alloc();
+    const auto count = static_cast<unsigned>(_positions.size());
+    const QORHolder<QORVizVertexBuffer> buffer(QORNewOrThrow<QORViz3DFaceMutableVertexBuffer>(
+        count, count, &_positions[0].x, &_normals[0].x, _textures.empty() ? nullptr : _textures.data(),
+        static_cast<int>(_textureDimension), _hasParameters ? _parameters.data() : nullptr, nullptr,
+        QORCopyArrays));
+    AddNamedTextures(*buffer);
+    return QORNewOrThrow<QOR3DFaceGP>(buffer.get(), _triangles.data(),
+                                      static_cast<int>(_triangles.size() / 3), nullptr, 0, nullptr, nullptr,
+                                      0, nullptr, nullptr);
   }
 
  private:
   void Add(const QOR3DFaceGP& face);
   void AddVertex(const QORVizVertexBuffer& buffer, size_t vertex, const float* normal);
   void ComputeNormals(size_t firstVertex, size_t firstIndex);
+  void AddNamedTextures(QORVizVertexBuffer& buffer) const;
+  std::unique_ptr<QORVisTextureCoordinateSet> MergeTextures(const QORVisTextureCoordinateSet& first) const;
 
+  struct Source {
+    const QORVizVertexBuffer* buffer;
+    std::vector<unsigned> vertices;
+  };
+  std::vector<Source> _sources;
   unsigned _textureDimension = 0;
+  bool _hasParameters = false;
   std::vector<QORMathPointf> _positions;
   std::vector<QORMathVectorf> _normals;
-  std::vector<float> _textures;
-  std::vector<int> _triangles;  // float offsets
+  std::vector<float> _textures, _parameters;  // the second ones of the surface
+  std::vector<int> _triangles;                // float offsets
 };
 
 void MergedFace::AddVertex(const QORVizVertexBuffer& buffer, size_t vertex, const float* normal) {
@@ -160,6 +178,9 @@ void MergedFace::AddVertex(const QORVizVertexBuffer& buffer, size_t vertex, cons
     _textures.insert(_textures.end(), buffer.GetTexturesReadOnly() + dimension * vertex,
                      buffer.GetTexturesReadOnly() + dimension * (vertex + 1));
   _textures.resize(end, dimension != 0 ? 0 : *QORVisTextureCoordinateSet::Nowhere);
+  if (!_hasParameters) return;
+  const float* const parameters = buffer.GetUVReadOnly();
+  for (const size_t i : {2 * vertex, 2 * vertex + 1}) _parameters.push_back(parameters ? parameters[i] : 0);
 }
 
 // The mean of the triangles around each vertex, by their areas.
@@ -195,6 +216,44 @@ void MergedFace::Add(const QOR3DFaceGP& face) {
     _triangles.push_back(static_cast<int>(3 * (firstVertex + place)));
   }
   if (!own.HasNormals()) ComputeNormals(firstVertex, firstIndex);
+  _sources.push_back({buffer, std::move(vertices)});
+}
+
+void MergedFace::AddNamedTextures(QORVizVertexBuffer& buffer) const {
+  QORVizVertexBufferEditHelper edit;
+  edit.Reset(&buffer, nullptr);
+  for (const Source& source : _sources) {
+    for (unsigned i = 0; i < source.buffer->GetNumberOfExtraTextureCoordinateSets(); ++i) {
+      const QORVisTextureCoordinateSet& set = *source.buffer->GetExtraTextureCoordinateSetConst(i);
+      if (!set.HasCoordinates() || edit.GetTextureCoordinateSet(set.GetIdentifier())) continue;
+      auto merged = MergeTextures(set);
+      if (SUCCEEDED(edit.AddTextureCoordinateSet(merged.get()))) merged.release();
+    }
+  }
+}
+
+// All that have the name of this one. Faces without it show their default coordinates.
+std::unique_ptr<QORVisTextureCoordinateSet> MergedFace::MergeTextures(
+    const QORVisTextureCoordinateSet& first) const {
+  using Set = QORVisTextureCoordinateSet;
+  const unsigned dimension = first.GetDimension();
+  auto merged = std::make_unique<Set>(first.GetIdentifier());
+  merged->SetStreamable(first.GetStreamable());
+  merged->Allocate(static_cast<unsigned>(_positions.size()), dimension, 1);
+  float* place = QOROrThrow(merged->GetCoordinates());
+  for (const auto& [buffer, vertices] : _sources) {
+    const Set* own = buffer->GetTextureCoordinateSetConst(first.GetIdentifier());
+    if (!own || !own->HasCoordinates()) own = buffer->GetTextureCoordinateSetConst(Set::s_DefaultTCSet);
+    for (const size_t vertex : vertices) {
+      if (own && vertex < own->GetNumberOfVertices())
+        std::copy_n(own->GetCoordinates() + own->GetDimension() * vertex,
+                    std::min(own->GetDimension(), dimension), place);
+      else
+        std::copy_n(Set::Nowhere, dimension, place);
+      place += dimension;
+    }
+  }
+  return merged;
 }
 
 // Surfaces.
