@@ -320,16 +320,21 @@ TEST(BodiesInFiles, SuccessorsKeepWhatHostsGaveToABody) {
   graph.DetachFrom(scene.get());
 }
 
-// The first place of a part is where hosts mark it.
+// The first place of a part is where hosts mark it. Another one lies ahead of it in some of the bags.
 TEST(BodiesInFiles, SuccessorsHaveTheirPlacesInTheSameOrder) {
   const TemporaryDirectory directory;
-  QORSurfacicRep* const shared = MakeBody(0);
+  QORSurfacicRep *const other = MakeBody(1), *const shared = MakeBody(0);
   const Root scene(QOR3DBagRep::CreateRep());
-  for (int i = 0; i < 8; ++i) scene->AddChild(*MakeBag(QOR4x4Matrix(), shared));
+  for (int i = 0; i < 8; ++i) {
+    QOR3DBagRep* const bag = QOR3DBagRep::CreateRep();
+    if (i % 5 == 0) bag->AddChild(*other);
+    bag->AddChild(*shared);
+    scene->AddChild(*bag);
+  }
   directory.Write("scene", Save(*scene));
   const Root file(Open(directory.Path("scene")));
   const auto expectOrder = [&file](const char* className) {
-    const QORRep& body = Child(Child(*file, 0), 0);
+    const QORRep& body = Child(Child(*file, 1), 0);
     EXPECT_STREQ(body.IsA(), className);
     for (int i = 0; i < 8; ++i) EXPECT_EQ(body.GetRepParents(i), &Child(*file, i));
   };

@@ -85,11 +85,6 @@ static Bags LinkSuccessors(std::span<const QORReplacement> replacements, const S
       if (found != successors.end()) found->second->AddParent(bag);  // whose look stays as it is
     }
   }
-  for (const auto& [former, made] : replacements) {  // their first places stay the first
-    const QORParentsLock lock;
-    if (former->GetNbParents() > 1 && former->GetNbParents() == made->GetNbParents())
-      made->GetParents()->swap(*former->GetParents());
-  }
   return bags;
 }
 
@@ -104,11 +99,12 @@ std::vector<QORHolder<QORRep>> QORTakePlaces(std::span<const QORReplacement> rep
   try {
     for (const auto& [former, made] : replacements) {
       successors[former] = made;
-      MoveComposites(*former, *made);
       QORHolder<QORRepWeakRef>(former->GetRepWeakRef())->SetRep(made);
       ++known;
     }
     bags = LinkSuccessors(replacements, successors);
+    // Last: they may need memory on their way back, too.
+    for (const auto& [former, made] : replacements) MoveComposites(*former, *made);
   } catch (...) {  // all keep their places, and get back what went over
     for (const auto& [former, made] : replacements)
       while (QORRep* const bag = made->GetRepParents(0)) made->RemoveParent(*bag);
@@ -117,7 +113,13 @@ std::vector<QORHolder<QORRep>> QORTakePlaces(std::span<const QORReplacement> rep
     for (const auto& [former, made] : replacements) MoveComposites(*made, *former);
     throw;
   }
-  for (auto& [bag, children] : bags) {  // which needs no memory
+  // The rest needs no memory.
+  for (const auto& [former, made] : replacements) {  // their first places stay the first
+    const QORParentsLock lock;
+    if (former->GetNbParents() > 1 && former->GetNbParents() == made->GetNbParents())
+      made->GetParents()->swap(*former->GetParents());
+  }
+  for (auto& [bag, children] : bags) {
     list<QORRep>& held = *bag->GetChildren();
     held.swap(children);
     for (int i = 0; i < children.Size(); ++i)
