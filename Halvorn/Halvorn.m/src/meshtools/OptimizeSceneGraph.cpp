@@ -19,11 +19,10 @@
 #include "materials/QORMaterialApplication.h"
 #include "materials/VisMaterialApplication.h"
 #include "mesh/QORVisTextureCoordinateSet.h"
-#include "mesh/QORViz3DFaceVertexBuffer.h"
 #include "mesh/QORVizFaceVertices.h"
 #include "mesh/QORVizRenumbering.h"
 #include "mesh/QORVizVertexBuffer.h"
-#include "mesh/QORVizVertexBufferEditHelper.h"
+#include "mesh/l_QORVizVertexBufferEditHelper.h"
 #include "primitives/QOR3DFaceGP.h"
 #include "primitives/QOR3DLineGP.h"
 #include "primitives/QOR3DMarkerGP.h"
@@ -136,17 +135,16 @@ class MergedFace {
     for (const QOR3DFaceGP* const face : faces) Add(*face);
   }
   // Null without triangles.
-  QOR3DFaceGP* Make() {
+  QOR3DFaceGP* Make() const {
     if (_triangles.empty()) return nullptr;
-    const auto count = static_cast<unsigned>(_positions.size());
-    const QORHolder<QORVizVertexBuffer> buffer(QORNewOrThrow<QORViz3DFaceMutableVertexBuffer>(
-        count, count, &_positions[0].x, &_normals[0].x, _textures.empty() ? nullptr : _textures.data(),
-        static_cast<int>(_textureDimension), _hasParameters ? _parameters.data() : nullptr, nullptr,
-        QORCopyArrays));
-    AddNamedTextures(*buffer);
-    return QORNewOrThrow<QOR3DFaceGP>(buffer.get(), _triangles.data(),
-                                      static_cast<int>(_triangles.size() / 3), nullptr, 0, nullptr, nullptr,
-                                      0, nullptr, nullptr);
+    const int floats = static_cast<int>(3 * _positions.size());
+    QORHolder<QOR3DFaceGP> face(QORNewOrThrow<QOR3DFaceGP>(
+        &_positions[0].x, floats, &_normals[0].x, floats, _triangles.data(),
+        static_cast<int>(_triangles.size() / 3), nullptr, 0, nullptr, nullptr, 0, nullptr,
+        _textures.empty() ? nullptr : _textures.data(), static_cast<int>(_textureDimension), QORCopyArrays,
+        nullptr, _hasParameters ? _parameters.data() : nullptr));
+    AddNamedTextures(*QOROrThrow(face->GetVertexBuffer()));
+    return face.release();
   }
 
  private:
@@ -220,12 +218,11 @@ void MergedFace::Add(const QOR3DFaceGP& face) {
 }
 
 void MergedFace::AddNamedTextures(QORVizVertexBuffer& buffer) const {
-  QORVizVertexBufferEditHelper edit;
-  edit.Reset(&buffer, nullptr);
+  l_QORVizVertexBufferEditHelper edit(&buffer);
   for (const Source& source : _sources) {
     for (unsigned i = 0; i < source.buffer->GetNumberOfExtraTextureCoordinateSets(); ++i) {
       const QORVisTextureCoordinateSet& set = *source.buffer->GetExtraTextureCoordinateSetConst(i);
-      if (!set.HasCoordinates() || edit.GetTextureCoordinateSet(set.GetIdentifier())) continue;
+      if (!set.HasCoordinates() || buffer.GetTextureCoordinateSetConst(set.GetIdentifier())) continue;
       auto merged = MergeTextures(set);
       if (SUCCEEDED(edit.AddTextureCoordinateSet(merged.get()))) merged.release();
     }
