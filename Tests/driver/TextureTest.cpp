@@ -15,6 +15,8 @@
 #include "materials/VisMaterialTextureSampler.h"
 #include "mesh/QORVisTextureCoordinateSet.h"
 #include "mesh/QORVizVertexBufferEditHelper.h"
+#include "picking/QORPickPathList.h"
+#include "picking/QORPickingRender.h"
 #include "primitives/QOR3DFaceGP.h"
 #include "raster/SoftMapping.h"
 #include "raster/SoftMaterial.h"
@@ -324,13 +326,14 @@ TEST(Texture, FollowsChangesOfTexels) {
 TEST(Texture, LiesByTheCoordinatesThatItsMaterialNames) {
   const float left[] = {-1, -1, 0, 0, -1, 0, 0, 1, 0, -1, 1, 0},
               right[] = {0, -1, 0, 1, -1, 0, 1, 1, 0, 0, 1, 0}, normal[] = {0, 0, 1};
-  const float inRed[] = {0.1f, 0.1f, 0.2f, 0.1f, 0.2f, 0.2f, 0.1f, 0.2f},
+  const float inGreen[] = {0.7f, 0.1f, 0.8f, 0.1f, 0.8f, 0.2f, 0.7f, 0.2f},
               inWhite[] = {0.7f, 0.7f, 0.8f, 0.7f, 0.8f, 0.8f, 0.7f, 0.8f};
+  const Colors shown = {Green, White, Green, White};
   for (const Road road : {DisplayLists, DrawInformation, Engine}) {
     SCOPED_TRACE(roadNames[road]);
     QORSurfacicRep* const body = QORSurfacicRep::CreateRep();
     for (const auto& corners : {left, right})
-      body->AddGeomFace(MakeFlatFace({corners, 12}, normal, inRed), nullptr);
+      body->AddGeomFace(MakeFlatFace({corners, 12}, normal, inGreen), nullptr);
     QORVisTextureCoordinateSet* const own = QORVisTextureCoordinateSet::Build(4, 2, inWhite);
     own->SetIdentifier("own");
     QORVizVertexBufferEditHelper edit;
@@ -344,7 +347,14 @@ TEST(Texture, LiesByTheCoordinatesThatItsMaterialNames) {
     MaterialStage stage;
     Take(stage, road);
     stage.Add(body);
-    EXPECT_EQ(stage.DrawQuarters(), (Colors{Red, White, Red, White}));
+    EXPECT_EQ(stage.DrawQuarters(), shown);
+    QORPickPathList hits;
+    QORPickingRender render(stage.GetSupport(), 0, 0, 1, 1, hits);
+    render.SetViewMode(QORViewMaterials, 1);
+    EXPECT_EQ(body->RenderVBO_UpdateFaces(render), S_OK);
+    EXPECT_EQ(stage.DrawQuarters(), shown) << "as one face";
+    body->SetEditMode(0);
+    EXPECT_EQ(stage.DrawQuarters(), shown) << "with vertices in common";
   }
 }
 

@@ -91,11 +91,22 @@ void QORVizVertexWelder::Use(unsigned vertex, bool needsNormal, unsigned priorit
   _vertices[vertex].priority = std::max(_vertices[vertex].priority, priority);
 }
 
+// As where textures are laid, the default coordinates stand in for a named set that a source lacks.
+void QORVizVertexWelder::FillMissingSets() {
+  for (Source& source : _sources) {
+    source.attributes.resize(_dimensions.size());
+    for (size_t set = FirstExtraSet; set < _dimensions.size(); ++set) {
+      if (_dimensions[set] == 0 || source.attributes[set].values) continue;
+      source.attributes[set] = source.attributes[Texture];
+      _dimensions[set] = std::max(_dimensions[set], source.attributes[set].dimension);
+    }
+  }
+}
+
 // No components where the vertex has none.
 inline QORVizVertexWelder::Floats QORVizVertexWelder::Get(unsigned vertex, size_t attribute) const {
   const Source& source = _sources[_vertices[vertex].source];
-  if (attribute >= source.attributes.size() || (attribute == Normal && !_vertices[vertex].needsNormal))
-    return {};
+  if (attribute == Normal && !_vertices[vertex].needsNormal) return {};
   const Floats& all = source.attributes[attribute];
   const size_t index = vertex - source.first;
   if (!all.values || index >= all.count) return {};
@@ -227,6 +238,7 @@ QORVizVertexBuffer* QORVizVertexWelder::Build(const std::vector<Welded>& welded,
 }
 
 QORVizVertexBuffer* QORVizVertexWelder::Weld() {
+  FillMissingSets();
   std::vector<Welded> welded = FindEqualVertices();
   const unsigned normalCount = PutInOrder(welded);
   return Build(welded, normalCount);

@@ -56,6 +56,7 @@ class QORVizVertexWelder {
   static bool IsPlaceInTexture(size_t attribute) {
     return attribute == Texture || attribute >= FirstExtraSet;
   }
+  void FillMissingSets();
   Floats Get(unsigned vertex, size_t attribute) const;
   int CompareAttributes(unsigned a, unsigned b) const;
   bool AreEqual(unsigned a, unsigned b) const;

@@ -229,7 +229,7 @@ void MergedFace::AddNamedTextures(QORVizVertexBuffer& buffer) const {
   }
 }
 
-// All that have the name of this one. Faces without it show their default coordinates.
+// All that have the name of this one.
 std::unique_ptr<QORVisTextureCoordinateSet> MergedFace::MergeTextures(
     const QORVisTextureCoordinateSet& first) const {
   using Set = QORVisTextureCoordinateSet;
@@ -239,8 +239,7 @@ std::unique_ptr<QORVisTextureCoordinateSet> MergedFace::MergeTextures(
   merged->Allocate(static_cast<unsigned>(_positions.size()), dimension, 1);
   float* place = QOROrThrow(merged->GetCoordinates());
   for (const auto& [buffer, vertices] : _sources) {
-    const Set* own = buffer->GetTextureCoordinateSetConst(first.GetIdentifier());
-    if (!own || !own->HasCoordinates()) own = buffer->GetTextureCoordinateSetConst(Set::s_DefaultTCSet);
+    const Set* const own = QORVizRenumbering::FindShownSet(*buffer, first.GetIdentifier());
     for (const size_t vertex : vertices) {
       if (own && vertex < own->GetNumberOfVertices())
         std::copy_n(own->GetCoordinates() + own->GetDimension() * vertex,

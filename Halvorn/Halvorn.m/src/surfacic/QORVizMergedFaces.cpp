@@ -6,6 +6,7 @@
 #include "System/QORHolder.h"
 #include "mesh/QORVisTextureCoordinateSet.h"
 #include "mesh/QORVizFaceVertices.h"
+#include "mesh/QORVizRenumbering.h"
 #include "mesh/QORVizVertexBufferEditHelper.h"
 #include "primitives/QOR3DFaceGP.h"
 #include "primitives/QORPrimitiveStream.h"
@@ -128,22 +129,25 @@ void Merger::Copy(const Run& run, size_t place, QORVizVertexBufferEditHelper& ed
     for (size_t i = 0; from && to && i < run.count && run.first + i < available; ++i)
       std::copy_n(from + width * (run.first + i), std::min(width, toWidth), to + toWidth * (place + i));
   };
+  const auto copyPlaces = [&](const float* from, size_t available, size_t width, float* to, size_t toWidth) {
+    copy(from, available, width, to, toWidth);
+    for (size_t i = 0; !from && to && i < run.count; ++i)
+      std::copy_n(QORVisTextureCoordinateSet::Nowhere, toWidth, to + toWidth * (place + i));
+  };
   const size_t count = source.GetNumberOfVertices();
   copy(source.GetVerticesReadOnly(), count, 3, edit.GetVertices(), 3);
   copy(source.GetNormalsReadOnly(), source.GetNumberOfNormals(), 3, edit.GetNormals(), 3);
   if (run.flatNormal) std::copy_n(run.flatNormal, 3, edit.GetNormals() + 3 * place);
-  const float* const textures = source.GetTexturesReadOnly();
-  copy(textures, count, source.GetNumberOfTextureCoordinates(), edit.GetTextures(), 3);
-  for (size_t i = 0; !textures && edit.GetTextures() && i < run.count; ++i)
-    std::ranges::copy(QORVisTextureCoordinateSet::Nowhere, edit.GetTextures() + 3 * (place + i));
+  copyPlaces(source.GetTexturesReadOnly(), count, source.GetNumberOfTextureCoordinates(), edit.GetTextures(),
+             3);
   copy(source.GetUVReadOnly(), count, 2, edit.GetUV(), 2);
   copy(source.GetTangentsReadOnly(), count, 3, edit.GetTangents(), 3);
   copy(source.GetBinormalsReadOnly(), count, 3, edit.GetBinormals(), 3);
-  for (unsigned i = 0; i < source.GetNumberOfExtraTextureCoordinateSets(); ++i) {
-    const QORVisTextureCoordinateSet& from = *source.GetExtraTextureCoordinateSetConst(i);
-    if (QORVisTextureCoordinateSet* const to = edit.GetTextureCoordinateSet(from.GetIdentifier()))
-      copy(from.GetCoordinates(), from.GetNumberOfVertices(), from.GetDimension(), to->GetCoordinates(),
-           to->GetDimension());
+  for (unsigned i = 0; i < edit.GetNumberOfExtraTextureCoordinateSets(); ++i) {
+    QORVisTextureCoordinateSet& to = *edit.GetExtraTextureCoordinateSet(i);
+    const auto* const from = QORVizRenumbering::FindShownSet(source, to.GetIdentifier());
+    copyPlaces(from ? from->GetCoordinates() : nullptr, from ? from->GetNumberOfVertices() : 0,
+               from ? from->GetDimension() : 0, to.GetCoordinates(), to.GetDimension());
   }
 }
 
