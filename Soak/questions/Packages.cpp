@@ -1,4 +1,5 @@
-// A scene that was sent as an exchange package shows the same, part by part or merged.
+// A scene that was sent as an exchange package shows the same, part by part or merged. Nor does it matter
+// whether a frame came before.
 
 #include <algorithm>
 
@@ -14,8 +15,19 @@ int CountDifferences(const Picture& sent, const Picture& opened) {
   return std::max(CountStrange(sent, opened, 2), CountStrange(sent, opened, 1) / 16);
 }
 
+std::string Write(Scene& scene, bool isMerged) {
+  QORStrovExportSettings settings;
+  settings.visuBatch = isMerged;
+  char* bytes = nullptr;
+  uint64_t size = 0;
+  QORExportToStrov().Export(&scene.GetRoot(), &scene.stage.GetSupport(), settings, bytes, size);
+  std::string package(bytes, size);
+  ::operator delete(bytes);
+  return package;
+}
+
 const Question packages("packages", [](const Calls& calls) {
-  Scene scene(calls);
+  Scene scene(calls), unseen(calls);
   // Where roads differ, each will do.
   std::vector<Picture> sent;
   for (const Road road : {DisplayLists, DrawInformation}) {
@@ -24,15 +36,12 @@ const Question packages("packages", [](const Calls& calls) {
     sent.push_back(scene.stage.GetPixels());
   }
   for (const bool isMerged : {false, true}) {
-    QORStrovExportSettings settings;
-    settings.visuBatch = isMerged;
-    char* bytes = nullptr;
-    uint64_t size = 0;
+    const std::string package = Write(scene, isMerged);
+    if (isMerged && package != Write(unseen, isMerged))
+      return Answer{"before any frame it is another one", {}};
     QORRep* root = nullptr;
-    QORExportToStrov().Export(&scene.GetRoot(), &scene.stage.GetSupport(), settings, bytes, size);
-    const bool isOpened = QORStrovReader().Open(bytes, size, root);
-    ::operator delete(bytes);
-    if (!isOpened) return Answer{"it can't be opened", {{"sent", sent[0]}}};
+    if (!QORStrovReader().Open(package.data(), package.size(), root))
+      return Answer{"it can't be opened", {{"sent", sent[0]}}};
     const std::unique_ptr<Scene> again = scene.OpenWindow();
     again->GetRoot().AddChild(*root);
     int strange = INT_MAX;

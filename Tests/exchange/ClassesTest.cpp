@@ -292,11 +292,16 @@ TEST(StrovClasses, ABatchThatNoFrameHasShownGetsItsTextureCoordinates) {
   QORMaterialApplication application(Held<QORGraphicMaterial>(new QORGraphicMaterial).get(), 2,
                                      VisMaterialApplication::NoLayer);
   application.SetMappingOperator(Held<QORMappingOperator>(new QORMappingOperator).get());
-  const Scene scene(MakeBag({}, MakeCompiledBag(BoxBodies::MakeSurfacicBody())));
-  scene->AddMaterialApplication(application);
-  std::string manifest;
-  FromEntries(scene.get(), {}, &manifest);
-  EXPECT_NE(manifest.find("TEX_COORD_0"), std::string::npos);
+  for (const bool isAbove : {false, true}) {
+    QOR3DRep* const body = BoxBodies::MakeSurfacicBody();
+    const Scene scene(MakeBag({}, MakeCompiledBag(body)));
+    (isAbove ? scene.get() : body)->AddMaterialApplication(application);
+    std::string manifest, again;
+    FromEntries(scene.get(), {}, &manifest);
+    EXPECT_NE(manifest.find("TEX_COORD_0"), std::string::npos);
+    FromEntries(scene.get(), {}, &again);
+    EXPECT_EQ(manifest, again) << "merged once its parts are known";
+  }
 }
 
 // Buffers lie somewhere else in each run.

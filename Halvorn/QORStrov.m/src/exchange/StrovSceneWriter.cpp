@@ -4,12 +4,14 @@
 #include <unordered_set>
 
 #include "ambiance/QORVisAmbiance.h"
+#include "drawinfo/vImplDrawableUtils.h"
 #include "exchange/QORStrovSceneGraphBuilder.h"
 #include "exchange/StrovGeometryWriter.h"
 #include "format/QORQMVRep.h"
 #include "geometry/QORPlace.h"
 #include "graph/QORBagNesting.h"
 #include "graph/QORImposedLook.h"
+#include "graph/QORSceneWalk.h"
 #include "materials/QORMaterialsByLook.h"
 #include "materials/VisMaterialApplication.h"
 #include "materials/VisMaterialMapping.h"
@@ -255,6 +257,9 @@ int SceneWriter::ExportNode(QOR3DRep& rep, Inherited inherited) {
   // Also where it was written as a whole in another place. A batch has the texture coordinates that its parts
   // had when it was made, perhaps before any frame.
   const bool isOpened = bag && (isProjected || rep.MapsBelow());
+  // Parts with an operator of their own are merged only once they are mapped.
+  if (bag && !isOpened && QORMappingOperator::IsInUse() && vImplDrawableUtils::GetComposite(rep))
+    QORVisitEachRepOnce(&rep, [](QORRep& part) { return QORMapBeforeReading(part), true; });
   std::vector<StrovPiece> once;
   auto& pieces = _sharedAbove && !isOpened ? _pieces[{&rep, inherited.batch, set.ConvertToChar()}] : once;
   if (pieces.empty() && !isOpened) {
