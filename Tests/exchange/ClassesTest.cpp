@@ -1,6 +1,7 @@
 // Every class of rep with a drawable goes through packages.
 #include <numbers>
 
+#include "Engine/VisJSON.h"
 #include "composites/QORCompDrawInformations.h"
 #include "composites/QORSGCompositeRingOVL.h"
 #include "exchange/RoundTrip.h"
@@ -302,6 +303,22 @@ TEST(StrovClasses, ABatchThatNoFrameHasShownGetsItsTextureCoordinates) {
     FromEntries(scene.get(), {}, &again);
     EXPECT_EQ(manifest, again) << "merged once its parts are known";
   }
+}
+
+TEST(StrovClasses, ABatchShowsBothSidesOfItsSkins) {
+  QOR3DRep *const skin = BoxBodies::MakeSurfacicBody(), *const solid = BoxBodies::MakeSurfacicBody();
+  solid->SetGraphicAttributeSet(FaceLook(0xFF0000FF));
+  QOR3DRep* const batch = MakeCompiledBag(skin);
+  static_cast<QOR3DBagRep*>(batch)->AddChild(*solid);
+  ASSERT_EQ(batch->GetRepGAS().GetType(), QORTypeVolume);
+  const Scene scene(MakeBag({}, batch));
+  scene->AddMaterialApplication(QORMaterialApplication(Held<QORGraphicMaterial>(new QORGraphicMaterial).get(),
+                                                       2, VisMaterialApplication::NoLayer));
+  std::string manifest;
+  FromEntries(scene.get(), {}, &manifest);
+  VisJSONValue root;
+  VisJSONReader::Parse(manifest, root);
+  EXPECT_EQ(root["materials"][0]["side"].AsInt(), 2);
 }
 
 // Buffers lie somewhere else in each run.

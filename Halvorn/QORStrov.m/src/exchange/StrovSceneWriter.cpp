@@ -114,10 +114,18 @@ class HandedColors {
   bool _isForAll = false;  // one mesh will do
 };
 
-bool HasOwnMaterials(const StrovPiece& piece) {
-  return std::ranges::any_of(piece.geometries, [](const StrovGeometry& geometry) {
-    return std::ranges::any_of(geometry.looks, &StrovLook::GetMaterial);
+bool HasLook(std::span<const StrovPiece> pieces, auto isSuch) {
+  return std::ranges::any_of(pieces, [&](const StrovPiece& piece) {
+    return std::ranges::any_of(piece.geometries, [&](const StrovGeometry& geometry) {
+      return std::ranges::any_of(geometry.looks, isSuch);
+    });
   });
+}
+
+// A bag has the type of one of its parts, and a batch shows them all.
+bool IsTwoSided(QOR3DRep& rep, std::span<const StrovPiece> pieces) {
+  return rep.GetChildren() ? HasLook(pieces, [](const StrovLook& look) { return IsTwoSided(look.gas); })
+                           : IsTwoSided(rep.GetRepGAS());
 }
 
 void SetSphere(const QOR3DBoundingSphere& sphere, QORStrovNodeRecord& node) {
@@ -286,16 +294,16 @@ void SceneWriter::ExportPieces(QOR3DRep& rep, std::span<StrovPiece> pieces, cons
                                QORStrovNodeRecord& node) {
   // The groups that lack one then get the inherited material each. On the mesh it would win over the others
   // as soon as somebody merges what was read.
-  const bool byFace = std::ranges::any_of(pieces, HasOwnMaterials);
+  const bool byFace = HasLook(pieces, &StrovLook::GetMaterial);
   int lightMap = -1;
   if (inherited.lightMap) {
     const auto [place, isNew] = _lightMaps.try_emplace(inherited.lightMap);
     if (isNew) place->second = _context.WriteLightMap(inherited.lightMap->GetLightMapTexture());
     lightMap = place->second;
   }
-  const int material = !byFace && inherited.material ? _context.WriteMaterialApplication(
-                                                           inherited.material, IsTwoSided(rep.GetRepGAS()))
-                                                     : -1;
+  const int material = !byFace && inherited.material
+                           ? _context.WriteMaterialApplication(inherited.material, IsTwoSided(rep, pieces))
+                           : -1;
   std::vector<QORStrovNodeRecord> meshes;
   for (StrovPiece& piece : pieces) {
     const HandedColors colors(piece, inherited);
