@@ -34,6 +34,7 @@
 #include "support/Roads.h"
 #include "support/Stage.h"
 #include "support/UVCylinder.h"
+#include "surfacic/QORMonoWireRep.h"
 #include "surfacic/QORVizSurfacicRepProxy.h"
 #include "twod/QOR2DBagRep.h"
 #include "twod/QOR2DCustomRep.h"
@@ -726,6 +727,24 @@ TEST(Marks, CoverEdgesThatArePaintedOverEverything) {
       const Mark mark(stage, {bag, body}, {}, isFurtive);
       EXPECT_EQ(Count(stage, White), 0) << isFurtive;
     }
+  }
+}
+
+TEST(Marks, CoverThePointsOfAWireWithoutEdges) {
+  for (const Road road : {DisplayLists, DrawInformation, Engine}) {
+    SCOPED_TRACE(roadNames[road]);
+    Stage stage;
+    Take(stage, road);
+    const float point[] = {0, 0, 0};
+    QORMonoWireRep* const wire = QORMonoWireRep::CreateRep();
+    wire->AddGeomElt(QORBoundaryPoint, new QOR3DMarkerGP(point, 1, FULLSQUARE, 1), QORAllocateAttributes({}));
+    wire->SetGeomEltAttribut(QORBoundaryPoint, 0, LineLook(Blue));
+    stage.Add(wire);
+    ShowAs(stage, QORViewFaces | QORViewEdges);
+    const int seen = Count(stage, Blue);
+    EXPECT_GT(seen, 0);
+    const Mark mark(stage, {wire});
+    EXPECT_EQ(Count(stage, 0xFF7600FF), seen);
   }
 }
 

@@ -161,6 +161,14 @@ bool QORMonoWireRep::DrawCompiled(QORRender& render) {
   return true;
 }
 
+void QORMonoWireRep::DrawPoints(QORRender& render) const {
+  if (render.ViewMode(QORViewWithoutVertices)) return;
+  const Attributes attributes = _pointAttributes.value_or(Attributes());
+  for (int i = GetPointCount(); i-- > 0;) {
+    if (render.IsDrawable(attributes, i, 1)) _points[i]->Draw(render);
+  }
+}
+
 void QORMonoWireRep::DrawShading(QORRender& render, int inherited) {
   int inside = inherited, decision = -1;
   if (QORSGDrawShadingOverride(this, &render, inside, &decision)) return;
@@ -168,12 +176,7 @@ void QORMonoWireRep::DrawShading(QORRender& render, int inherited) {
   if ((!inside && IsClippedAway(render)) || render.ViewMode(QORViewWithoutWires) || !render.ViewMode(~0))
     return;
   if (DrawCompiled(render)) return;
-  if (render.ViewMode(QORViewEdges | QORViewHiddenLines) && !render.ViewMode(QORViewWithoutVertices)) {
-    const Attributes attributes = _pointAttributes.value_or(Attributes());
-    for (int i = GetPointCount(); i-- > 0;) {
-      if (render.IsDrawable(attributes, i, 1)) _points[i]->Draw(render);
-    }
-  }
+  if (render.ViewMode(QORViewEdges | QORViewHiddenLines)) DrawPoints(render);
   for (int i = static_cast<int>(_edges.size()); i-- > 0;) {
     if (render.IsDrawable(_edgeAttributes[i], GetPointCount() + i, 1)) _edges[i]->Draw(render);
   }
@@ -194,9 +197,7 @@ void QORMonoWireRep::DrawPath_Legacy(QORRender& render, int, QORRepPath& path) {
   for (size_t i = path.HasSubElement() ? 0 : _edges.size(); i-- > 0;) {
     if (render.IsDrawable(_edgeAttributes[i])) _edges[i]->Draw(render);
   }
-  // Without edges it is marked by its points.
-  for (int i = path.HasSubElement() || !_edges.empty() ? 0 : GetPointCount(); i-- > 0;)
-    DrawSubElement(render, i, path.GetFurtive());
+  if (!path.HasSubElement() && _edges.empty()) DrawPoints(render);
   render.InheritElementType(AnyElement, 1);
 }
 

@@ -65,6 +65,7 @@ class QOR_EXPORT QORMonoWireRep : public QOR3DGeomRep {
   int GetPointCount() const { return static_cast<int>(_points.size()); }
   bool IsClippedAway(QORRender& render) const;
   bool DrawCompiled(QORRender& render);
+  void DrawPoints(QORRender& render) const;
   void DrawSubElement(QORRender& render, int number, bool furtive) const;
 
   GPs _points, _edges;
