@@ -15,7 +15,9 @@
 #include "mesh/QORVizVertexBufferEditHelper.h"
 #include "reps/QOR3DFilterBagRep.h"
 #include "reps/Vis3DNodeGroupRep.h"
+#include "reps/VisPrimitiveGroupRep.h"
 #include "support/BoxBodies.h"
+#include "support/EnginePrimitives.h"
 #include "support/Held.h"
 #include "support/Roads.h"
 #include "surfacic/QORSurfacicRep.h"
@@ -124,13 +126,18 @@ TEST(Batches, HoldOnlyWhatTheyShowAsItIs) {
   }
 }
 
-// Also where the first part has none.
-TEST(Batches, ShowPointsOnTheirWires) {
+// Also where the first part has no edge.
+TEST(Batches, ShowPointsOnWiresOnEdges) {
   BatchedScene scene(MakePlace, 0, [](uint32_t color) {
     QORSurfacicRep* const body = MakeBody(color);
     const bool isFirst = color == 0xC04040FF;
-    if (!isFirst)
-      body->AddGeomElt(QORWireEdge, new QOR3DLineGP(Corners, 8, QORCopyPoints, QORLineOpen), nullptr);
+    const int ends[] = {12, 15};
+    if (!isFirst) {
+      body->AddGeomEdge(new QOR3DEdgeGP(body->GeomFace(0), nullptr, ends, 2));
+      body->SetGeomEdgesAttribut(LineLook(0x4040FFFF));
+    }
+    body->AddGeomElt(QORWireEdge, new QOR3DLineGP(Corners, 8, QORCopyPoints, QORLineOpen),
+                     QORAllocateAttributes(LineLook(0xFFFF40FF)));
     body->AddGeomElt(QORFreePoint, new QOR3DMarkerGP(Corners, 8, CROSS, 1), nullptr);
     return body;
   });
@@ -138,6 +145,26 @@ TEST(Batches, ShowPointsOnTheirWires) {
   scene.Batch();
   scene.Compare();
   EXPECT_TRUE(scene.IsBatched());
+}
+
+TEST(Batches, ShowTrianglesOnTheBodyBeforeThem) {
+  Held<VisPrimitive> triangle = MakeVisPrimitive({0, 0, 3, 2, 0, 3, 2, 3, 3}, VisDrawType_Triangles);
+  VisPrimitiveGroupRep* const group =
+      VisPrimitiveGroupRep::CreateRep(triangle.release(), *MakeAttribute(FaceLook(0x4040FFFF)));
+  group->SetBoundingElement({{1, 1.5f, 3}, 2});
+  QOR3DBagRep* const bag = QOR3DBagRep::CreateRep();
+  bag->AddChild(*MakeTile(0xC04040FF));
+  bag->AddChild(*group);
+  QORSGGetRenderRing(bag, true)->AddComposite(
+      QORSGCompositeRing::CompositePtr(new QORCompDrawInformationsImpl), QORRingAnnounce);
+  Stage stage;
+  stage.Add(bag);
+  stage.Draw();
+  const std::vector<uint32_t> expected = stage.GetPixels();
+  Take(stage, Engine);
+  stage.Draw();
+  EXPECT_EQ(CountDifferences(expected, stage.GetPixels()), 0);
+  EXPECT_TRUE(vImplDrawableUtils::GetRepDrawInformation(*bag, 0));
 }
 
 // Projected on the parts, moved by them, and moved by the assembly but not by its parts.

@@ -208,15 +208,37 @@ TEST(Roads, AgreeOnPointsOfWires) {
     const float place = 2.6f * static_cast<float>(i) / (Count - 1) - 1.3f;
     points.insert(points.end(), {place, place, place});
   }
-  QORSurfacicRep* const body = QORSurfacicRep::CreateRep();
-  body->AddGeomElt(QORWireEdge, new QOR3DLineGP(points.data(), Count, QORCopyPoints, QORLineOpen),
-                   QORAllocateAttributes(LineLook(0xFF00FFFF)));
-  body->AddGeomElt(QORFreePoint, new QOR3DMarkerGP(points.data(), Count, CROSS, 1),
-                   QORAllocateAttributes(LineLook(0xFFFFFFFF)));
-  Stage stage;
-  stage.Add(body);
-  stage.GetSupport().SetViewMode(QORViewEdges, 1);
-  ExpectAllRoadsAgree(stage, "points on a wire");
+  for (const QORGeomType kind : {QORBoundaryPoint, QORFreePoint}) {
+    QORSurfacicRep* const body = QORSurfacicRep::CreateRep();
+    body->AddGeomElt(QORWireEdge, new QOR3DLineGP(points.data(), Count, QORCopyPoints, QORLineOpen),
+                     QORAllocateAttributes(LineLook(0xFF00FFFF)));
+    body->AddGeomElt(kind, new QOR3DMarkerGP(points.data(), Count, CROSS, 1),
+                     QORAllocateAttributes(LineLook(0xFFFFFFFF)));
+    Stage stage;
+    stage.Add(body);
+    stage.GetSupport().SetViewMode(QORViewEdges, 1);
+    ExpectAllRoadsAgree(stage, kind == QORFreePoint ? "points on a wire" : "corners on a wire");
+  }
+}
+
+// Neither a clear face covers it, nor the wire frame of one.
+TEST(Roads, AgreeOnAWireThatLiesOnAFace) {
+  const float corners[] = {-1, -1, 0, 1, -1, 0, 1, 1, 0}, normal[] = {0, 0, 1};
+  for (const bool isClear : {false, true}) {
+    QORGraphicAttributeSet face = FaceLook(0x4080FF80), wire = LineLook(0xFF00FF80);
+    face.SetTransparentMode(isClear);
+    wire.SetTransparentMode(isClear);
+    QORSurfacicRep* const body = QORSurfacicRep::CreateRep();
+    body->AddGeomFace(MakeFlatFace(corners, normal), QORAllocateAttributes(face));
+    body->AddGeomElt(QORWireEdge, new QOR3DLineGP(corners, 3, QORCopyPoints, QORLineClosed),
+                     QORAllocateAttributes(wire));
+    Stage stage;
+    stage.Add(body);
+    stage.GetSupport().SetViewMode(QORViewEdges, 1);
+    ExpectAllRoadsAgree(stage, isClear ? "clear" : "opaque");
+    stage.GetSupport().SetViewMode(QORViewFaces, 0);
+    ExpectAllRoadsAgree(stage, isClear ? "clear wire frame" : "wire frame");
+  }
 }
 
 TEST(Roads, DashesRunOnWhereASegmentBeginsAtTheEndOfTheOneBefore) {

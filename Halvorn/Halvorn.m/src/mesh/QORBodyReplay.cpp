@@ -1,5 +1,9 @@
 #include "mesh/QORBodyReplay.h"
 
+#include <algorithm>
+#include <tuple>
+#include <vector>
+
 #include "drawinfo/vDrawInformation.h"
 #include "drawinfo/vImplDrawableUtils.h"
 #include "mesh/QORBodyLook.h"
@@ -25,24 +29,47 @@ static void TakeBorderLook(const DrawRecord& draw, Look& look) {
   if (draw.flags & DrawRecord::ImposedThickness) look.attributes.SetThickness(own.GetThickness());
 }
 
+// Of parts of a batch that are no bodies, triangles count as faces, lines as wires, and points as free ones.
+static uint32_t GetKindInBody(uint32_t kind) {
+  return kind == kTriangle ? kFace : kind == kLine ? kWireEdge : kind == kPoint ? kFreePoint : kind;
+}
+
+using Draws = std::vector<std::pair<const DrawRecord*, Look>>;
+
+// In the order of display lists, whatever that of the draw lists is: points lie on lines, isopars on wires,
+// these on edges, and all of them on faces.
+static Draws GetDraws(const vDrawInformation& info, int viewMode, float sag) {
+  Draws draws;
+  draws.reserve(16);  // few bodies have more
+  Utils::ForEachDraw(info, viewMode, sag,
+                     [&](const DrawRecord& draw, const Look& look) { draws.emplace_back(&draw, look); });
+  std::ranges::sort(draws, {}, [](const Draws::value_type& each) {
+    const DrawRecord* const draw = each.first;
+    return std::tuple(draw->range.primitive == vTopology_Points, GetKindInBody(draw->kind), draw);
+  });
+  return draws;
+}
+
 // Beside transparent faces, the others of a solid count as skins. A batch was told which parts are solids.
 void QORBodyReplay::ForEachDraw(auto action) const {
   const bool bordersStandOut = QORGetBorderEdgesMode();
   const bool areOpaque = _render.ViewMode(QORViewMonochromeFaces) && QORGetOpaqueFaces();
   const bool mayBeOpen = !areOpaque && (_rep.GetChildren() || QORBodyLook::IsSolid(_rep.GetRepGAS()));
   QORBodyLook::SolidAsSkins skins(_render);
-  Utils::ForEachDraw(_render, _info, _render.Get3DModelSag(_rep.GetBoundingElement()),
-                     [&](const DrawRecord& draw, Look& look) {
-                       if (draw.kind == kFace && draw.flags & DrawRecord::Transparent && mayBeOpen)
-                         skins.Convert(look.attributes);
-                       else
-                         skins.Leave();
-                       // A colour that a batch got from above shows as it is.
-                       if (draw.kind == kInternalSharpEdge && !(draw.flags & DrawRecord::ImposedColor))
-                         QORBodyLook::Darken(look.attributes);
-                       if (draw.kind == kBoundaryEdge && bordersStandOut) TakeBorderLook(draw, look);
-                       action(draw, look);
-                     });
+  const float sag = _render.Get3DModelSag(_rep.GetBoundingElement());
+  for (auto& [record, look] : GetDraws(_info, _render.ViewMode(~0), sag)) {
+    const DrawRecord& draw = *record;
+    if (draw.kind == kFace && draw.flags & DrawRecord::Transparent && mayBeOpen)
+      skins.Convert(look.attributes);
+    else
+      skins.Leave();
+    // A colour that a batch got from above shows as it is.
+    if (draw.kind == kInternalSharpEdge && !(draw.flags & DrawRecord::ImposedColor))
+      QORBodyLook::Darken(look.attributes);
+    if (draw.kind == kBoundaryEdge && bordersStandOut) TakeBorderLook(draw, look);
+    action(draw, look);
+  }
+  _render.SetVertexAssembly(nullptr);
 }
 
 // No rep around a part of a batch tells that it is highlighted, in whatever colour the bag imposes, that its

@@ -43,13 +43,13 @@ void vBodyDrawLists::AddAll() {
       if (steps != 0) AddEdges(eSemanticISMEdge, how + ViewModeKey{steps, steps});
     }
   }
-  AddLines(eSemanticWireEdge, WireKey, 0);
-  AddIsopars();
-  // Last, as in display lists: they lie on the lines. The corners of a body that has wires go with these.
+  // The corners of a body that has wires go with them.
   const ViewModeKey cornerKey = has(eSemanticWireEdge) ? EdgeKey + WireKey : EdgeKey;
   for (const vBodySemantic semantic : {eSemanticBPoint, eSemanticISHPoint, eSemanticISMPoint})
     if (has(semantic)) AddPoints(semantic, cornerKey);
   if (has(eSemanticSurfPoint)) AddPoints(eSemanticSurfPoint, EdgeKey);
+  AddLines(eSemanticWireEdge, WireKey, 0);
+  AddIsopars();
   if (has(eSemanticFreePoint)) AddPoints(eSemanticFreePoint, FreePointKey);
 }
 

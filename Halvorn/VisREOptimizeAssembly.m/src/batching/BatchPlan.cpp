@@ -422,24 +422,18 @@ bool BatchPlan::CreateStreams(Buffer& buffer, vAssemblyBuilder& builder) {
   return true;
 }
 
-// Points come last, as in display lists: they lie on the lines, whichever part brought its list first.
 vDrawDesc BatchPlan::MakeDrawDesc(const Batch& batch) const {
-  const size_t count = batch.lists.size();
-  std::vector<std::vector<vDrawDesc::Level>> lists(2 * count);
+  std::vector<std::vector<vDrawDesc::Level>> lists(batch.lists.size());
   for (std::vector<vDrawDesc::Level>& levels : lists) {
     for (const float threshold : _levels) levels.push_back({threshold, {}});
   }
   for (const uint32_t index : batch.draws) {
     const auto& [key, useCount, ranges] = _draws[index];
-    const size_t list = key.list + (key.topology == vTopology_Points ? count : 0);
     for (const vIndexBufferRange& range : ranges)
-      lists[list][key.level].draws.push_back({range, key.attribute, key.kind, key.flags});
+      lists[key.list][key.level].draws.push_back({range, key.attribute, key.kind, key.flags});
   }
   vDrawDesc draws;
-  for (size_t i = 0; i < lists.size(); ++i) {
-    const auto isEmpty = [](const vDrawDesc::Level& level) { return level.draws.empty(); };
-    if (!std::ranges::all_of(lists[i], isEmpty)) draws.AddDraws(batch.lists[i % count], lists[i]);
-  }
+  for (size_t i = 0; i < lists.size(); ++i) draws.AddDraws(batch.lists[i], lists[i]);
   return draws;
 }
 
