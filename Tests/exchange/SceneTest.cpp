@@ -17,9 +17,12 @@
 #include "geometry/QOR4x4Matrix.h"
 #include "materials/QORGraphicMaterial.h"
 #include "materials/QORMaterialApplication.h"
+#include "materials/QORMaterialApplicationOperations.h"
 #include "materials/VisMaterial.h"
 #include "materials/VisMaterialApplication.h"
 #include "materials/VisMaterialFactory.h"
+#include "mesh/QORVisTextureCoordinateSet.h"
+#include "mesh/QORVizVertexBufferEditHelper.h"
 #include "primitives/QOR3DAnnotationTextGP.h"
 #include "reps/QOR3DAxisSystemRep.h"
 #include "reps/QOR3DBagRep.h"
@@ -194,30 +197,68 @@ TEST(StrovScene, WhatGoesToAndFroComesToRest) {
   EXPECT_GT(static_cast<QOR3DRep&>(*scene).GetBoundingElement().GetCenter().x, 4);
 }
 
-TEST(StrovScene, LightMapsSpareFacesWithoutCoordinates) {
-  const float left[] = {-1, -1, 0, 0, -1, 0, 0, 1, 0, -1, 1, 0},
-              right[] = {0, -1, 0, 1, -1, 0, 1, 1, 0, 0, 1, 0}, normal[] = {0, 0, 1}, places[8] = {};
-  QORSurfacicRep* const body = QORSurfacicRep::CreateRep();
-  body->AddGeomFace(MakeFlatFace(left, normal, places), QORAllocateAttributes(FaceLook(0xFFFFFFFF)));
-  body->AddGeomFace(MakeFlatFace(right, normal), QORAllocateAttributes(FaceLook(0xFFFFFFFF)));
+constexpr float LeftTile[] = {-1, -1, 0, 0, -1, 0, 0, 1, 0, -1, 1, 0},
+                RightTile[] = {0, -1, 0, 1, -1, 0, 1, 1, 0, 0, 1, 0}, TileNormal[] = {0, 0, 1},
+                Corner[8] = {};
+
+// To a face that lies in the rep.
+void AddSet(const QOR3DFaceGP& face, QORRep* rep, const char* name, const float* places) {
+  QORVisTextureCoordinateSet* const set = QORVisTextureCoordinateSet::Build(4, 2, places);
+  set->SetIdentifier(name);
+  QORVizVertexBufferEditHelper edit;
+  ASSERT_EQ(edit.Reset(face.GetVertexBuffer(), rep), S_OK);
+  ASSERT_EQ(edit.AddTextureCoordinateSet(set), S_OK);
+}
+
+QORMaterialApplication MakeBlackLightMap(const char* set) {
   const QORHolder<QORPixelImage> black(new QORPixelImage(1, 1, RGB));
   std::fill_n(black->GetPixelsToModify(), 3, 0);
   QORMaterialApplication application(nullptr, 1, VisMaterialApplication::NoLayer);
   application.GetVisuImpl()->SetLightMapTexture(VisTextureFactory::CreateTexture(black.get(), true, true));
   application.GetVisuImpl()->SetLightMapMode(VisMaterialEnum::eLightMapModeOn);
-  body->AddMaterialApplication(application);
-  const Scene scene(MakeBag({}, body)), read = FromStream(ToStream(scene.get()));
-  for (QORRep* const rep : {scene.get(), read.get()}) {
-    for (const Road road : {DisplayLists, Engine}) {
-      Stage stage;
-      Take(stage, road);
-      stage.GetSupport().SetViewMode(QORViewMaterials, 1);
-      stage.GetViewpoint().AddRep(static_cast<QOR3DRep*>(rep));
-      stage.Draw();
-      EXPECT_TRUE(stage.At(75, 75) >> 8 == 0 && stage.At(125, 75) >> 8 != 0) << roadNames[road];
-      stage.GetViewpoint().RemoveRep(static_cast<QOR3DRep*>(rep));
+  QORMaterialApplicationOperations::SetExplicitMapping(&application, VisMaterialEnum::eUVSlot_Lightmap, set,
+                                                       nullptr);
+  return application;
+}
+
+TEST(StrovScene, LightMapsSpareFacesWithoutCoordinates) {
+  for (const bool hasOwnSet : {false, true}) {
+    QORSurfacicRep* const body = QORSurfacicRep::CreateRep();
+    body->AddGeomFace(MakeFlatFace(LeftTile, TileNormal, hasOwnSet ? nullptr : Corner),
+                      QORAllocateAttributes(FaceLook(0xFFFFFFFF)));
+    body->AddGeomFace(MakeFlatFace(RightTile, TileNormal), QORAllocateAttributes(FaceLook(0xFFFFFFFF)));
+    if (hasOwnSet) AddSet(*body->GeomFace(0), body, "own", Corner);
+    body->AddMaterialApplication(MakeBlackLightMap("own"));
+    const Scene scene(MakeBag({}, body)), read = FromStream(ToStream(scene.get()));
+    for (QORRep* const rep : {scene.get(), read.get()}) {
+      for (const Road road : {DisplayLists, Engine}) {
+        Stage stage;
+        Take(stage, road);
+        stage.GetSupport().SetViewMode(QORViewMaterials, 1);
+        stage.GetViewpoint().AddRep(static_cast<QOR3DRep*>(rep));
+        stage.Draw();
+        EXPECT_TRUE(stage.At(75, 75) >> 8 == 0 && stage.At(125, 75) >> 8 != 0)
+            << roadNames[road] << ' ' << hasOwnSet << ' ' << (rep == read.get());
+        stage.GetViewpoint().RemoveRep(static_cast<QOR3DRep*>(rep));
+      }
     }
   }
+}
+
+// The default coordinates stand in.
+TEST(StrovScene, LightMapsShowOnPrimitivesThatLackTheirSet) {
+  QOR3DCustomRep* const rep = MakeRep(MakeFlatFace(LeftTile, TileNormal, Corner), FaceLook(0xFFFFFFFF));
+  QOR3DFaceGP* const face = MakeFlatFace(RightTile, TileNormal);
+  rep->AddGP(face, FaceLook(0xFFFFFFFF));
+  AddSet(*face, rep, "own", Corner);
+  rep->AddMaterialApplication(MakeBlackLightMap("own"));
+  const Scene scene(MakeBag({}, rep));
+  Stage stage;
+  stage.GetSupport().SetViewMode(QORViewMaterials, 1);
+  stage.Add(static_cast<QOR3DRep*>(FromStream(ToStream(scene.get())).release()));
+  stage.Draw();
+  EXPECT_EQ(stage.At(75, 75) >> 8, 0u);
+  EXPECT_EQ(stage.At(125, 75) >> 8, 0u);
 }
 
 TEST(StrovScene, AnActorBringsItsPlaceMaterialAndLightMap) {

@@ -285,7 +285,8 @@ struct StrovGeometryWriter::Job {
       if (name == QORVisTextureCoordinateSet::s_DefaultTCSet) streams[1] = stream;
       if (name == lightMapSet || (lightMapSet.IsNull() && stream != streams[1])) streams[2] = stream;
     }
-    if (!streams[2] && !lightMapSet.IsNull()) streams[2] = streams[1];
+    // Default coordinates may lie among the vertices.
+    if (!streams[2] && !lightMapSet.IsNull()) streams[2] = streams[1] ? streams[1] : streams[0];
     return streams;
   }
 
@@ -378,18 +379,18 @@ void StrovGeometryWriter::WritePiece(const Job& job, const Draws& all, StrovPiec
       continue;
     const auto [place, isNew] = written.try_emplace(job.StreamsOf(*assembly));
     if (isNew) place->second = WriteVertices(place->first, piece.sphere);
-    WriteAssembly(job, index, draws, place->second, true, piece);
-    if (!place->second.isNowhere.empty()) WriteAssembly(job, index, draws, place->second, false, piece);
+    for (const auto& [lacking, record] : place->second.records)
+      WriteAssembly(job, index, draws, place->second, lacking, piece);
   }
 }
 
 void StrovGeometryWriter::WriteAssembly(const Job& job, unsigned index, const std::vector<DrawRecord>& draws,
-                                        const Vertices& vertices, bool withTextures, StrovPiece& piece) {
+                                        const Vertices& vertices, uint8_t lacking, StrovPiece& piece) {
   const vIVertexAssembly& assembly = *job.info.GetVertexAssembly(index);
   const uint32_t vertexCount = assembly.GetVertexBuffer()->GetCount();
   ReadIndices(assembly.GetIndexBuffer(), vertexCount);
   StrovGeometry geometry;
-  geometry.record = withTextures ? vertices.record : vertices.withoutTextures;
+  geometry.record = vertices.records.at(lacking);
   _lists.clear();
   std::vector<QORStrovPrimitiveRecord> primitives;
   for (const DrawRecord& draw : draws) {
@@ -401,9 +402,9 @@ void StrovGeometryWriter::WriteAssembly(const Job& job, unsigned index, const st
       const auto before = static_cast<uint32_t>(_lists.size());
       Expand(std::span(_indices).subspan(first, next - first), draw.range.primitive, vertexCount, _lists);
       const size_t corners = drawModes[draw.range.primitive] == Triangles ? 3 : 2;
-      if (!vertices.isNowhere.empty())
+      if (!vertices.lacking.empty())
         LeaveOut(before, corners, _lists,
-                 [&](auto primitive) { return vertices.isNowhere[primitive[0]] == withTextures; });
+                 [&](auto primitive) { return vertices.lacking[primitive[0]] != lacking; });
       if (!vertices.isLost.empty())
         LeaveOut(before, corners, _lists, [&](auto primitive) {
           return std::ranges::any_of(primitive, [&](uint32_t vertex) { return vertices.isLost[vertex]; });
@@ -429,28 +430,28 @@ void StrovGeometryWriter::WriteAssembly(const Job& job, unsigned index, const st
 auto StrovGeometryWriter::WriteVertices(const Streams& streams, const QOR3DBoundingSphere& sphere)
     -> Vertices {
   Vertices vertices;
-  QORStrovGeometryRecord& geometry = vertices.record;
-  _isNowhere.clear();
-  _isLitNowhere = false;
+  QORStrovGeometryRecord geometry;
+  _lacking.clear();
   _isLost.clear();
   geometry.m_PositionQuantized = _context.GetSettings().positionQuantization;
   geometry.m_NormalsOct24 = _context.GetSettings().normalCompression;
   QORStrovVertexLayout layout;
   for (int slot = 0; slot < std::ssize(streams); ++slot)
     if (streams[slot]) WriteStream(*streams[slot], slot, streams[0]->GetCount(), sphere, geometry, layout);
-  geometry.m_VertexLayout = _context.WriteVertexLayout(layout);
   vertices.isLost = _isLost;
-  if (std::ranges::find(_isNowhere, true) == _isNowhere.end()) return vertices;
-  vertices.isNowhere = _isNowhere;
-  vertices.withoutTextures = geometry;
-  std::vector<int32_t>& buffers = vertices.withoutTextures.m_VertexBuffers;
-  for (size_t i = layout.size(); i-- > 0;) {
-    const int attribute = layout[i][0].m_Attribute;
-    if (attribute != eUV0 && (attribute != eUV1 || _isLitNowhere)) continue;
-    layout.erase(layout.begin() + i);
-    buffers.erase(buffers.begin() + i);
+  if (std::ranges::any_of(_lacking, std::identity())) vertices.lacking = _lacking;
+  std::set<uint8_t> kinds(vertices.lacking.begin(), vertices.lacking.end());
+  if (kinds.empty()) kinds.insert(0);
+  for (const uint8_t lacking : kinds) {
+    QORStrovGeometryRecord& record = vertices.records[lacking] = geometry;
+    QORStrovVertexLayout own = layout;
+    for (size_t i = own.size(); i-- > 0;) {
+      if (!(GetFlag(own[i][0].m_Attribute) & lacking)) continue;
+      own.erase(own.begin() + i);
+      record.m_VertexBuffers.erase(record.m_VertexBuffers.begin() + i);
+    }
+    record.m_VertexLayout = _context.WriteVertexLayout(own);
   }
-  vertices.withoutTextures.m_VertexLayout = _context.WriteVertexLayout(layout);
   return vertices;
 }
 
@@ -480,12 +481,11 @@ void StrovGeometryWriter::WriteStream(Stream& stream, int slot, size_t count,
     } else if (format == UnsignedByte) {
       Encode(values, count, out, EncodeOct24Normal);
     } else {
-      if (attribute == eUV0) {
-        _isNowhere.assign(count, false);
-        for (size_t v = 0; v < count; ++v) _isNowhere[v] = std::isnan(values[v][0]);
+      if (attribute == eUV0 || attribute == eUV1) {
+        _lacking.resize(count);
+        for (size_t v = 0; v < count; ++v)
+          if (std::isnan(values[v][0])) _lacking[v] |= GetFlag(attribute);
       }
-      for (size_t v = 0; attribute == eUV1 && v < _isNowhere.size(); ++v)
-        _isLitNowhere |= _isNowhere[v] && !std::isnan(values[v][0]);
       // Other programs expect numbers.
       Encode(values, count, out, [](Float3 value) {
         for (float& component : value)

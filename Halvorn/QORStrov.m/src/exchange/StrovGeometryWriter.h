@@ -47,11 +47,11 @@ class StrovGeometryWriter {
 
  private:
   struct Job;
-  // Faces that have no place in textures get a record that has none.
+  // Faces that lack a set of texture coordinates get a record without it.
   struct Vertices {
-    QORStrovGeometryRecord record, withoutTextures;
-    std::vector<bool> isNowhere;  // empty where all have the same
-    std::vector<bool> isLost;     // has no place itself; empty where all have one
+    std::map<uint8_t, QORStrovGeometryRecord> records;  // by the flags of the sets that they lack
+    std::vector<uint8_t> lacking;                       // these flags; empty where no vertex lacks any
+    std::vector<bool> isLost;                           // has no place itself; empty where all have one
   };
   using Draws = std::map<unsigned, std::vector<DrawRecord>>;  // by assembly
   using Streams = std::array<vIDrawInfoStream*, 3>;           // vertices, and two sets of texture coordinates
@@ -59,7 +59,7 @@ class StrovGeometryWriter {
   void WritePiece(const Job& job, const Draws& draws, StrovPiece& piece);
   // Adds nothing where the draws have no such faces.
   void WriteAssembly(const Job& job, unsigned index, const std::vector<DrawRecord>& draws,
-                     const Vertices& vertices, bool withTextures, StrovPiece& piece);
+                     const Vertices& vertices, uint8_t lacking, StrovPiece& piece);
   Vertices WriteVertices(const Streams& streams, const QOR3DBoundingSphere& sphere);
   void WriteStream(vIDrawInfoStream& stream, int slot, size_t count, const QOR3DBoundingSphere& sphere,
                    QORStrovGeometryRecord& geometry, QORStrovVertexLayout& layout);
@@ -75,6 +75,6 @@ class StrovGeometryWriter {
   std::vector<char> _bytes;
   QORPermanentVector<uint32_t> _indices;
   std::vector<uint32_t> _lists;
-  std::vector<bool> _isNowhere, _isLost;
-  bool _isLitNowhere = false;  // a vertex without a place in textures has one in the light map
+  std::vector<uint8_t> _lacking;
+  std::vector<bool> _isLost;
 };
