@@ -261,6 +261,37 @@ TEST(StrovScene, LightMapsShowOnPrimitivesThatLackTheirSet) {
   EXPECT_EQ(stage.At(125, 75) >> 8, 0u);
 }
 
+// Whether it lies above the part or on it, and whatever other sets there are.
+TEST(StrovScene, TexturesKeepTheCoordinatesThatTheirMaterialNames) {
+  const float inWhite[] = {0.7f, 0.5f, 0.8f, 0.5f, 0.8f, 0.6f, 0.7f, 0.6f};
+  const unsigned char texels[] = {0, 0, 0, 255, 255, 255};
+  const QORHolder<QORTexturePixelImage> image(new QORTexturePixelImage(2, 1, RGB, texels));
+  const QORHolder<QORGraphicMaterial> material(
+      new QORGraphicMaterial(image.get(), QORTextureReplace, QORTextureNearest, QORTextureNearest,
+                             QORNoMapping, QORTextureRepeat, QORTextureRepeat, nullptr, nullptr));
+  QORMaterialApplication application(material.get(), 1, 0);
+  QORMaterialApplicationOperations::SetExplicitMapping(&application, VisMaterialEnum::eUVSlot_Default, "own",
+                                                       nullptr);
+  for (const bool isAbove : {false, true}) {
+    QORSurfacicRep* const body = QORSurfacicRep::CreateRep();
+    body->AddGeomFace(MakeFlatFace(LeftTile, TileNormal, Corner), nullptr);
+    AddSet(*body->GeomFace(0), body, "another", Corner);
+    AddSet(*body->GeomFace(0), body, "own", inWhite);
+    AddSet(*body->GeomFace(0), body, "third", Corner);
+    const Scene scene(MakeBag({}, body));
+    (isAbove ? static_cast<QOR3DRep&>(*scene) : *body).AddMaterialApplication(application);
+    for (const float version : {3.2f, 4.0f}) {
+      QORStrovExportSettings settings;
+      settings.version = version;
+      Stage stage;
+      stage.GetSupport().SetViewMode(QORViewMaterials, 1);
+      stage.Add(static_cast<QOR3DRep*>(FromStream(ToStream(scene.get(), settings)).release()));
+      stage.Draw();
+      EXPECT_GT(stage.At(75, 75) >> 24, 200u) << version << ' ' << isAbove;
+    }
+  }
+}
+
 TEST(StrovScene, AnActorBringsItsPlaceMaterialAndLightMap) {
   Stage stage;
   QORSceneGraph& graph = *stage.GetViewpoint().GetSceneGraph();

@@ -16,6 +16,7 @@
 #include "materials/VisMaterialMapping.h"
 #include "materials/VisMaterialModel.h"
 #include "materials/l_VisMaterialModel.h"
+#include "mesh/QORVisTextureCoordinateSet.h"
 #include "settings/QORThicknessRepository.h"
 #include "support/QORColorMap.h"
 #include "units/UnitMaterials.h"
@@ -182,7 +183,8 @@ int SerializerCtx::WriteMaterialApplication(const VisMaterialApplication* iMat, 
   const QORGraphicMaterialType type = gMat->GetMatType();
   // Only the entries of models have what the application does to texture coordinates.
   const bool converts = (type == QORPlainMaterial || type == REPhysicalMaterial) &&
-                        (ExportsMaterialApplications() || !vis::unit::PlaceMapping(*iMat, {}).IsIdentity());
+                        (ExportsMaterialApplications() || !FindOwnSet(*iMat).IsNull() ||
+                         !vis::unit::PlaceMapping(*iMat, {}).IsIdentity());
   if (type != REVisMaterial && !converts) return WriteGraphicMaterial(gMat, twoSided);
 
   // Where applications have entries, each lists the mappings of its own textures.
@@ -203,6 +205,14 @@ int SerializerCtx::AppendMaterial(VisJSONValue entry) {
   }
   Append(m_RootJson["materials"]) = std::move(entry);
   return m_StrovTemplate.NewMaterialNumber();
+}
+
+QORUnicodeString SerializerCtx::FindOwnSet(const VisMaterialApplication& material) {
+  const VisMappingOperatorInfo& mapping =
+      material.GetMapping(material.GetMappingOnUVSlot(VisMaterialEnum::eUVSlot_Default));
+  const bool isOwn = mapping.m_ImplicitMOP == VisMaterialEnum::eMappingNone &&
+                     mapping.m_TCName != QORVisTextureCoordinateSet::s_DefaultTCSet;
+  return isOwn ? mapping.m_TCName : QORUnicodeString();
 }
 
 const VisMaterialApplication* SerializerCtx::SelectMaterialApplication(

@@ -247,15 +247,20 @@ vGfxAttribMat LookOf(const DrawRecord& draw, const vDrawInformation& info, const
 
 // The draw information of one piece.
 struct StrovGeometryWriter::Job {
-  Job(const vDrawInformation& info, const QORRep& rep, bool batch, const QORUnicodeString& lightMapSet)
-      : info(info), rep(rep), lightMapSet(lightMapSet) {
+  Job(const vDrawInformation& info, const QORRep& rep, bool batch, const QORUnicodeString& namedSet)
+      : info(info), rep(rep), secondSet(namedSet) {
     const bool takesAllLevels = info.GetLODMode() == vDrawInformation::SizeClasses;
     for (unsigned cursor = 0; const LODListHeader* header = info.NextDraw(cursor, ShadedWithEdges);)
       for (unsigned level = 0; level < (takesAllLevels ? std::max(header->lodCount, 1u) : 1); ++level)
-        for (const DrawRecord& draw : header->GetPackedRecord(level)->GetDraws())
-          if (draw.range.primitive < std::size(drawModes) && drawModes[draw.range.primitive] != Points &&
-              !LookOf(draw, info, rep).gas.Has(QORGraphicAttributeSet::Hidden))
-            DrawsOf(InstancesOf(draw, info))[draw.range.assembly].push_back(draw);
+        for (const DrawRecord& draw : header->GetPackedRecord(level)->GetDraws()) {
+          if (draw.range.primitive >= std::size(drawModes) || drawModes[draw.range.primitive] == Points)
+            continue;
+          const vGfxAttribMat look = LookOf(draw, info, rep);
+          if (look.gas.Has(QORGraphicAttributeSet::Hidden)) continue;
+          DrawsOf(InstancesOf(draw, info))[draw.range.assembly].push_back(draw);
+          if (secondSet.IsNull() && look.GetMaterial())
+            secondSet = SerializerCtx::FindOwnSet(*look.GetMaterial());
+        }
     for (uint32_t type = Face; !batch && type <= WireEdge; ++type) {
       const vIndexBufferRange *ranges, *second;
       for (unsigned i = 0, count = info.GetGPMap(type, ranges, second); i < count; ++i)
@@ -283,10 +288,10 @@ struct StrovGeometryWriter::Job {
     QORUnicodeString name;
     for (unsigned i = 0; Stream* stream = assembly.GetNamedVertexBuffer(i, name); ++i) {
       if (name == QORVisTextureCoordinateSet::s_DefaultTCSet) streams[1] = stream;
-      if (name == lightMapSet || (lightMapSet.IsNull() && stream != streams[1])) streams[2] = stream;
+      if (name == secondSet || (secondSet.IsNull() && stream != streams[1])) streams[2] = stream;
     }
     // Default coordinates may lie among the vertices.
-    if (!streams[2] && !lightMapSet.IsNull()) streams[2] = streams[1] ? streams[1] : streams[0];
+    if (!streams[2] && !secondSet.IsNull()) streams[2] = streams[1] ? streams[1] : streams[0];
     return streams;
   }
 
@@ -294,14 +299,14 @@ struct StrovGeometryWriter::Job {
 
   const vDrawInformation& info;
   const QORRep& rep;
-  const QORUnicodeString& lightMapSet;
+  QORUnicodeString secondSet;
   std::vector<std::pair<Instances, Draws>> draws{{}};  // first those that stand there once
   std::map<Instances, size_t> places{{{}, 0}};         // in them
   std::set<Start> starts;
 };
 
 std::vector<StrovPiece> StrovGeometryWriter::Write(QOR3DRep& rep, bool batch,
-                                                   const QORUnicodeString& lightMapSet, bool& isWhole) {
+                                                   const QORUnicodeString& secondSet, bool& isWhole) {
   // Frames make what reps keep for drawing, and hold this as well. They don't wait for what is written.
   std::unique_lock lock(QORCullingRender::GetCullingMutex());
   std::shared_ptr<vIDrawable> drawable;
@@ -312,7 +317,7 @@ std::vector<StrovPiece> StrovGeometryWriter::Write(QOR3DRep& rep, bool batch,
     const QORHolder<QOR3DCustomRep> standIn = rep.GetChildren() ? nullptr : MakeStandIn(rep, hasAll);
     if (!standIn) return {};
     lock.unlock();
-    std::vector<StrovPiece> pieces = Write(*standIn, batch, lightMapSet, isWhole);
+    std::vector<StrovPiece> pieces = Write(*standIn, batch, secondSet, isWhole);
     isWhole &= hasAll;
     return pieces;
   }
@@ -355,7 +360,7 @@ std::vector<StrovPiece> StrovGeometryWriter::Write(QOR3DRep& rep, bool batch,
       if (assembly) assembly->SetDrawInfo(made);
       isWhole &= !assembly || IsInPlace(*assembly);
     }
-    const Job job(*info, rep, batch, lightMapSet);
+    const Job job(*info, rep, batch, secondSet);
     for (const auto& [instances, draws] : job.draws) {
       StrovPiece& piece = pieces.emplace_back();
       if (matrices) piece.matrix = places[i];

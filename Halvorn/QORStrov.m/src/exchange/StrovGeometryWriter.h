@@ -41,9 +41,9 @@ class StrovGeometryWriter {
       : _context(context), _document(context.m_StrovTemplate) {}
 
   // None for a rep that has no geometry of its own. The second set of texture coordinates is the named one,
-  // if the rep has it. It isn't whole without primitives that documents don't have.
-  std::vector<StrovPiece> Write(QOR3DRep& rep, bool batch, const QORUnicodeString& lightMapSet,
-                                bool& isWhole);
+  // or else one that a material in the rep names. It isn't whole without primitives that documents don't
+  // have.
+  std::vector<StrovPiece> Write(QOR3DRep& rep, bool batch, const QORUnicodeString& secondSet, bool& isWhole);
 
  private:
   struct Job;

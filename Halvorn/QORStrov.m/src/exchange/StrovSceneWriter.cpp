@@ -251,13 +251,15 @@ int SceneWriter::ExportNode(QOR3DRep& rep, Inherited inherited) {
     SetMatrix(*placement, node);
   }
 
-  QORUnicodeString set;
   const VisMaterialApplication* const lit = inherited.lightMap;
-  if (lit && lit->GetLightMapMode() == VisMaterialEnum::eLightMapModeOn) {
+  const bool isLit = lit && lit->GetLightMapMode() == VisMaterialEnum::eLightMapModeOn;
+  if (lit && !isLit) _context.TellLoss("Light maps that are off are left out");
+  QORUnicodeString set;
+  if (isLit) {
     set = lit->GetMapping(lit->GetMappingOnUVSlot(VisMaterialEnum::eUVSlot_Lightmap)).m_TCName;
     if (set.IsNull()) set = QORVisTextureCoordinateSet::s_DefaultTCSet;
-  } else if (lit) {
-    _context.TellLoss("Light maps that are off are left out");
+  } else if (inherited.material) {
+    set = SerializerCtx::FindOwnSet(*inherited.material);
   }
   // What is merged has moved, and would get another part of a projected texture.
   const bool isProjected = inherited.material && inherited.material->IsProjected();
@@ -276,7 +278,7 @@ int SceneWriter::ExportNode(QOR3DRep& rep, Inherited inherited) {
     if (!isWhole && !pieces.empty()) _cut[rep.GetMetaObject()->GetMetaName()].insert(&rep);
   }
   if (!pieces.empty()) {
-    if (set.IsNull()) inherited.lightMap = nullptr;
+    if (!isLit) inherited.lightMap = nullptr;
     ExportPieces(rep, pieces, inherited, node);
   } else if (list<QORRep>* children = rep.GetChildren()) {
     for (int i = 0; QORRep* child = (*children)[i]; ++i)
