@@ -261,27 +261,14 @@ bool SoftShading::FindMapping(UVSlot slot, const Vertices& vertices, const SoftM
   if (!isLightMap) mapping.toTexture = mapping.toTexture * _uvTransform * _textureMatrices.back();
   mapping.toTexture = mapping.toTexture * last;
   const QORVizVertexBuffer* const buffer = vertices.buffer;
-  mapping.coordinates = buffer ? GetCoordinates(*buffer, _setKeys[slot]) : vertices.coordinates;
-  return mapping.Covers(buffer ? buffer->GetNumberOfVertices() : vertices.coordinates.count);
-}
-
-// The default set stands in for one that the buffer lacks.
-SoftCoordinates SoftShading::GetCoordinates(const QORVizVertexBuffer& buffer,
-                                            std::optional<unsigned> key) const {
-  using Set = QORVisTextureCoordinateSet;
-  static const auto& defaultName = *new QORUnicodeString(Set::s_DefaultTCSet);
-  static const auto& uvName = *new QORUnicodeString(Set::s_LegacyUVSet);
-  static const unsigned defaultKey = defaultName.ComputeHashKey(), uvKey = uvName.ComputeHashKey();
-  const Set* set = key == uvKey ? buffer.GetTextureCoordinateSetConst(uvName) : nullptr;
-  const unsigned extraCount =
-      key.value_or(defaultKey) != defaultKey ? buffer.GetNumberOfExtraTextureCoordinateSets() : 0;
-  for (unsigned i = 0; i < extraCount && !set; ++i) {
-    const Set* const extra = buffer.GetExtraTextureCoordinateSetConst(i);
-    if (extra && key == extra->GetIdentifier().ComputeHashKey()) set = extra;
+  if (!buffer) {
+    mapping.coordinates = vertices.coordinates;
+    return mapping.Covers(vertices.coordinates.count);
   }
-  if (!set || !set->HasCoordinates()) set = buffer.GetTextureCoordinateSetConst(defaultName);
-  if (!set) return {};
-  return {set->GetCoordinates(), set->GetDimension(), set->GetNumberOfVertices()};
+  if (const QORVisTextureCoordinateSet* const set =
+          QORVisTextureCoordinateSet::FindShown(*buffer, _setKeys[slot]))
+    mapping.coordinates = {set->GetCoordinates(), set->GetDimension(), set->GetNumberOfVertices()};
+  return mapping.Covers(buffer->GetNumberOfVertices());
 }
 
 // All that the pixels of one face depend on.

@@ -100,7 +100,6 @@ class SoftShading {
   // The sampler moves the texture last.
   bool FindMapping(UVSlot slot, const Vertices& vertices, const SoftMatrix& sampler,
                    SoftMapping& mapping) const;
-  SoftCoordinates GetCoordinates(const QORVizVertexBuffer& buffer, std::optional<unsigned> key) const;
 
   SoftRaster& _raster;
   SoftGeometry& _geometry;

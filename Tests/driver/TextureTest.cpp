@@ -358,6 +358,26 @@ TEST(Texture, LiesByTheCoordinatesThatItsMaterialNames) {
   }
 }
 
+TEST(Texture, LiesWhereAnOperatorComputesAnySet) {
+  const float corners[] = {-1, -1, 0, 1, -1, 0, 1, 1, 0, -1, 1, 0}, normal[] = {0, 0, 1};
+  using Set = QORVisTextureCoordinateSet;
+  for (const char* const set : {Set::s_DefaultTCSet, Set::s_LegacyUVSet, "own"}) {
+    for (const Road road : {DisplayLists, DrawInformation, Engine}) {
+      QORSurfacicRep* const body = QORSurfacicRep::CreateRep();
+      body->AddGeomFace(MakeFlatFace(corners, normal), nullptr);
+      QORMaterialApplication application(MakeMaterial(MakeQuarters()).get(), 1, 0);
+      QORMaterialApplicationOperations::SetExplicitMapping(
+          &application, VisMaterialEnum::eUVSlot_Default, set,
+          QORHolder<QORMappingOperator>(new QORMappingOperator).get());
+      body->AddMaterialApplication(application);
+      MaterialStage stage;
+      Take(stage, road);
+      stage.Add(body);
+      EXPECT_EQ(stage.DrawQuarters(), (Colors{Red, Green, Blue, White})) << set << ' ' << roadNames[road];
+    }
+  }
+}
+
 TEST(Texture, CutsHolesWhereAlphaIsTested) {
   struct CutOut : QORGraphicMaterial {
     using QORGraphicMaterial::QORGraphicMaterial;

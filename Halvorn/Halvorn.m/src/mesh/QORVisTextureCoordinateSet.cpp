@@ -2,6 +2,7 @@
 
 #include "drawinfo/QORVisGPUStorageManager.h"
 #include "mesh/QORVizArrays.h"
+#include "mesh/QORVizVertexBuffer.h"
 
 namespace {
 
@@ -28,6 +29,22 @@ void CopyVertices(const float* source, unsigned sourceComponents, float* target,
 }
 
 }  // namespace
+
+const QORVisTextureCoordinateSet* QORVisTextureCoordinateSet::FindShown(const QORVizVertexBuffer& buffer,
+                                                                        std::optional<uint32_t> key) {
+  static const auto& defaultName = *new QORUnicodeString(s_DefaultTCSet);
+  static const auto& uvName = *new QORUnicodeString(s_LegacyUVSet);
+  static const uint32_t defaultKey = defaultName.ComputeHashKey(), uvKey = uvName.ComputeHashKey();
+  const QORVisTextureCoordinateSet* set =
+      key == uvKey ? buffer.GetTextureCoordinateSetConst(uvName) : nullptr;
+  const unsigned extraCount =
+      key.value_or(defaultKey) != defaultKey ? buffer.GetNumberOfExtraTextureCoordinateSets() : 0;
+  for (unsigned i = 0; i < extraCount && !set; ++i) {
+    const auto* const extra = buffer.GetExtraTextureCoordinateSetConst(i);
+    if (extra && key == extra->GetIdentifier().ComputeHashKey()) set = extra;
+  }
+  return set && set->HasCoordinates() ? set : buffer.GetTextureCoordinateSetConst(defaultName);
+}
 
 QORVisTextureCoordinateSet::QORVisTextureCoordinateSet(const QORUnicodeString& identifier)
     : _identifier(identifier), _streamable(IsStandard(identifier)) {}

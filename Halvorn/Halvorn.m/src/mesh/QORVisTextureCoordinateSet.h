@@ -1,7 +1,11 @@
 #pragma once
 
+#include <optional>
+
 #include "System/QORSysTypes.h"
 #include "System/QORUnicodeString.h"
+
+class QORVizVertexBuffer;
 
 // What becomes of an array that is handed to a set: copied; used in place and left to the caller; taken over,
 // from malloc.
@@ -25,6 +29,11 @@ class QOR_EXPORT QORVisTextureCoordinateSet {
   // there.
   static constexpr float Nowhere[] = {__builtin_nanf(""), __builtin_nanf(""), __builtin_nanf("")};
   static bool IsNowhere(float coordinate) { return coordinate != coordinate; }
+
+  // What a material shows that names a set by its hash key, or none. The default one stands in for one that
+  // the buffer lacks; it may be null or empty itself.
+  static const QORVisTextureCoordinateSet* FindShown(const QORVizVertexBuffer& buffer,
+                                                     std::optional<uint32_t> key);
 
   explicit QORVisTextureCoordinateSet(const QORUnicodeString& identifier);
   QORVisTextureCoordinateSet(const QORVisTextureCoordinateSet&) = delete;

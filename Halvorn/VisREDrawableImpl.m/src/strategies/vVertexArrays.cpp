@@ -41,16 +41,9 @@ std::vector<vTextureSet> vVertexArrays::GetFurtherTextureSets() const {
 }
 
 vVertexColumn vVertexArrays::FindTextureSet(uint32_t key) const {
-  static const uint32_t legacyKey = QORUnicodeString(Set::s_LegacyUVSet).ComputeHashKey();
-  if (buffer && key == legacyKey && buffer->GetNumberOfUV() != 0)
-    return {buffer->GetUVReadOnly(), buffer->GetNumberOfUV(), 2};
-  const unsigned extraCount = buffer ? buffer->GetNumberOfExtraTextureCoordinateSets() : 0;
-  for (unsigned i = 0; i < extraCount; ++i) {
-    const Set* const set = buffer->GetExtraTextureCoordinateSetConst(i);
-    if (set && set->HasCoordinates() && set->GetIdentifier().ComputeHashKey() == key)
-      return {set->GetCoordinates(), set->GetNumberOfVertices(), set->GetDimension()};
-  }
-  return columns[eUV];
+  const Set* const set = buffer ? Set::FindShown(*buffer, key) : nullptr;
+  if (!set || !set->HasCoordinates()) return columns[eUV];
+  return {set->GetCoordinates(), set->GetNumberOfVertices(), set->GetDimension()};
 }
 
 vGPMesh::vGPMesh(const QOR3DBoundingGP& gp) {
