@@ -261,22 +261,29 @@ TEST(StrovScene, LightMapsShowOnPrimitivesThatLackTheirSet) {
   EXPECT_EQ(stage.At(125, 75) >> 8, 0u);
 }
 
-// Whether it lies above the part or on it, and whatever other sets there are.
-TEST(StrovScene, TexturesKeepTheCoordinatesThatTheirMaterialNames) {
-  const float inWhite[] = {0.7f, 0.5f, 0.8f, 0.5f, 0.8f, 0.6f, 0.7f, 0.6f};
+constexpr float InWhite[] = {0.7f, 0.5f, 0.8f, 0.5f, 0.8f, 0.6f, 0.7f, 0.6f};
+
+// Black in the corner, and white elsewhere.
+QORMaterialApplication MakeBlackAndWhite(const char* set) {
   const unsigned char texels[] = {0, 0, 0, 255, 255, 255};
   const QORHolder<QORTexturePixelImage> image(new QORTexturePixelImage(2, 1, RGB, texels));
   const QORHolder<QORGraphicMaterial> material(
       new QORGraphicMaterial(image.get(), QORTextureReplace, QORTextureNearest, QORTextureNearest,
                              QORNoMapping, QORTextureRepeat, QORTextureRepeat, nullptr, nullptr));
   QORMaterialApplication application(material.get(), 1, 0);
-  QORMaterialApplicationOperations::SetExplicitMapping(&application, VisMaterialEnum::eUVSlot_Default, "own",
+  QORMaterialApplicationOperations::SetExplicitMapping(&application, VisMaterialEnum::eUVSlot_Default, set,
                                                        nullptr);
+  return application;
+}
+
+// Whether it lies above the part or on it, and whatever other sets there are.
+TEST(StrovScene, TexturesKeepTheCoordinatesThatTheirMaterialNames) {
+  const QORMaterialApplication application = MakeBlackAndWhite("own");
   for (const bool isAbove : {false, true}) {
     QORSurfacicRep* const body = QORSurfacicRep::CreateRep();
     body->AddGeomFace(MakeFlatFace(LeftTile, TileNormal, Corner), nullptr);
     AddSet(*body->GeomFace(0), body, "another", Corner);
-    AddSet(*body->GeomFace(0), body, "own", inWhite);
+    AddSet(*body->GeomFace(0), body, "own", InWhite);
     AddSet(*body->GeomFace(0), body, "third", Corner);
     const Scene scene(MakeBag({}, body));
     (isAbove ? static_cast<QOR3DRep&>(*scene) : *body).AddMaterialApplication(application);
@@ -290,6 +297,28 @@ TEST(StrovScene, TexturesKeepTheCoordinatesThatTheirMaterialNames) {
       EXPECT_GT(stage.At(75, 75) >> 24, 200u) << version << ' ' << isAbove;
     }
   }
+}
+
+TEST(StrovScene, EachFaceKeepsTheCoordinatesThatItsOwnMaterialNames) {
+  QORSurfacicRep* const body = QORSurfacicRep::CreateRep();
+  for (const bool isLeft : {true, false}) {
+    QORMaterialApplication own = MakeBlackAndWhite(isLeft ? "left" : "right");
+    list<QORMaterialApplication> applications;
+    applications.AppendItem(&own);
+    QOR3DFaceGP* const face = MakeFlatFace(isLeft ? LeftTile : RightTile, TileNormal, Corner);
+    body->AddGeomFace(face, nullptr, applications, nullptr);
+    AddSet(*face, body, "left", isLeft ? InWhite : Corner);
+    AddSet(*face, body, "right", isLeft ? Corner : InWhite);
+    AddSet(*face, body, "above", Corner);
+  }
+  const Scene scene(MakeBag({}, body));
+  static_cast<QOR3DRep&>(*scene).AddMaterialApplication(MakeBlackAndWhite("above"));
+  Stage stage;
+  stage.GetSupport().SetViewMode(QORViewMaterials, 1);
+  stage.Add(static_cast<QOR3DRep*>(FromStream(ToStream(scene.get())).release()));
+  stage.Draw();
+  EXPECT_GT(stage.At(75, 75) >> 24, 200u);
+  EXPECT_GT(stage.At(125, 75) >> 24, 200u);
 }
 
 TEST(StrovScene, AnActorBringsItsPlaceMaterialAndLightMap) {

@@ -183,7 +183,7 @@ int SerializerCtx::WriteMaterialApplication(const VisMaterialApplication* iMat, 
   const QORGraphicMaterialType type = gMat->GetMatType();
   // Only the entries of models have what the application does to texture coordinates.
   const bool converts = (type == QORPlainMaterial || type == REPhysicalMaterial) &&
-                        (ExportsMaterialApplications() || !FindOwnSet(*iMat).IsNull() ||
+                        (ExportsMaterialApplications() || !FindOwnSet(iMat).IsNull() ||
                          !vis::unit::PlaceMapping(*iMat, {}).IsIdentity());
   if (type != REVisMaterial && !converts) return WriteGraphicMaterial(gMat, twoSided);
 
@@ -207,9 +207,10 @@ int SerializerCtx::AppendMaterial(VisJSONValue entry) {
   return m_StrovTemplate.NewMaterialNumber();
 }
 
-QORUnicodeString SerializerCtx::FindOwnSet(const VisMaterialApplication& material) {
+QORUnicodeString SerializerCtx::FindOwnSet(const VisMaterialApplication* material) {
+  if (!material) return {};
   const VisMappingOperatorInfo& mapping =
-      material.GetMapping(material.GetMappingOnUVSlot(VisMaterialEnum::eUVSlot_Default));
+      material->GetMapping(material->GetMappingOnUVSlot(VisMaterialEnum::eUVSlot_Default));
   const bool isOwn = mapping.m_ImplicitMOP == VisMaterialEnum::eMappingNone &&
                      mapping.m_TCName != QORVisTextureCoordinateSet::s_DefaultTCSet;
   return isOwn ? mapping.m_TCName : QORUnicodeString();

@@ -236,30 +236,36 @@ QORHolder<QOR3DCustomRep> MakeStandIn(QOR3DRep& rep, bool& isWhole) {
   return standIn;
 }
 
-vGfxAttribMat LookOf(const DrawRecord& draw, const vDrawInformation& info, const QORRep& rep) {
+StrovLook LookOf(const DrawRecord& draw, const vDrawInformation& info, const QORRep& rep) {
   const vImplDrawableUtils::Look look = vImplDrawableUtils::GetLook(info, draw, rep.GetRepGAS());
-  vGfxAttribMat copy(look.attributes, const_cast<VisMaterialApplication*>(look.material));
+  StrovLook copy{vGfxAttribMat(look.attributes, const_cast<VisMaterialApplication*>(look.material)),
+                 (draw.flags & DrawRecord::ImposedColor) != 0, (draw.flags & DrawRecord::AssemblyColor) != 0,
+                 (draw.flags & DrawRecord::PartMaterial) != 0};
   copy.decals.assign(look.decals.begin(), look.decals.end());
   return copy;
 }
 
 }  // namespace
 
+const VisMaterialApplication* StrovLook::ChooseMaterial(const VisMaterialApplication* above) const {
+  return isOfPart ? SerializerCtx::SelectMaterialApplication(GetMaterial(), above)
+                  : VisMaterialApplication::ChooseForFace(GetMaterial(), above);
+}
+
 // The draw information of one piece.
 struct StrovGeometryWriter::Job {
-  Job(const vDrawInformation& info, const QORRep& rep, bool batch, const QORUnicodeString& namedSet)
-      : info(info), rep(rep), secondSet(namedSet) {
+  Job(const vDrawInformation& info, const QORRep& rep, bool batch, const QORUnicodeString& lightMapSet,
+      const VisMaterialApplication* above)
+      : info(info), rep(rep), above(above), isLit(!lightMapSet.IsNull()), secondSet(lightMapSet) {
     const bool takesAllLevels = info.GetLODMode() == vDrawInformation::SizeClasses;
     for (unsigned cursor = 0; const LODListHeader* header = info.NextDraw(cursor, ShadedWithEdges);)
       for (unsigned level = 0; level < (takesAllLevels ? std::max(header->lodCount, 1u) : 1); ++level)
         for (const DrawRecord& draw : header->GetPackedRecord(level)->GetDraws()) {
           if (draw.range.primitive >= std::size(drawModes) || drawModes[draw.range.primitive] == Points)
             continue;
-          const vGfxAttribMat look = LookOf(draw, info, rep);
-          if (look.gas.Has(QORGraphicAttributeSet::Hidden)) continue;
+          if (LookOf(draw, info, rep).gas.Has(QORGraphicAttributeSet::Hidden)) continue;
           DrawsOf(InstancesOf(draw, info))[draw.range.assembly].push_back(draw);
-          if (secondSet.IsNull() && look.GetMaterial())
-            secondSet = SerializerCtx::FindOwnSet(*look.GetMaterial());
+          if (secondSet.IsNull()) secondSet = SecondSetOf(draw);
         }
     for (uint32_t type = Face; !batch && type <= WireEdge; ++type) {
       const vIndexBufferRange *ranges, *second;
@@ -283,15 +289,22 @@ struct StrovGeometryWriter::Job {
                                                                                        : end;
   }
 
-  Streams StreamsOf(const vIVertexAssembly& assembly) const {
+  // What names none goes with the first that names one.
+  QORUnicodeString SecondSetOf(const DrawRecord& draw) const {
+    if (isLit || drawModes[draw.range.primitive] != Triangles) return secondSet;
+    const QORUnicodeString own = SerializerCtx::FindOwnSet(LookOf(draw, info, rep).ChooseMaterial(above));
+    return own.IsNull() ? secondSet : own;
+  }
+
+  Streams StreamsOf(const vIVertexAssembly& assembly, const QORUnicodeString& second) const {
     Streams streams{assembly.GetVertexBuffer()};
     QORUnicodeString name;
     for (unsigned i = 0; Stream* stream = assembly.GetNamedVertexBuffer(i, name); ++i) {
       if (name == QORVisTextureCoordinateSet::s_DefaultTCSet) streams[1] = stream;
-      if (name == secondSet || (secondSet.IsNull() && stream != streams[1])) streams[2] = stream;
+      if (name == second || (second.IsNull() && stream != streams[1])) streams[2] = stream;
     }
     // Default coordinates may lie among the vertices.
-    if (!streams[2] && !secondSet.IsNull()) streams[2] = streams[1] ? streams[1] : streams[0];
+    if (!streams[2] && !second.IsNull()) streams[2] = streams[1] ? streams[1] : streams[0];
     return streams;
   }
 
@@ -299,6 +312,8 @@ struct StrovGeometryWriter::Job {
 
   const vDrawInformation& info;
   const QORRep& rep;
+  const VisMaterialApplication* const above;
+  const bool isLit;
   QORUnicodeString secondSet;
   std::vector<std::pair<Instances, Draws>> draws{{}};  // first those that stand there once
   std::map<Instances, size_t> places{{{}, 0}};         // in them
@@ -306,7 +321,8 @@ struct StrovGeometryWriter::Job {
 };
 
 std::vector<StrovPiece> StrovGeometryWriter::Write(QOR3DRep& rep, bool batch,
-                                                   const QORUnicodeString& secondSet, bool& isWhole) {
+                                                   const QORUnicodeString& lightMapSet,
+                                                   const VisMaterialApplication* above, bool& isWhole) {
   // Frames make what reps keep for drawing, and hold this as well. They don't wait for what is written.
   std::unique_lock lock(QORCullingRender::GetCullingMutex());
   std::shared_ptr<vIDrawable> drawable;
@@ -317,7 +333,7 @@ std::vector<StrovPiece> StrovGeometryWriter::Write(QOR3DRep& rep, bool batch,
     const QORHolder<QOR3DCustomRep> standIn = rep.GetChildren() ? nullptr : MakeStandIn(rep, hasAll);
     if (!standIn) return {};
     lock.unlock();
-    std::vector<StrovPiece> pieces = Write(*standIn, batch, secondSet, isWhole);
+    std::vector<StrovPiece> pieces = Write(*standIn, batch, lightMapSet, above, isWhole);
     isWhole &= hasAll;
     return pieces;
   }
@@ -360,7 +376,7 @@ std::vector<StrovPiece> StrovGeometryWriter::Write(QOR3DRep& rep, bool batch,
       if (assembly) assembly->SetDrawInfo(made);
       isWhole &= !assembly || IsInPlace(*assembly);
     }
-    const Job job(*info, rep, batch, secondSet);
+    const Job job(*info, rep, batch, lightMapSet, above);
     for (const auto& [instances, draws] : job.draws) {
       StrovPiece& piece = pieces.emplace_back();
       if (matrices) piece.matrix = places[i];
@@ -382,10 +398,14 @@ void StrovGeometryWriter::WritePiece(const Job& job, const Draws& all, StrovPiec
     if (!assembly || !assembly->GetVertexBuffer() || assembly->GetVertexBuffer()->GetCount() == 0 ||
         !IsInPlace(*assembly))
       continue;
-    const auto [place, isNew] = written.try_emplace(job.StreamsOf(*assembly));
-    if (isNew) place->second = WriteVertices(place->first, piece.sphere);
-    for (const auto& [lacking, record] : place->second.records)
-      WriteAssembly(job, index, draws, place->second, lacking, piece);
+    std::map<QORUnicodeString, std::vector<DrawRecord>> bySet;
+    for (const DrawRecord& draw : draws) bySet[job.SecondSetOf(draw)].push_back(draw);
+    for (const auto& [set, itsDraws] : bySet) {
+      const auto [place, isNew] = written.try_emplace(job.StreamsOf(*assembly, set));
+      if (isNew) place->second = WriteVertices(place->first, piece.sphere);
+      for (const auto& [lacking, record] : place->second.records)
+        WriteAssembly(job, index, itsDraws, place->second, lacking, piece);
+    }
   }
 }
 
@@ -423,9 +443,7 @@ void StrovGeometryWriter::WriteAssembly(const Job& job, unsigned index, const st
                                                .m_Primitives = WritePrimitives(primitives, draw.kind),
                                                .m_Mode = drawModes[draw.range.primitive],
                                                .m_GeometricType = draw.kind});
-    geometry.looks.push_back({LookOf(draw, job.info, job.rep), (draw.flags & DrawRecord::ImposedColor) != 0,
-                              (draw.flags & DrawRecord::AssemblyColor) != 0,
-                              (draw.flags & DrawRecord::PartMaterial) != 0});
+    geometry.looks.push_back(LookOf(draw, job.info, job.rep));
   }
   if (geometry.looks.empty()) return;
   geometry.record.m_IndexBuffer = WriteIndices(vertexCount > UINT16_MAX);

@@ -12,6 +12,9 @@ class vIDrawInfoStream;
 class vIVertexAssembly;
 
 struct StrovLook : vGfxAttribMat {
+  // What it shows below the material of the reps above. Either may be null.
+  const VisMaterialApplication* ChooseMaterial(const VisMaterialApplication* above) const;
+
   bool isImposed;     // the colour comes from a rep above the part
   bool isOfAssembly;  // and is that of an assembly
   bool isOfPart;      // the material isn't that of a face alone
@@ -40,10 +43,11 @@ class StrovGeometryWriter {
   explicit StrovGeometryWriter(SerializerCtx& context)
       : _context(context), _document(context.m_StrovTemplate) {}
 
-  // None for a rep that has no geometry of its own. The second set of texture coordinates is the named one,
-  // or else one that a material in the rep names. It isn't whole without primitives that documents don't
-  // have.
-  std::vector<StrovPiece> Write(QOR3DRep& rep, bool batch, const QORUnicodeString& secondSet, bool& isWhole);
+  // None for a rep that has no geometry of its own. Where no light map names the second set of texture
+  // coordinates, each face has the one that its material names, which may be that of the reps above. It isn't
+  // whole without primitives that documents don't have.
+  std::vector<StrovPiece> Write(QOR3DRep& rep, bool batch, const QORUnicodeString& lightMapSet,
+                                const VisMaterialApplication* above, bool& isWhole);
 
  private:
   struct Job;

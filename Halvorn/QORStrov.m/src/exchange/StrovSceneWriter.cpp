@@ -178,7 +178,7 @@ class SceneWriter {
   // Only reps with several parents, and those below them, can be met again.
   int _sharedAbove = 0;
   std::map<std::pair<const QORRep*, decltype(Inherited().Tie())>, int> _nodes;
-  std::map<std::tuple<const QORRep*, bool, std::string>, std::vector<StrovPiece>> _pieces;
+  std::map<std::tuple<const QORRep*, bool, bool, std::string>, std::vector<StrovPiece>> _pieces;
   QORMaterialsByLook _materials;
   std::vector<QORHolder<VisMaterialApplication>> _ofActors;
   std::unordered_map<const VisMaterialApplication*, int> _lightMaps;
@@ -254,13 +254,12 @@ int SceneWriter::ExportNode(QOR3DRep& rep, Inherited inherited) {
   const VisMaterialApplication* const lit = inherited.lightMap;
   const bool isLit = lit && lit->GetLightMapMode() == VisMaterialEnum::eLightMapModeOn;
   if (lit && !isLit) _context.TellLoss("Light maps that are off are left out");
-  QORUnicodeString set;
+  QORUnicodeString lightMapSet;
   if (isLit) {
-    set = lit->GetMapping(lit->GetMappingOnUVSlot(VisMaterialEnum::eUVSlot_Lightmap)).m_TCName;
-    if (set.IsNull()) set = QORVisTextureCoordinateSet::s_DefaultTCSet;
-  } else if (inherited.material) {
-    set = SerializerCtx::FindOwnSet(*inherited.material);
+    lightMapSet = lit->GetMapping(lit->GetMappingOnUVSlot(VisMaterialEnum::eUVSlot_Lightmap)).m_TCName;
+    if (lightMapSet.IsNull()) lightMapSet = QORVisTextureCoordinateSet::s_DefaultTCSet;
   }
+  const QORUnicodeString set = isLit ? lightMapSet : SerializerCtx::FindOwnSet(inherited.material);
   // What is merged has moved, and would get another part of a projected texture.
   const bool isProjected = inherited.material && inherited.material->IsProjected();
   inherited.batch = inherited.batch && !isProjected;
@@ -271,10 +270,11 @@ int SceneWriter::ExportNode(QOR3DRep& rep, Inherited inherited) {
   if (bag && !isOpened && QORMappingOperator::IsInUse() && vImplDrawableUtils::GetComposite(rep))
     QORVisitEachRepOnce(&rep, [](QORRep& part) { return QORMapBeforeReading(part), true; });
   std::vector<StrovPiece> once;
-  auto& pieces = _sharedAbove && !isOpened ? _pieces[{&rep, inherited.batch, set.ConvertToChar()}] : once;
+  auto& pieces =
+      _sharedAbove && !isOpened ? _pieces[{&rep, inherited.batch, isLit, set.ConvertToChar()}] : once;
   if (pieces.empty() && !isOpened) {
     bool isWhole = true;
-    pieces = _geometry.Write(rep, inherited.batch, set, isWhole);
+    pieces = _geometry.Write(rep, inherited.batch, lightMapSet, inherited.material, isWhole);
     if (!isWhole && !pieces.empty()) _cut[rep.GetMetaObject()->GetMetaName()].insert(&rep);
   }
   if (!pieces.empty()) {
@@ -362,9 +362,7 @@ int SceneWriter::ExportGeometry(StrovGeometry& geometry, const Inherited& inheri
     const StrovLook& look = geometry.looks[i];
     if (!look.decals.empty()) _context.TellLoss(DecalsAreLost);
     const VisMaterialApplication* const above = byFace ? inherited.material : nullptr;
-    const VisMaterialApplication* const material =
-        look.isOfPart ? SerializerCtx::SelectMaterialApplication(look.GetMaterial(), above)
-                      : VisMaterialApplication::ChooseForFace(look.GetMaterial(), above);
+    const VisMaterialApplication* const material = look.ChooseMaterial(above);
     const int mode = geometry.record.m_DrawingGroups[i].m_Mode;
     QORGraphicAttributeSet shown = GetShownLook(geometry, i, inherited.imposed);
     // A line that is clear by itself, and not only by what is above it, is drawn among the clear faces.
