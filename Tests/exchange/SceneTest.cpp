@@ -210,11 +210,12 @@ void AddSet(const QOR3DFaceGP& face, QORRep* rep, const char* name, const float*
   ASSERT_EQ(edit.AddTextureCoordinateSet(set), S_OK);
 }
 
-QORMaterialApplication MakeBlackLightMap(const char* set) {
-  const QORHolder<QORPixelImage> black(new QORPixelImage(1, 1, RGB));
-  std::fill_n(black->GetPixelsToModify(), 3, 0);
+// Black, but for its left half if that is white.
+QORMaterialApplication MakeLightMap(const char* set, bool isLeftWhite = false) {
+  const QORHolder<QORPixelImage> image(new QORPixelImage(2, 1, RGB));
+  std::fill_n(std::fill_n(image->GetPixelsToModify(), 3, isLeftWhite ? 255 : 0), 3, 0);
   QORMaterialApplication application(nullptr, 1, VisMaterialApplication::NoLayer);
-  application.GetVisuImpl()->SetLightMapTexture(VisTextureFactory::CreateTexture(black.get(), true, true));
+  application.GetVisuImpl()->SetLightMapTexture(VisTextureFactory::CreateTexture(image.get(), true, true));
   application.GetVisuImpl()->SetLightMapMode(VisMaterialEnum::eLightMapModeOn);
   QORMaterialApplicationOperations::SetExplicitMapping(&application, VisMaterialEnum::eUVSlot_Lightmap, set,
                                                        nullptr);
@@ -228,7 +229,7 @@ TEST(StrovScene, LightMapsSpareFacesWithoutCoordinates) {
                       QORAllocateAttributes(FaceLook(0xFFFFFFFF)));
     body->AddGeomFace(MakeFlatFace(RightTile, TileNormal), QORAllocateAttributes(FaceLook(0xFFFFFFFF)));
     if (hasOwnSet) AddSet(*body->GeomFace(0), body, "own", Corner);
-    body->AddMaterialApplication(MakeBlackLightMap("own"));
+    body->AddMaterialApplication(MakeLightMap("own"));
     const Scene scene(MakeBag({}, body)), read = FromStream(ToStream(scene.get()));
     for (QORRep* const rep : {scene.get(), read.get()}) {
       for (const Road road : {DisplayLists, Engine}) {
@@ -251,7 +252,7 @@ TEST(StrovScene, LightMapsShowOnPrimitivesThatLackTheirSet) {
   QOR3DFaceGP* const face = MakeFlatFace(RightTile, TileNormal);
   rep->AddGP(face, FaceLook(0xFFFFFFFF));
   AddSet(*face, rep, "own", Corner);
-  rep->AddMaterialApplication(MakeBlackLightMap("own"));
+  rep->AddMaterialApplication(MakeLightMap("own"));
   const Scene scene(MakeBag({}, rep));
   Stage stage;
   stage.GetSupport().SetViewMode(QORViewMaterials, 1);
@@ -261,9 +262,10 @@ TEST(StrovScene, LightMapsShowOnPrimitivesThatLackTheirSet) {
   EXPECT_EQ(stage.At(125, 75) >> 8, 0u);
 }
 
-constexpr float InWhite[] = {0.7f, 0.5f, 0.8f, 0.5f, 0.8f, 0.6f, 0.7f, 0.6f};
+constexpr float InBlack[] = {0.2f, 0.5f, 0.3f, 0.5f, 0.3f, 0.6f, 0.2f, 0.6f},
+                InWhite[] = {0.7f, 0.5f, 0.8f, 0.5f, 0.8f, 0.6f, 0.7f, 0.6f};
 
-// Black in the corner, and white elsewhere.
+// The left half of its texture is black, the right one white.
 QORMaterialApplication MakeBlackAndWhite(const char* set) {
   const unsigned char texels[] = {0, 0, 0, 255, 255, 255};
   const QORHolder<QORTexturePixelImage> image(new QORTexturePixelImage(2, 1, RGB, texels));
@@ -276,17 +278,18 @@ QORMaterialApplication MakeBlackAndWhite(const char* set) {
   return application;
 }
 
-// Whether it lies above the part or on it, and whatever other sets there are.
+// Whether it lies above the part or on it, and whatever other sets there are, also for a light map.
 TEST(StrovScene, TexturesKeepTheCoordinatesThatTheirMaterialNames) {
   const QORMaterialApplication application = MakeBlackAndWhite("own");
-  for (const bool isAbove : {false, true}) {
+  for (const auto& [isAbove, isLit] : {std::pair(false, false), {false, true}, {true, false}, {true, true}}) {
     QORSurfacicRep* const body = QORSurfacicRep::CreateRep();
     body->AddGeomFace(MakeFlatFace(LeftTile, TileNormal, Corner), nullptr);
-    AddSet(*body->GeomFace(0), body, "another", Corner);
+    AddSet(*body->GeomFace(0), body, "another", InBlack);
     AddSet(*body->GeomFace(0), body, "own", InWhite);
     AddSet(*body->GeomFace(0), body, "third", Corner);
     const Scene scene(MakeBag({}, body));
     (isAbove ? static_cast<QOR3DRep&>(*scene) : *body).AddMaterialApplication(application);
+    if (isLit) body->AddMaterialApplication(MakeLightMap("another", true));
     for (const float version : {3.2f, 4.0f}) {
       QORStrovExportSettings settings;
       settings.version = version;
@@ -294,7 +297,7 @@ TEST(StrovScene, TexturesKeepTheCoordinatesThatTheirMaterialNames) {
       stage.GetSupport().SetViewMode(QORViewMaterials, 1);
       stage.Add(static_cast<QOR3DRep*>(FromStream(ToStream(scene.get(), settings)).release()));
       stage.Draw();
-      EXPECT_GT(stage.At(75, 75) >> 24, 200u) << version << ' ' << isAbove;
+      EXPECT_GT(stage.At(75, 75) >> 24, 200u) << version << ' ' << isAbove << ' ' << isLit;
     }
   }
 }

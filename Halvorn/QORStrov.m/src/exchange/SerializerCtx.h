@@ -63,8 +63,10 @@ class QOR_EXPORT SerializerCtx {
   // The content of a document: with layers, inheritance and decals, or the bare materials.
   void WriteMaterialApplications(const std::vector<QORMaterialApplication*>& applications);
   void WriteMaterials(const std::vector<QORMaterialApplication*>& applications);
-  // The name of the texture coordinates that a material, if any, takes in place of the default ones, or null.
-  static QORUnicodeString FindOwnSet(const VisMaterialApplication* material);
+  // The name of the texture coordinates that a material, if any, takes in place of the default ones and of
+  // those of a light map, or null.
+  static QORUnicodeString FindOwnSet(const VisMaterialApplication* material,
+                                     const QORUnicodeString& lightMapSet = {});
   // The one that renders show of the candidate below the current one. Either may be null.
   static const VisMaterialApplication* SelectMaterialApplication(const VisMaterialApplication* candidate,
                                                                  const VisMaterialApplication* current);

@@ -207,12 +207,14 @@ int SerializerCtx::AppendMaterial(VisJSONValue entry) {
   return m_StrovTemplate.NewMaterialNumber();
 }
 
-QORUnicodeString SerializerCtx::FindOwnSet(const VisMaterialApplication* material) {
+QORUnicodeString SerializerCtx::FindOwnSet(const VisMaterialApplication* material,
+                                           const QORUnicodeString& lightMapSet) {
   if (!material) return {};
   const VisMappingOperatorInfo& mapping =
       material->GetMapping(material->GetMappingOnUVSlot(VisMaterialEnum::eUVSlot_Default));
   const bool isOwn = mapping.m_ImplicitMOP == VisMaterialEnum::eMappingNone &&
-                     mapping.m_TCName != QORVisTextureCoordinateSet::s_DefaultTCSet;
+                     mapping.m_TCName != QORVisTextureCoordinateSet::s_DefaultTCSet &&
+                     mapping.m_TCName != lightMapSet;
   return isOwn ? mapping.m_TCName : QORUnicodeString();
 }
 

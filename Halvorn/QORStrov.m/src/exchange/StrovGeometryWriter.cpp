@@ -256,16 +256,17 @@ const VisMaterialApplication* StrovLook::ChooseMaterial(const VisMaterialApplica
 struct StrovGeometryWriter::Job {
   Job(const vDrawInformation& info, const QORRep& rep, bool batch, const QORUnicodeString& lightMapSet,
       const VisMaterialApplication* above)
-      : info(info), rep(rep), above(above), isLit(!lightMapSet.IsNull()), secondSet(lightMapSet) {
+      : info(info), rep(rep), above(above), lightMapSet(lightMapSet) {
     const bool takesAllLevels = info.GetLODMode() == vDrawInformation::SizeClasses;
     for (unsigned cursor = 0; const LODListHeader* header = info.NextDraw(cursor, ShadedWithEdges);)
       for (unsigned level = 0; level < (takesAllLevels ? std::max(header->lodCount, 1u) : 1); ++level)
         for (const DrawRecord& draw : header->GetPackedRecord(level)->GetDraws()) {
           if (draw.range.primitive >= std::size(drawModes) || drawModes[draw.range.primitive] == Points)
             continue;
-          if (LookOf(draw, info, rep).gas.Has(QORGraphicAttributeSet::Hidden)) continue;
+          const StrovLook look = LookOf(draw, info, rep);
+          if (look.gas.Has(QORGraphicAttributeSet::Hidden)) continue;
           DrawsOf(InstancesOf(draw, info))[draw.range.assembly].push_back(draw);
-          if (secondSet.IsNull()) secondSet = SecondSetOf(draw);
+          if (firstNamed.IsNull()) firstNamed = FindNamed(draw, look);
         }
     for (uint32_t type = Face; !batch && type <= WireEdge; ++type) {
       const vIndexBufferRange *ranges, *second;
@@ -289,22 +290,35 @@ struct StrovGeometryWriter::Job {
                                                                                        : end;
   }
 
-  // What names none goes with the first that names one.
-  QORUnicodeString SecondSetOf(const DrawRecord& draw) const {
-    if (isLit || drawModes[draw.range.primitive] != Triangles) return secondSet;
-    const QORUnicodeString own = SerializerCtx::FindOwnSet(LookOf(draw, info, rep).ChooseMaterial(above));
-    return own.IsNull() ? secondSet : own;
+  // The texture coordinates that the material of a face names.
+  QORUnicodeString FindNamed(const DrawRecord& draw, const StrovLook& look) const {
+    return drawModes[draw.range.primitive] == Triangles
+               ? SerializerCtx::FindOwnSet(look.ChooseMaterial(above), lightMapSet)
+               : QORUnicodeString();
   }
 
-  Streams StreamsOf(const vIVertexAssembly& assembly, const QORUnicodeString& second) const {
+  // Without a light map, what names none goes with the first that names one.
+  QORUnicodeString SetOf(const DrawRecord& draw) const {
+    if (firstNamed.IsNull()) return {};
+    const QORUnicodeString named = FindNamed(draw, LookOf(draw, info, rep));
+    return named.IsNull() && lightMapSet.IsNull() ? firstNamed : named;
+  }
+
+  Streams StreamsOf(const vIVertexAssembly& assembly, const QORUnicodeString& named) const {
+    const bool isLit = !lightMapSet.IsNull();
+    const QORUnicodeString& second = isLit ? lightMapSet : named;
     Streams streams{assembly.GetVertexBuffer()};
+    Stream *usual = nullptr, *own = nullptr;
     QORUnicodeString name;
     for (unsigned i = 0; Stream* stream = assembly.GetNamedVertexBuffer(i, name); ++i) {
-      if (name == QORVisTextureCoordinateSet::s_DefaultTCSet) streams[1] = stream;
-      if (name == second || (second.IsNull() && stream != streams[1])) streams[2] = stream;
+      const bool isUsual = name == QORVisTextureCoordinateSet::s_DefaultTCSet;
+      if (isUsual) usual = stream;
+      if (isLit && name == named) own = stream;
+      if (name == second || (second.IsNull() && !isUsual)) streams[2] = stream;
     }
+    streams[1] = own ? own : usual;
     // Default coordinates may lie among the vertices.
-    if (!streams[2] && !second.IsNull()) streams[2] = streams[1] ? streams[1] : streams[0];
+    if (!streams[2] && !second.IsNull()) streams[2] = usual ? usual : streams[0];
     return streams;
   }
 
@@ -313,8 +327,8 @@ struct StrovGeometryWriter::Job {
   const vDrawInformation& info;
   const QORRep& rep;
   const VisMaterialApplication* const above;
-  const bool isLit;
-  QORUnicodeString secondSet;
+  const QORUnicodeString& lightMapSet;
+  QORUnicodeString firstNamed;
   std::vector<std::pair<Instances, Draws>> draws{{}};  // first those that stand there once
   std::map<Instances, size_t> places{{{}, 0}};         // in them
   std::set<Start> starts;
@@ -399,7 +413,7 @@ void StrovGeometryWriter::WritePiece(const Job& job, const Draws& all, StrovPiec
         !IsInPlace(*assembly))
       continue;
     std::map<QORUnicodeString, std::vector<DrawRecord>> bySet;
-    for (const DrawRecord& draw : draws) bySet[job.SecondSetOf(draw)].push_back(draw);
+    for (const DrawRecord& draw : draws) bySet[job.SetOf(draw)].push_back(draw);
     for (const auto& [set, itsDraws] : bySet) {
       const auto [place, isNew] = written.try_emplace(job.StreamsOf(*assembly, set));
       if (isNew) place->second = WriteVertices(place->first, piece.sphere);
@@ -460,7 +474,7 @@ auto StrovGeometryWriter::WriteVertices(const Streams& streams, const QOR3DBound
   geometry.m_NormalsOct24 = _context.GetSettings().normalCompression;
   QORStrovVertexLayout layout;
   for (int slot = 0; slot < std::ssize(streams); ++slot)
-    if (streams[slot]) WriteStream(*streams[slot], slot, streams[0]->GetCount(), sphere, geometry, layout);
+    if (streams[slot]) WriteStream(streams, slot, sphere, geometry, layout);
   vertices.isLost = _isLost;
   if (std::ranges::any_of(_lacking, std::identity())) vertices.lacking = _lacking;
   std::set<uint8_t> kinds(vertices.lacking.begin(), vertices.lacking.end());
@@ -478,14 +492,16 @@ auto StrovGeometryWriter::WriteVertices(const Streams& streams, const QOR3DBound
   return vertices;
 }
 
-void StrovGeometryWriter::WriteStream(Stream& stream, int slot, size_t count,
-                                      const QOR3DBoundingSphere& sphere, QORStrovGeometryRecord& geometry,
-                                      QORStrovVertexLayout& layout) {
+void StrovGeometryWriter::WriteStream(const Streams& streams, int slot, const QOR3DBoundingSphere& sphere,
+                                      QORStrovGeometryRecord& geometry, QORStrovVertexLayout& layout) {
+  Stream& stream = *streams[slot];
+  const size_t count = streams[0]->GetCount();
   Fill(stream, _bytes);
   const Stream::VBDesc description = stream.GetVBDesc();
   for (const Stream::AttributeDesc& declared : description.attributes) {
     const int attribute = AttributeOf(declared.role, slot);
-    if (attribute < 0) continue;
+    // Coordinates among the vertices give way to a set of their own.
+    if (attribute < 0 || (attribute == eUV0 && slot == 0 && streams[1])) continue;
     const ComponentFormat format = attribute == ePosition && geometry.m_PositionQuantized ? UnsignedShort
                                    : attribute == eNormal && geometry.m_NormalsOct24      ? UnsignedByte
                                                                                           : Float;

@@ -43,9 +43,9 @@ class StrovGeometryWriter {
   explicit StrovGeometryWriter(SerializerCtx& context)
       : _context(context), _document(context.m_StrovTemplate) {}
 
-  // None for a rep that has no geometry of its own. Where no light map names the second set of texture
-  // coordinates, each face has the one that its material names, which may be that of the reps above. It isn't
-  // whole without primitives that documents don't have.
+  // None for a rep that has no geometry of its own. The texture coordinates that the material of a face
+  // names, which may be that of the reps above, are its second set, or the first one beside a light map. It
+  // isn't whole without primitives that documents don't have.
   std::vector<StrovPiece> Write(QOR3DRep& rep, bool batch, const QORUnicodeString& lightMapSet,
                                 const VisMaterialApplication* above, bool& isWhole);
 
@@ -65,7 +65,7 @@ class StrovGeometryWriter {
   void WriteAssembly(const Job& job, unsigned index, const std::vector<DrawRecord>& draws,
                      const Vertices& vertices, uint8_t lacking, StrovPiece& piece);
   Vertices WriteVertices(const Streams& streams, const QOR3DBoundingSphere& sphere);
-  void WriteStream(vIDrawInfoStream& stream, int slot, size_t count, const QOR3DBoundingSphere& sphere,
+  void WriteStream(const Streams& streams, int slot, const QOR3DBoundingSphere& sphere,
                    QORStrovGeometryRecord& geometry, QORStrovVertexLayout& layout);
   void ReadIndices(vIDrawInfoStream* stream, size_t vertexCount);
   int WriteIndices(bool wide);

@@ -145,6 +145,12 @@ void SetMatrix(const QOR4x4Matrix& matrix, QORStrovNodeRecord& node) {
   node.m_IsIdentity = matrix.IsIdentity();
 }
 
+QORUnicodeString GetLightMapSet(const VisMaterialApplication& lightMap) {
+  const QORUnicodeString& name =
+      lightMap.GetMapping(lightMap.GetMappingOnUVSlot(VisMaterialEnum::eUVSlot_Lightmap)).m_TCName;
+  return name.IsNull() ? QORUnicodeString(QORVisTextureCoordinateSet::s_DefaultTCSet) : name;
+}
+
 // The sphere doesn't tell: many reps have geometry and no sphere yet.
 bool IsEmptyBody(QOR3DRep& rep) {
   return QORSysDynamicCast<QORSurfacicRep>(&rep) && !rep.GetGeomElement(0);
@@ -170,6 +176,8 @@ class SceneWriter {
   const VisMaterialApplication* FindLightMap(const QORVisActor& actor);
   void ExportPieces(QOR3DRep& rep, std::span<StrovPiece> pieces, const Inherited& inherited,
                     QORStrovNodeRecord& node);
+  bool HasLightMapPlaces(const StrovPiece& piece) const;
+  int WriteMaterial(const VisMaterialApplication& material, bool twoSided, const Inherited& inherited);
   int ExportGeometry(StrovGeometry& geometry, const Inherited& inherited, bool byFace, auto isIn);
 
   SerializerCtx& _context;
@@ -178,7 +186,7 @@ class SceneWriter {
   // Only reps with several parents, and those below them, can be met again.
   int _sharedAbove = 0;
   std::map<std::pair<const QORRep*, decltype(Inherited().Tie())>, int> _nodes;
-  std::map<std::tuple<const QORRep*, bool, bool, std::string>, std::vector<StrovPiece>> _pieces;
+  std::map<std::tuple<const QORRep*, bool, std::string, std::string>, std::vector<StrovPiece>> _pieces;
   QORMaterialsByLook _materials;
   std::vector<QORHolder<VisMaterialApplication>> _ofActors;
   std::unordered_map<const VisMaterialApplication*, int> _lightMaps;
@@ -254,12 +262,8 @@ int SceneWriter::ExportNode(QOR3DRep& rep, Inherited inherited) {
   const VisMaterialApplication* const lit = inherited.lightMap;
   const bool isLit = lit && lit->GetLightMapMode() == VisMaterialEnum::eLightMapModeOn;
   if (lit && !isLit) _context.TellLoss("Light maps that are off are left out");
-  QORUnicodeString lightMapSet;
-  if (isLit) {
-    lightMapSet = lit->GetMapping(lit->GetMappingOnUVSlot(VisMaterialEnum::eUVSlot_Lightmap)).m_TCName;
-    if (lightMapSet.IsNull()) lightMapSet = QORVisTextureCoordinateSet::s_DefaultTCSet;
-  }
-  const QORUnicodeString set = isLit ? lightMapSet : SerializerCtx::FindOwnSet(inherited.material);
+  const QORUnicodeString lightMapSet = isLit ? GetLightMapSet(*lit) : QORUnicodeString(),
+                         ownSet = SerializerCtx::FindOwnSet(inherited.material, lightMapSet);
   // What is merged has moved, and would get another part of a projected texture.
   const bool isProjected = inherited.material && inherited.material->IsProjected();
   inherited.batch = inherited.batch && !isProjected;
@@ -270,8 +274,9 @@ int SceneWriter::ExportNode(QOR3DRep& rep, Inherited inherited) {
   if (bag && !isOpened && QORMappingOperator::IsInUse() && vImplDrawableUtils::GetComposite(rep))
     QORVisitEachRepOnce(&rep, [](QORRep& part) { return QORMapBeforeReading(part), true; });
   std::vector<StrovPiece> once;
-  auto& pieces =
-      _sharedAbove && !isOpened ? _pieces[{&rep, inherited.batch, isLit, set.ConvertToChar()}] : once;
+  auto& pieces = _sharedAbove && !isOpened
+                     ? _pieces[{&rep, inherited.batch, lightMapSet.ConvertToChar(), ownSet.ConvertToChar()}]
+                     : once;
   if (pieces.empty() && !isOpened) {
     bool isWhole = true;
     pieces = _geometry.Write(rep, inherited.batch, lightMapSet, inherited.material, isWhole);
@@ -304,7 +309,7 @@ void SceneWriter::ExportPieces(QOR3DRep& rep, std::span<StrovPiece> pieces, cons
     lightMap = place->second;
   }
   const int material = !byFace && inherited.material
-                           ? _context.WriteMaterialApplication(inherited.material, IsTwoSided(rep, pieces))
+                           ? WriteMaterial(*inherited.material, IsTwoSided(rep, pieces), inherited)
                            : -1;
   std::vector<QORStrovNodeRecord> meshes;
   for (StrovPiece& piece : pieces) {
@@ -317,7 +322,7 @@ void SceneWriter::ExportPieces(QOR3DRep& rep, std::span<StrovPiece> pieces, cons
         if (const int index = ExportGeometry(geometry, inherited, byFace, isIn); index >= 0)
           mesh.m_Entries.push_back(index);
       }
-      if (lightMap >= 0) mesh.m_Lightmaps.assign(mesh.m_Entries.size(), lightMap);
+      if (lightMap >= 0 && HasLightMapPlaces(piece)) mesh.m_Lightmaps.assign(mesh.m_Entries.size(), lightMap);
       const int handed = color ? _context.WriteAttributeMaterial(*color, HandedDown) : -1;
       mesh.m_Material = handed < 0 || material >= 0 ? material : handed;
       if (handed >= 0 && material >= 0) {
@@ -350,6 +355,28 @@ void SceneWriter::ExportPieces(QOR3DRep& rep, std::span<StrovPiece> pieces, cons
   for (QORStrovNodeRecord& mesh : meshes) node.m_Entries.push_back(_document.AddNode(std::move(mesh)));
 }
 
+// Readers lay a light map by the first set of texture coordinates where a mesh has no second one.
+bool SceneWriter::HasLightMapPlaces(const StrovPiece& piece) const {
+  int sets = 0;
+  for (const StrovGeometry& geometry : piece.geometries)
+    for (const int buffer : geometry.record.m_VertexBuffers) sets |= _document.BufferAt(buffer)->m_Format;
+  return !(sets & GetFlag(eUV0)) || sets & GetFlag(eUV1);
+}
+
+// Beside a light map, which has the second set of texture coordinates, its own one is the first.
+int SceneWriter::WriteMaterial(const VisMaterialApplication& material, bool twoSided,
+                               const Inherited& inherited) {
+  if (!inherited.lightMap ||
+      SerializerCtx::FindOwnSet(&material, GetLightMapSet(*inherited.lightMap)).IsNull())
+    return _context.WriteMaterialApplication(&material, twoSided);
+  constexpr auto slot = VisMaterialEnum::eUVSlot_Default;
+  const QORHolder<VisMaterialApplication> copy(new VisMaterialApplication(material));
+  VisMappingOperatorInfo mapping = copy->GetMapping(copy->GetMappingOnUVSlot(slot));
+  mapping.m_TCName = QORVisTextureCoordinateSet::s_DefaultTCSet;
+  copy->SetMappingOnUVSlot(slot, copy->AddMapping(mapping, VisMaterialMapping::InvalidMappingID));
+  return _context.WriteMaterialApplication(copy.get(), twoSided);
+}
+
 // Of the drawing groups that are in the mesh, which may hand them its colour; -1 without any.
 int SceneWriter::ExportGeometry(StrovGeometry& geometry, const Inherited& inherited, bool byFace, auto isIn) {
   constexpr int LeftOut = -2;
@@ -368,7 +395,7 @@ int SceneWriter::ExportGeometry(StrovGeometry& geometry, const Inherited& inheri
     // A line that is clear by itself, and not only by what is above it, is drawn among the clear faces.
     if (mode == Lines) shown.SetTransparentMode(look.gas.GetTransparentMode());
     materials.push_back(_context.WriteAttributeMaterial(shown, mode));
-    materials.push_back(material ? _context.WriteMaterialApplication(material, IsTwoSided(look.gas)) : -1);
+    materials.push_back(material ? WriteMaterial(*material, IsTwoSided(look.gas), inherited) : -1);
   }
   const auto [place, isNew] = geometry.written.try_emplace(std::move(materials));
   if (!isNew) return place->second;
