@@ -43,7 +43,8 @@ const QORVisTextureCoordinateSet* QORVisTextureCoordinateSet::FindShown(const QO
     const auto* const extra = buffer.GetExtraTextureCoordinateSetConst(i);
     if (extra && key == extra->GetIdentifier().ComputeHashKey()) set = extra;
   }
-  return set && set->HasCoordinates() ? set : buffer.GetTextureCoordinateSetConst(defaultName);
+  if (!set || !set->HasCoordinates()) set = buffer.GetTextureCoordinateSetConst(defaultName);
+  return set && set->HasCoordinates() ? set : nullptr;
 }
 
 QORVisTextureCoordinateSet::QORVisTextureCoordinateSet(const QORUnicodeString& identifier)

@@ -31,7 +31,7 @@ class QOR_EXPORT QORVisTextureCoordinateSet {
   static bool IsNowhere(float coordinate) { return coordinate != coordinate; }
 
   // What a material shows that names a set by its hash key, or none. The default one stands in for one that
-  // the buffer lacks; it may be null or empty itself.
+  // the buffer lacks. Null without coordinates.
   static const QORVisTextureCoordinateSet* FindShown(const QORVizVertexBuffer& buffer,
                                                      std::optional<uint32_t> key);
 

@@ -140,14 +140,6 @@ void QORVizRenumbering::SetVertexBuffer(QOR3DFaceGP& face, QORVizVertexBuffer& b
   }
 }
 
-const QORVisTextureCoordinateSet* QORVizRenumbering::FindShownSet(const QORVizVertexBuffer& buffer,
-                                                                  const QORUnicodeString& name) {
-  const QORVisTextureCoordinateSet* set = buffer.GetTextureCoordinateSetConst(name);
-  if (!set || !set->HasCoordinates())
-    set = buffer.GetTextureCoordinateSetConst(QORVisTextureCoordinateSet::s_DefaultTCSet);
-  return set && set->HasCoordinates() ? set : nullptr;
-}
-
 void QORVizRenumbering::CopyAllButNormals(const QORVizVertexBuffer& source,
                                           std::span<const unsigned> vertices,
                                           QORVizVertexBufferEditHelper& edit) {

@@ -7,8 +7,6 @@
 
 class QOR3DEdgeGP;
 class QOR3DFaceGP;
-class QORUnicodeString;
-class QORVisTextureCoordinateSet;
 class QORViz3DEdge;
 class QORViz3DFace;
 class QORVizVertexBuffer;
@@ -36,11 +34,6 @@ class QOR_EXPORT QORVizRenumbering {
   static void Renumber(QOR3DEdgeGP& edge, const unsigned* numbers);
   // `isOwn`: the buffer holds this face and no other.
   static void SetVertexBuffer(QOR3DFaceGP& face, QORVizVertexBuffer& buffer, bool isOwn);
-
-  // What a material shows that names this set: where there is none, the default one stands in. Null without
-  // coordinates.
-  static const QORVisTextureCoordinateSet* FindShownSet(const QORVizVertexBuffer& buffer,
-                                                        const QORUnicodeString& name);
 
   // Copies what the source has for these vertices, but no normals, as far as the buffer in edition has room;
   // named sets are added to it.

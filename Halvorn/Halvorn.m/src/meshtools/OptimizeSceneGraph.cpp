@@ -239,7 +239,7 @@ std::unique_ptr<QORVisTextureCoordinateSet> MergedFace::MergeTextures(
   merged->Allocate(static_cast<unsigned>(_positions.size()), dimension, 1);
   float* place = QOROrThrow(merged->GetCoordinates());
   for (const auto& [buffer, vertices] : _sources) {
-    const Set* const own = QORVizRenumbering::FindShownSet(*buffer, first.GetIdentifier());
+    const Set* const own = Set::FindShown(*buffer, first.GetIdentifier().ComputeHashKey());
     for (const size_t vertex : vertices) {
       if (own && vertex < own->GetNumberOfVertices())
         std::copy_n(own->GetCoordinates() + own->GetDimension() * vertex,

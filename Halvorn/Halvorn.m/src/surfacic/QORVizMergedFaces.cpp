@@ -6,7 +6,6 @@
 #include "System/QORHolder.h"
 #include "mesh/QORVisTextureCoordinateSet.h"
 #include "mesh/QORVizFaceVertices.h"
-#include "mesh/QORVizRenumbering.h"
 #include "mesh/QORVizVertexBufferEditHelper.h"
 #include "primitives/QOR3DFaceGP.h"
 #include "primitives/QORPrimitiveStream.h"
@@ -145,7 +144,8 @@ void Merger::Copy(const Run& run, size_t place, QORVizVertexBufferEditHelper& ed
   copy(source.GetBinormalsReadOnly(), count, 3, edit.GetBinormals(), 3);
   for (unsigned i = 0; i < edit.GetNumberOfExtraTextureCoordinateSets(); ++i) {
     QORVisTextureCoordinateSet& to = *edit.GetExtraTextureCoordinateSet(i);
-    const auto* const from = QORVizRenumbering::FindShownSet(source, to.GetIdentifier());
+    const QORVisTextureCoordinateSet* const from =
+        QORVisTextureCoordinateSet::FindShown(source, to.GetIdentifier().ComputeHashKey());
     copyPlaces(from ? from->GetCoordinates() : nullptr, from ? from->GetNumberOfVertices() : 0,
                from ? from->GetDimension() : 0, to.GetCoordinates(), to.GetDimension());
   }

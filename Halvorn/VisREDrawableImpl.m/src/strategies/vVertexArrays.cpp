@@ -42,7 +42,7 @@ std::vector<vTextureSet> vVertexArrays::GetFurtherTextureSets() const {
 
 vVertexColumn vVertexArrays::FindTextureSet(uint32_t key) const {
   const Set* const set = buffer ? Set::FindShown(*buffer, key) : nullptr;
-  if (!set || !set->HasCoordinates()) return columns[eUV];
+  if (!set) return columns[eUV];
   return {set->GetCoordinates(), set->GetNumberOfVertices(), set->GetDimension()};
 }
 
