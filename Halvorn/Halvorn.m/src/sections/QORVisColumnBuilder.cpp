@@ -6,8 +6,7 @@
 HRESULT QORVisColumnBuilder::Build(QORVisHeldList<QORVisTetrahedron>& mesh, std::vector<int>& others) const {
   mesh.Empty();
   others.clear();
-  // A joint that lay nearer beside a wall would leave a sliver there, which tells no side of it.
-  QORVisWallPlan plan(Vertex::OnJointDistance / _box.half);
+  QORVisWallPlan plan(Vertex::OnPlaneDistance / _box.half);
   for (int geom = 0; geom < _geoms.Size(); ++geom)
     if (!AddToPlan(plan, geom)) others.push_back(geom);
   if (!plan.Divide()) return E_FAIL;

@@ -49,7 +49,6 @@ HRESULT QORVisFullZonesComputer::Compute(QORRawCollint& fullZones) const {
 // empty.
 bool QORVisFullZonesComputer::IsFull(const Cells& zone) const {
   double volume = 0, surface = 0;
-  double highest = 0;  // before a wall
   for (const Cell* const cell : zone) {
     volume += cell->GetVolume();
     for (int face = 0; face < 4; ++face) {
@@ -60,23 +59,21 @@ bool QORVisFullZonesComputer::IsFull(const Cells& zone) const {
       surface += area;
       if (area <= Thin * (u.Norm() + v.Norm())) continue;
       for (const QORVisSectionId wall : cell->GetFaceSections(face))
-        highest = std::max(highest, GetHeightBeforeWall(*cell, face, u ^ v, wall));
+        if (LiesBeforeWall(*cell, face, u ^ v, wall)) return false;
     }
   }
-  return volume > Thin * surface && highest < Thin;
+  return volume > Thin * surface;
 }
 
-// Negative behind it. 0 unless plane and face agree: a long cell may reach to where the wall has bent, and a
-// narrow face may be tilted.
-double QORVisFullZonesComputer::GetHeightBeforeWall(const Cell& cell, int face,
-                                                    const QORMathVector& faceNormal,
-                                                    QORVisSectionId wall) const {
+// However little: a corner of another profile may lie just beside the wall. Plane and face must agree: a long
+// cell may reach to where the wall has bent, and a narrow face may be tilted.
+bool QORVisFullZonesComputer::LiesBeforeWall(const Cell& cell, int face, const QORMathVector& faceNormal,
+                                             QORVisSectionId wall) const {
   QORMathPlane plane;
   QORMathVector normal;
   if (wall.geom >= _geoms.Size() || FAILED(_geoms[wall.geom]->GetSectionPlane(wall.section, plane, normal)))
-    return 0;
+    return false;
   const QORMathPoint& top = cell.GetCorner(face);
   const QORMathVector inwards = faceNormal * (faceNormal * (top - cell.GetCorner((face + 1) % 4)));
-  const double height = (top - plane.GetOrigin()) * QORMathDirection(normal);
-  return normal * inwards * height > 0 ? height : 0;
+  return normal * inwards > 0 && normal * (top - plane.GetOrigin()) > 0;
 }

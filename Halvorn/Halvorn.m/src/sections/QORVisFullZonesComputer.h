@@ -18,8 +18,8 @@ class QORVisFullZonesComputer {
   using Cells = std::vector<QORVisTetrahedron*>;
 
   bool IsFull(const Cells& zone) const;
-  double GetHeightBeforeWall(const QORVisTetrahedron& cell, int face, const QORMathVector& faceNormal,
-                             QORVisSectionId wall) const;
+  bool LiesBeforeWall(const QORVisTetrahedron& cell, int face, const QORMathVector& faceNormal,
+                      QORVisSectionId wall) const;
 
   const QORVisHeldList<QORVisClippingGeom>& _geoms;
   const QORVisHeldList<QORVisTetrahedron>& _mesh;
