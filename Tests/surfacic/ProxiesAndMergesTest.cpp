@@ -1,10 +1,13 @@
 #include <gtest/gtest.h>
 
 #include "Bodies.h"
+#include "materials/QORDecalProjector.h"
 #include "materials/QORGraphicMaterial.h"
 #include "materials/QORGroupOfFacesWithMaterials.h"
 #include "materials/QORMappingOperator.h"
 #include "materials/QORMaterialApplication.h"
+#include "materials/QORVisAppliedMaterial.h"
+#include "materials/VisMaterialApplication.h"
 #include "picking/QORPickPathList.h"
 #include "picking/QORPickingRender.h"
 #include "primitives/QOR3DLineGP.h"
@@ -72,7 +75,10 @@ TEST(Proxy, ShowsWhatItsSourceShowed) {
       body->SetGeomFaceMaterial(1, yellow.get(), 1);
       QORGroupOfFacesWithMaterials group;  // of equal materials the first one shows
       group.AddFace(0);
-      for (const auto& material : {yellow.get(), other.get()}) group.AddMaterialApplication({material, 1, 0});
+      for (const auto& material : {yellow.get(), other.get()}) {
+        group.AddMaterialApplication({material, 1, 0});
+        body->AddMaterialApplication({material, 1, 2});
+      }
       body->AddGroupOfFacesWithMaterials(&group);
       body->AddLOD(MakeFace(0), nullptr, 1000);
       const Held<QORVizSurfacicRepProxy> proxy(QORVizSurfacicRepProxy::CreateRep());
@@ -95,6 +101,21 @@ TEST(Proxy, ShowsWhatItsSourceShowed) {
       EXPECT_EQ(proxy->SwitchToFull(), nullptr) << "it lies below no file";
     }
   }
+}
+
+TEST(Proxy, LaysTexturesBelowDecalsAsItsSource) {
+  const Held<QORGraphicMaterial> mapped = MakeMappedMaterial();
+  QORVisAppliedMaterial materials;
+  materials.AddMaterialApplication({mapped.get(), 1, 1});
+  QORMaterialApplication decal(Held<QORGraphicMaterial>(new QORGraphicMaterial).get(), 1, 0);
+  const Held<QORDecalProjector> projector(new QORDecalProjector);
+  decal.GetVisuImpl()->SetDecalProjector(projector.get(), true, false);
+  materials.AddMaterialApplication(decal);
+  const Held<QORSurfacicRep> body(QORSurfacicRep::CreateRep());
+  body->AddGeomFace(MakeFace(0), nullptr, materials.GetListOfMaterialApplication(), nullptr);
+  const Held<QORVizSurfacicRepProxy> proxy(QORVizSurfacicRepProxy::CreateRep());
+  proxy->BuildFrom(body.get(), 1);
+  EXPECT_EQ(proxy->GetSet(QORVizFace)->GetMappingOperator(0), mapped->GetMappingOperator());
 }
 
 TEST(MergedPrimitives, ShowTheSameUntilTheBodyChanges) {

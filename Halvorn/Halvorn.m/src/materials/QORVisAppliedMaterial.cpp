@@ -35,6 +35,7 @@ QORMaterialApplication* QORVisAppliedMaterial::Hold(const QORMaterialApplication
 
 unsigned char QORVisAppliedMaterial::AddMaterialApplication(const QORMaterialApplication& application) {
   const QORMaterialApplication* const top = GetMaterialApplication();
+  const VisMaterialApplication* const drawn = GetDrawn();
   const bool isOnTop = top && application.IsAbove(*top);
   const auto same = std::ranges::find_if(
       _applications, [&](const QORMaterialApplication* held) { return AreSame(*held, application); });
@@ -46,7 +47,8 @@ unsigned char QORVisAppliedMaterial::AddMaterialApplication(const QORMaterialApp
     (*same)->SetMaterialInheritance(application.GetMaterialInheritance());
     MoveToTop(*same);
   }
-  return isOnTop || _applications.Size() == 1 ? TakeMappingOperator() : 0;
+  // One below a decal may be drawn, too.
+  return isOnTop || _applications.Size() == 1 || GetDrawn() != drawn ? TakeMappingOperator() : 0;
 }
 
 unsigned char QORVisAppliedMaterial::RemoveMaterialApplication(const QORMaterialApplication& application) {

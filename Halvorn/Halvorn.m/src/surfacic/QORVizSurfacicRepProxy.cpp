@@ -10,6 +10,7 @@
 #include "drawinfo/vImplDrawableUtils.h"
 #include "format/BodySource.h"
 #include "format/QORQMVRep.h"
+#include "materials/QORAddApplications.h"
 #include "mesh/QORBodyLook.h"
 #include "mesh/QORViz3DLine.h"
 #include "mesh/QORVizExtendedPrimitiveSetWithMaterial.h"
@@ -201,8 +202,7 @@ void Proxy::BuildFrom(QOR3DGeomRep* source, int allocMode) {
   SetVertexBuffer(source->GetVertexBuffer());
   SetBoundingElement(source->GetBoundingElement());
   SetGraphicAttributeSet(source->GetRepGAS());
-  for (const QORMaterialApplication* const application : source->GetListOfMaterialApplication())
-    AddMaterialApplication(*application);
+  QORAddApplications(source->GetListOfMaterialApplication(), *this);
   unsigned inheritance = source->GetInheritanceMode();
   SetAttribute(VisAttributeID_RepValue, VisDataType_UInt32, &inheritance);
   SetLayerNumber(source->GetLayerNumber());
