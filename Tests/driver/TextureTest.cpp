@@ -12,6 +12,7 @@
 #include "materials/QORMappingOperator.h"
 #include "materials/QORMaterialApplication.h"
 #include "materials/QORMaterialApplicationOperations.h"
+#include "materials/VisMaterialApplication.h"
 #include "materials/VisMaterialTextureSampler.h"
 #include "mesh/QORVisTextureCoordinateSet.h"
 #include "mesh/QORVizVertexBufferEditHelper.h"
@@ -375,6 +376,39 @@ TEST(Texture, LiesWhereAnOperatorComputesAnySet) {
       stage.Add(body);
       EXPECT_EQ(stage.DrawQuarters(), (Colors{Red, Green, Blue, White})) << set << ' ' << roadNames[road];
     }
+  }
+}
+
+// Each in its own way, though no material comes between them.
+TEST(Texture, LightMapsLieByTheCoordinatesThatTheyName) {
+  const float left[] = {-1, -1, 0, 0, -1, 0, 0, 1, 0, -1, 1, 0},
+              right[] = {0, -1, 0, 1, -1, 0, 1, 1, 0, 0, 1, 0}, normal[] = {0, 0, 1};
+  const std::vector<float> inWhite(8, 0.75f), inRed(8, 0.25f);
+  for (const Road road : {DisplayLists, DrawInformation, Engine}) {
+    SCOPED_TRACE(roadNames[road]);
+    MaterialStage stage;
+    Take(stage, road);
+    for (const auto& corners : {left, right}) {
+      QORSurfacicRep* const body = QORSurfacicRep::CreateRep();
+      body->AddGeomFace(MakeFlatFace({corners, 12}, normal, inWhite.data()),
+                        QORAllocateAttributes(FaceLook(White)));
+      QORVisTextureCoordinateSet* const own = QORVisTextureCoordinateSet::Build(4, 2, inRed.data());
+      own->SetIdentifier("own");
+      QORVizVertexBufferEditHelper edit;
+      ASSERT_EQ(edit.Reset(body->GeomFace(0)->GetVertexBuffer(), body), S_OK);
+      ASSERT_EQ(edit.AddTextureCoordinateSet(own), S_OK);
+      edit.Reset(nullptr, nullptr);
+      QORMaterialApplication application(nullptr, 1, 0);
+      application.GetVisuImpl()->SetLightMapTexture(
+          VisTextureFactory::CreateTexture(MakeQuarters().get(), true, true));
+      application.GetVisuImpl()->SetLightMapMode(VisMaterialEnum::eLightMapModeOn);
+      if (corners == left)
+        QORMaterialApplicationOperations::SetExplicitMapping(&application, VisMaterialEnum::eUVSlot_Lightmap,
+                                                             "own", nullptr);
+      body->AddMaterialApplication(application);
+      stage.Add(body);
+    }
+    EXPECT_EQ(stage.DrawQuarters(), (Colors{Red, White, Red, White}));
   }
 }
 

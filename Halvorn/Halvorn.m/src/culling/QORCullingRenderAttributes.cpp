@@ -362,7 +362,8 @@ void QORCullingRender::_FastAddMaterialInDL(int type, void* material, int opcode
   const bool isNew = opcode == QORDLOpcode::NewMaterial;
   const void* const current = isNew ? static_cast<void*>(_displayList->GetCurrentVisMaterial(type))
                                     : static_cast<void*>(_displayList->GetCurrentMaterial(type));
-  if (material != current) {
+  // Only another material has a driver forget which coordinates the last light map lay by.
+  if (material != current || (!material && count != 0)) {
     _displayList->AddState(type, material, opcode);
     _displayList->AddState(type, const_cast<VisMaterialApplication*>(_materialApplication),
                            QORDLOpcode::MaterialApplication);
