@@ -1,5 +1,6 @@
 // Bags with filters.
 
+#include "Annotations.h"
 #include "Engine/QORPathElement.h"
 #include "Scene.h"
 #include "System/QORBaseUnknown.h"
@@ -17,6 +18,7 @@
 #include "filters/QORVisLayerFilter.h"
 #include "filters/VisClipPlaneDesc.h"
 #include "graph/QORRepPath.h"
+#include "graph/QORRepWeakRef.h"
 #include "materials/QORGraphicMaterial.h"
 #include "reps/QOR3DFilterBagRep.h"
 #include "sections/QORVisClippingProfile.h"
@@ -54,12 +56,61 @@ Held<FirstPart<Strategy>> ChoosePart(QORRep& bag, Dice& dice) {
   return strategy;
 }
 
+// Of one part, by the first of its places, wherever that is now.
+struct PlaceOf : QORVisAnnotationStrategy {
+  PlaceOf(QORRep& top, QORRep& rep) : bag(&top), part(&rep) {}
+  HRESULT BuildRepPath(QORRepPath& reps, const QORPathElement&) override {
+    std::vector<QORRep*> way;
+    for (QORRep* rep = part.GiveRep(); rep != bag; rep = rep->GetRepParents(0)) {
+      if (!rep || rep->GetNbParents() == 0) return E_FAIL;
+      way.push_back(rep);
+    }
+    for (size_t i = way.size(); i-- > 0;) reps.AddRep(*way[i], 1);
+    return S_OK;
+  }
+  QORRep* bag;
+  QORRep_WR part;
+};
+
 // Its strategy finds the part by itself.
 void AddPath(auto& filter, const auto& value) {
   const Held<QORBaseUnknown> object(new QORBaseUnknown);
   QORPathElement path;
   path.AddChildElement(object.get());
   filter.AddPath(&path, value);
+}
+
+}  // namespace
+
+void AnnotatePart(QOR3DFilterBagRep& bag, QORRep& part, QORVisAnnotation::fAnnotationMode mode,
+                  bool isColored) {
+  QORVisAnnotation* annotation = nullptr;
+  QORVisAnnotation::Create(annotation, Held<PlaceOf>(new PlaceOf(bag, part)).get(), mode);
+  QORVisAnnotationValue value;
+  if (isColored) {
+    value.OverloadProperty(QORVisAnnotationValue::PropRGB);
+    value.SetPropertyValue(QORVisAnnotationValue::ValueRGB, 0x20C06080);
+  }
+  AddPath(*annotation, value);
+  bag.AddFilter(annotation);
+  annotation->Release();
+}
+
+namespace {
+
+// Hides the group that a part is in, and shows that part alone.
+void Reveal(Scene::Node& node, Dice& dice, Scene& scene) {
+  QOR3DRep& top = node.GetTop();
+  auto& bag = static_cast<QOR3DFilterBagRep&>(scene.GetRoot());
+  if (&top == &bag || top.GetNbParents() == 0) return;
+  QORRep* const group = top.GetRepParents(0);
+  (group == &bag ? &top : group)->SetShowMode(1, 0);
+  AnnotatePart(bag, *node.rep, QORVisAnnotation::ForceShow, dice.Chance("colored", 2));
+  // What is around it, or something else.
+  QORRep& other = dice.Chance("other", 3) ? scene.ChooseNode(dice).GetTop() : *group;
+  if (&other != &bag && dice.Chance("around", 2))
+    AnnotatePart(bag, other, dice.Chance("plain", 2) ? QORVisAnnotation::Plain : QORVisAnnotation::ForceShow,
+                 true);
 }
 
 // A stage shows the filter before it has a path.
@@ -126,6 +177,7 @@ Held<QORVisClippingVolume> MakeVolume(double x, double below) {
 constexpr int Layer = 7;
 
 const Changes changes = {{"layer", [](Scene::Node& node, Dice&, Scene&) { node.rep->SetLayerNumber(Layer); }},
+                         {"reveal", Reveal},
                          {"annotate", [](Scene::Node& node, Dice& dice, Scene& scene) {
                             QOR3DFilterBagRep* const bag = node.FindFilterBag();
                             if (bag) Annotate(*bag, dice, &scene.stage);

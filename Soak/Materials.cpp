@@ -16,6 +16,7 @@
 #include "materials/VisMaterialFactory.h"
 #include "materials/VisMaterialHolder.h"
 #include "materials/VisMaterialTextureSampler.h"
+#include "mesh/QORVisTextureCoordinateSet.h"
 #include "support/Held.h"
 #include "surfacic/QORSurfacicRep.h"
 #include "textures/QORTexturePixelImage.h"
@@ -152,6 +153,11 @@ QORMaterialApplication* FindOfFace(const Scene::Node& node) {
   return held;
 }
 
+// The set that the change "coordinates" adds.
+void TakeOwnSet(QORMaterialApplication& application, VisMaterialEnum::UVSlot slot) {
+  Operations::SetExplicitMapping(&application, slot, QORVisTextureCoordinateSet::s_ExternalTCSet0, nullptr);
+}
+
 // Sets what an application says beside its material.
 void Place(QORMaterialApplication& application, Dice& dice) {
   if (dice.Chance("moved", 4)) application.SetUVTranslation(0.5f, 0);
@@ -167,6 +173,8 @@ void Place(QORMaterialApplication& application, Dice& dice) {
     Operations::SetGPUMapping(&application, slot, VisMaterialEnum::eMappingPlanar, QOR4x4Matrix());
   if (dice.Chance("ownOperator", 6))
     application.SetMappingOperator(Held<QORMappingOperator>(new QORMappingOperator).get());
+  else if (dice.Chance("ownSet", 4))
+    TakeOwnSet(application, slot);
 }
 
 unsigned ChooseInheritance(Dice& dice) {
@@ -256,6 +264,7 @@ const Changes changes = {
        QORMaterialApplication application(nullptr, 1, VisMaterialApplication::NoLayer);
        application.GetVisuImpl()->SetLightMapTexture(
            VisTextureFactory::CreateTexture(MakeImage().get(), true, true));
+       if (dice.Chance("ownSet", 2)) TakeOwnSet(application, VisMaterialEnum::eUVSlot_Lightmap);
        if (!dice.Chance("off", 4))
          application.GetVisuImpl()->SetLightMapMode(VisMaterialEnum::eLightMapModeOn);
        node.rep->AddMaterialApplication(application);

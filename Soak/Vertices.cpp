@@ -1,8 +1,10 @@
 // Changes of the geometry of a part.
 
 #include <set>
+#include <vector>
 
 #include "Scene.h"
+#include "mesh/QORVisTextureCoordinateSet.h"
 #include "mesh/QORVizVertexBufferEditHelper.h"
 #include "primitives/QOR3DFaceGP.h"
 #include "primitives/QOR3DLineGP.h"
@@ -32,6 +34,29 @@ const Changes changes = {
          if (FAILED(edit.Reset(face->GetVertexBuffer(), node.rep))) continue;
          float* const vertices = edit.GetVertices();
          for (unsigned k = 0; k < 3 * edit.GetNumberOfVertices(); k += 3) vertices[k] *= factor;
+       }
+     }},
+    // A set that materials may name, beside the usual one or without it; of all faces, or only of the first.
+    {"coordinates",
+     [](Scene::Node& node, Dice& dice, Scene&) {
+       const bool isOfFirst = dice.Chance("ofFirst", 3);
+       const float size = dice.Between("size", 0.5f, 2, 1);
+       BeginEdits(*node.rep);
+       std::set<QORVizVertexBuffer*> edited;
+       for (int i = 0; QORGraphicPrimitive* const gp = node.rep->GetGeomElement(i); ++i) {
+         auto* const face = QORSysDynamicCast<QOR3DFaceGP>(gp);
+         if (!face || (isOfFirst && !edited.empty()) || !edited.insert(face->GetVertexBuffer()).second)
+           continue;
+         QORVizVertexBufferEditHelper edit;
+         if (FAILED(edit.Reset(face->GetVertexBuffer(), node.rep))) continue;
+         const float* const vertices = edit.GetVertices();
+         std::vector<float> places;
+         for (unsigned k = 0; k < 3 * edit.GetNumberOfVertices(); k += 3)
+           places.insert(places.end(), {size * vertices[k] + 0.3f, size * vertices[k + 2] + 0.1f});
+         QORVisTextureCoordinateSet* const own =
+             QORVisTextureCoordinateSet::Build(edit.GetNumberOfVertices(), 2, places.data());
+         own->SetIdentifier(QORVisTextureCoordinateSet::s_ExternalTCSet0);
+         edit.AddTextureCoordinateSet(own);
        }
      }},
     {"points",
