@@ -265,14 +265,13 @@ bool vImplDrawableUtils::IsDrawInformationForced() {
   return forced;
 }
 
-void vImplDrawableUtils::ForEachDraw(const vDrawInformation& info, int viewMode, float sag,
-                                     const DrawAction& action) {
+void vImplDrawableUtils::ForEachRecord(const vDrawInformation& info, int viewMode, float sag,
+                                       const std::function<void(const DrawRecord&)>& action) {
   for (unsigned cursor = 0;
        const LODListHeader* const lists = info.NextDraw(cursor, static_cast<uint32_t>(viewMode));) {
     const auto act = [&](const DrawListHeader& draws) {
       for (const DrawRecord& draw : draws.GetDraws()) {
-        Look look = GetLook(info, draw, {});
-        if (info.GetVertexAssembly(draw.range.assembly)) action(draw, look);
+        if (info.GetVertexAssembly(draw.range.assembly)) action(draw);
       }
     };
     if (info.GetLODMode() != vDrawInformation::SizeClasses) {
@@ -281,6 +280,14 @@ void vImplDrawableUtils::ForEachDraw(const vDrawInformation& info, int viewMode,
       for (unsigned i = 0; i < std::max(lists->lodCount, 1u); ++i) act(*lists->GetPackedRecord(i));
     }
   }
+}
+
+void vImplDrawableUtils::ForEachDraw(const vDrawInformation& info, int viewMode, float sag,
+                                     const DrawAction& action) {
+  ForEachRecord(info, viewMode, sag, [&](const DrawRecord& draw) {
+    Look look = GetLook(info, draw, {});
+    action(draw, look);
+  });
 }
 
 void vImplDrawableUtils::ForEachDraw(QORRender& render, const vDrawInformation& info, float sag,

@@ -60,8 +60,10 @@ class QOR_EXPORT vImplDrawableUtils {
   // The fallback is for a draw that names none.
   static Look GetLook(const vDrawInformation& info, const DrawRecord& draw,
                       const QORGraphicAttributeSet& fallback);
-  // Those that have an assembly, of the lists that fit the view mode, at the level that the sag allows. A
-  // draw without a look has the default attributes.
+  // Those that have an assembly, of the lists that fit the view mode, at the level that the sag allows.
+  static void ForEachRecord(const vDrawInformation& info, int viewMode, float sag,
+                            const std::function<void(const DrawRecord&)>& action);
+  // Each with its look. A draw without one has the default attributes.
   using DrawAction = std::function<void(const DrawRecord&, Look&)>;
   static void ForEachDraw(const vDrawInformation& info, int viewMode, float sag, const DrawAction& action);
   // The same in the view mode of a render, into which the action pushes them.

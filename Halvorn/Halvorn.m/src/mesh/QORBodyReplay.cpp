@@ -2,10 +2,10 @@
 
 #include <algorithm>
 #include <tuple>
-#include <vector>
 
 #include "drawinfo/vDrawInformation.h"
 #include "drawinfo/vImplDrawableUtils.h"
+#include "drawinfo/vSmallVector.h"
 #include "mesh/QORBodyLook.h"
 #include "reps/QOR3DRep.h"
 #include "settings/QORVisualizationSettings.h"
@@ -34,17 +34,12 @@ static uint32_t GetKindInBody(uint32_t kind) {
   return kind == kTriangle ? kFace : kind == kLine ? kWireEdge : kind == kPoint ? kFreePoint : kind;
 }
 
-using Draws = std::vector<std::pair<const DrawRecord*, Look>>;
-
 // In the order of display lists, whatever that of the draw lists is: points lie on lines, isopars on wires,
 // these on edges, and all of them on faces.
-static Draws GetDraws(const vDrawInformation& info, int viewMode, float sag) {
-  Draws draws;
-  draws.reserve(16);  // few bodies have more
-  Utils::ForEachDraw(info, viewMode, sag,
-                     [&](const DrawRecord& draw, const Look& look) { draws.emplace_back(&draw, look); });
-  std::ranges::sort(draws, {}, [](const Draws::value_type& each) {
-    const DrawRecord* const draw = each.first;
+static auto GetDraws(const vDrawInformation& info, int viewMode, float sag) {
+  vSmallVector<const DrawRecord*, 16> draws;  // few bodies have more
+  Utils::ForEachRecord(info, viewMode, sag, [&](const DrawRecord& draw) { draws.push_back(&draw); });
+  std::ranges::sort(draws, {}, [](const DrawRecord* draw) {
     return std::tuple(draw->range.primitive == vTopology_Points, GetKindInBody(draw->kind), draw);
   });
   return draws;
@@ -57,8 +52,9 @@ void QORBodyReplay::ForEachDraw(auto action) const {
   const bool mayBeOpen = !areOpaque && (_rep.GetChildren() || QORBodyLook::IsSolid(_rep.GetRepGAS()));
   QORBodyLook::SolidAsSkins skins(_render);
   const float sag = _render.Get3DModelSag(_rep.GetBoundingElement());
-  for (auto& [record, look] : GetDraws(_info, _render.ViewMode(~0), sag)) {
+  for (const DrawRecord* const record : GetDraws(_info, _render.ViewMode(~0), sag)) {
     const DrawRecord& draw = *record;
+    Look look = Utils::GetLook(_info, draw, {});
     if (draw.kind == kFace && draw.flags & DrawRecord::Transparent && mayBeOpen)
       skins.Convert(look.attributes);
     else
