@@ -167,6 +167,25 @@ TEST(Batches, ShowTrianglesOnTheBodyBeforeThem) {
   EXPECT_TRUE(vImplDrawableUtils::GetRepDrawInformation(*bag, 0));
 }
 
+TEST(Batches, ShowAnImposedThicknessAndLineTypeInTheirWireFrame) {
+  BatchedScene scene([] {
+    QOR3DBagRep* const bag = MakePlace();
+    QORGraphicAttributeSet wide = LineLook(0);
+    wide.SetThickness(5);
+    wide.SetLineType(2);
+    bag->SetGraphicAttributeSet(wide);
+    bag->SetInheritanceMode(QORInheritThickness | QORInheritLineType);
+    return bag;
+  });
+  for (Stage* const stage : {&scene.lists, &scene.engine}) {
+    stage->GetSupport().SetViewMode(QORViewFaces, 0);
+    stage->GetSupport().SetViewMode(QORViewEdges, 1);
+  }
+  scene.Batch();
+  scene.Compare();
+  EXPECT_TRUE(scene.IsBatched());
+}
+
 // Projected on the parts, moved by them, and moved by the assembly but not by its parts.
 TEST(Batches, LeaveTexturesWhereTheyLie) {
   unsigned char pixels[] = {255, 0, 0, 255, 0, 255, 0, 255, 0, 0, 255, 255, 255, 255, 255, 255};

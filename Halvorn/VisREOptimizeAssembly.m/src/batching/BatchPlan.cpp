@@ -45,12 +45,12 @@ void ForEachTextureStream(const vIVertexAssembly& assembly, auto&& action) {
 }
 
 // What an occurrence makes of the attributes of its draws. An alpha is imposed on faces only, as lines are
-// opaque.
+// opaque. Faces may be drawn as their sides.
 Attributes Impose(const BatchPart& part, const Attributes& own, uint32_t kind) {
   constexpr int Lines = QORInheritThickness | QORInheritLineType;
   QORImposedLook imposed = part.imposed;
   if (!vDrawableSemantic::IsTriangles(kind)) imposed.kinds &= ~QORInheritAlpha;
-  if (!vDrawableSemantic::IsLines(kind)) imposed.kinds &= ~Lines;
+  if (!vDrawableSemantic::IsLines(kind) && !vDrawableSemantic::IsTriangles(kind)) imposed.kinds &= ~Lines;
   Attributes look = imposed.Apply(own);
   // A colour of the table has an alpha here only when one is imposed.
   if (imposed.kinds == QORInheritNothing && own.GetColor() != Attributes::RGBAColor)
