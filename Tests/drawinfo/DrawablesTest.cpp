@@ -1,10 +1,13 @@
 #include <fstream>
+#include <future>
 #include <gtest/gtest.h>
 #include <numbers>
 #include <numeric>
 #include <random>
+#include <thread>
 
 #include "BuiltInfo.h"
+#include "System/QORGetEntryPoint.h"
 #include "culling/QORCullingDelegateRender.h"
 #include "culling/QORCullingRender.h"
 #include "drawables/vImplDrawable_Bodies.h"
@@ -26,6 +29,7 @@
 #include "strategies/QORTootleOptimizer.h"
 #include "support/BoxBodies.h"
 #include "support/HelperReps.h"
+#include "support/OwnProcess.h"
 #include "support/ReportCapture.h"
 #include "support/Stage.h"
 #include "support/TemporaryDirectory.h"
@@ -394,6 +398,26 @@ TEST(GPUStorageManager, ReusesNumbersAndNeverCountsFrame0) {
   EXPECT_EQ(manager.CreateStorage(0, 0), first + 2);
   for (int i = 0; i < 65535; ++i) manager.IncreaseFrameCounter();
   EXPECT_EQ(manager.GetFrame(), 1);
+}
+
+TEST(GPUStorageManager, AsksTheDriverWhileOtherThreadsAskTheManagers) {
+  ExpectInOwnProcess([] {
+    static QORVisGPUStorageManager& manager = *new QORVisGPUStorageManager;
+    static bool isAnswered = false;
+    const auto free = +[](unsigned long long*, unsigned) {
+      std::promise<void> answer;
+      std::future<void> answered = answer.get_future();
+      std::thread([answer = std::move(answer)]() mutable {
+        manager.GetFrame();
+        answer.set_value();
+      }).detach();
+      isAnswered = answered.wait_for(std::chrono::seconds(5)) == std::future_status::ready;
+    };
+    QORRegisterEntryPoint("VisREBase", "Driver_DeleteRenderAllData", reinterpret_cast<void*>(free));
+    QORVisGPUStorageManager::sListStorageToDestroy(manager.CreateStorage(0, 0), 0);
+    QORVisGPUStorageManager::sFreeStorageInAllManagers();
+    return isAnswered;
+  });
 }
 
 TEST(TriangleOrder, AShuffledTorusKeepsItsTrianglesAndMissesTheCacheLess) {

@@ -202,20 +202,22 @@ void Manager::sListStorageToDestroy(unsigned storage, unsigned space) {
 }
 
 void Manager::sFreeStorageInAllManagers() {
-  const Locked shared;
   std::vector<unsigned long long> batch;
-  for (unsigned space = 0; space < shared->spaces.size(); ++space) {
-    Numbers& numbers = shared->spaces[space];
-    for (const unsigned identifier : std::exchange(numbers.toDestroy, {})) {
-      for (Manager* const manager : shared->managers)
-        batch.push_back(manager->Empty(*manager->GetStorage(identifier, space)));
-      numbers.reusable.push_back(identifier);
-      TRACE("\n\tStorage ID=%d is set as reusable in all the GPU Storage Manager", identifier);
+  {
+    const Locked shared;
+    for (unsigned space = 0; space < shared->spaces.size(); ++space) {
+      Numbers& numbers = shared->spaces[space];
+      for (const unsigned identifier : std::exchange(numbers.toDestroy, {})) {
+        for (Manager* const manager : shared->managers)
+          batch.push_back(manager->Empty(*manager->GetStorage(identifier, space)));
+        numbers.reusable.push_back(identifier);
+        TRACE("\n\tStorage ID=%d is set as reusable in all the GPU Storage Manager", identifier);
+      }
+      TRACE("\n\t%d Storages can be reused in memory space %d", static_cast<int>(numbers.reusable.size()),
+            space);
     }
-    TRACE("\n\t%d Storages can be reused in memory space %d", static_cast<int>(numbers.reusable.size()),
-          space);
   }
-  FreeAll(batch);
+  FreeAll(batch);  // the driver may wait for a thread that asks a manager
 }
 
 void Manager::sResetStorageInAllManagers(unsigned storage, unsigned space) {
