@@ -60,6 +60,7 @@ struct Tracer : QORVisRayTracer {
     return steps >= 3 * views.size();
   }
   bool ErrorOccured() override { return failed; }
+  bool SupportPauseMode() override { return pauses; }
   float GetComputingRatio(int, unsigned, int) override { return 1; }
   QORVisuTextureData* GetResultTextureData(int, unsigned view, int) override {
     const auto [x, y, width, height] = views[view];
@@ -77,7 +78,7 @@ struct Tracer : QORVisRayTracer {
   std::vector<std::array<unsigned, 4>> views;
   std::vector<float> eyes;
   size_t steps = 0, failsAt = 1000;
-  bool failed = false;
+  bool failed = false, pauses = false;
 };
 
 class RayTracing : public testing::Test {
@@ -328,6 +329,23 @@ TEST_F(RayTracing, SupportsThatShareARayTracerAreServedInTurn) {
   EXPECT_EQ(tracer->scene, stage.GetViewpoint().GetBag());
   Manager::ActivateRayTracing(support, nullptr);
   EXPECT_EQ(tracer->users, 0);
+}
+
+TEST_F(RayTracing, APausedRayTracerHasEachSupportAsAUserUntilThatEnds) {
+  tracer->pauses = true;
+  for (const bool showsPicture : {false, true}) {
+    SCOPED_TRACE(showsPicture);
+    {
+      Stage other;
+      for (int i = 0; i < 2; ++i) {
+        Manager::ActivateRayTracing(other.GetSupport(), "TestTracer");
+        if (showsPicture) other.GetSupport().GetLetter().SetFakeRayTracing({});
+        other.GetSupport().GetLetter().ActivateRayTracingClapMode(false);
+      }
+      EXPECT_EQ(tracer->users, 1);
+    }
+    EXPECT_EQ(tracer->users, 0);
+  }
 }
 
 TEST_F(RayTracing, AProgressivePictureIsShownAfterEachPassOfBothEyes) {

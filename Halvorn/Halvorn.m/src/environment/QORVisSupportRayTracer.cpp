@@ -165,8 +165,9 @@ void QORVisSupportRayTracer::UpdateRayTracer(QORSupport& support) {
 
 void QORVisSupportRayTracer::_DestroyRayTracer(bool unregister) {
   if (const auto rayTracer = std::exchange(_rayTracer, nullptr)) {
-    _isPaused = !unregister && rayTracer->SupportPauseMode();
-    if (!_isPaused) rayTracer->RemoveUser(this);
+    const bool pauses = !unregister && rayTracer->SupportPauseMode();
+    if (!pauses) rayTracer->RemoveUser(this);
+    _isPaused |= pauses;  // another one may be, behind a fixed picture
     // Another support may have taken it over.
     if (!rayTracer->_served || rayTracer->_served == this) {
       rayTracer->SetSupport(nullptr);
