@@ -169,8 +169,7 @@ SoftSkyMap* SoftEnvironment::Shoot(const QORVisProceduralIBLData& source) {
 void SoftEnvironment::SetLocalSky(const QORMaterialIBLParameters* parameters) {
   _raster.FinishWaiting();
   const auto find = [this](const VisTextureReference& texture) {
-    return texture.GetGPUTexture() ? _maps.Get(texture.GetGPUTexture(), {})
-                                   : _maps.Get(texture.GetCPUTexture());
+    return texture.GetGPUTexture() ? _maps.Get(texture.GetGPUTexture(), {}) : nullptr;
   };
   SoftSkyMap* const diffuse = parameters ? find(parameters->GetLocalDiffuseTexture()) : nullptr;
   SoftSkyMap* const specular = parameters ? find(parameters->GetLocalSpecularTexture()) : nullptr;

@@ -7,7 +7,7 @@
 #include "System/QORString.h"
 #include "materials/QORVisMaterialServices.h"
 #include "textures/IVisTextureExporter.h"
-#include "textures/QORVizCubicEnvMap.h"
+#include "textures/QORTexturePixelImage.h"
 #include "textures/VisTexture.h"
 
 using namespace SoftLanes;
@@ -54,13 +54,8 @@ QOREnvironmentMap Unfold(const auto& images) {
 
 // By what it shows, since an image may change, and another one come to lie at its address.
 std::string GetKey(const QORPixelImage* image) {
-  if (!image) return "none";
-  if (const auto* const cube = dynamic_cast<const QORVizCubicEnvMap*>(image)) {
-    std::string key;
-    for (int side = 0; side < 6; ++side) key += GetKey(cube->GetFace(QORViz_CubeMap{side}));
-    return key;
-  }
-  return "image " + std::to_string(reinterpret_cast<uintptr_t>(image) ^ image->GetPixelsHash());
+  return image ? "image " + std::to_string(reinterpret_cast<uintptr_t>(image) ^ image->GetPixelsHash())
+               : "none";
 }
 
 // Of the last changes, since the next support shall see a file as it is then.
@@ -144,7 +139,6 @@ SoftSkyMaps::Store& SoftSkyMaps::GetStore() {
 
 void SoftSkyMaps::BeginFrame() {
   constexpr uint64_t Patience = 256;  // so that one support after another may show the same
-  _ofImages.clear();
   std::erase_if(_entries, [](const auto& entry) { return !entry.second.isUsed; });
   Store& store = GetStore();
   const std::lock_guard lock(store.mutex);
@@ -185,12 +179,6 @@ SoftSkyMap* SoftSkyMaps::Get(const IVisTexturePtr& texture, const QORString& fil
   const void* const source = texels ? static_cast<const void*>(texels.get()) : texture.Get();
   return Find("texture " + std::to_string(reinterpret_cast<uintptr_t>(source)) + " " + std::to_string(hash),
               [&] { return QOREnvironmentMap(ToImage(texture).get()); });
-}
-
-SoftSkyMap* SoftSkyMaps::Get(const QORTexturePixelImage* image) {
-  const auto [place, isNew] = _ofImages.try_emplace(image);
-  if (isNew) place->second = Find(GetKey(image), [image] { return QOREnvironmentMap(image); });
-  return place->second;
 }
 
 SoftSkyMap* SoftSkyMaps::GetCube(const QORString (&files)[6]) {

@@ -55,7 +55,6 @@ class SoftSkyMaps {
   void BeginFrame();
   // The texture, or without one the file.
   SoftSkyMap* Get(const IVisTexturePtr& texture, const QORString& file);
-  SoftSkyMap* Get(const QORTexturePixelImage* image);
   // Top, bottom, front, back, right and left; the front is +x.
   SoftSkyMap* GetCube(const QORString (&files)[6]);
   SoftSkyMap* GetCube(const std::array<const QORTexturePixelImage*, 6>& faces);
@@ -72,5 +71,4 @@ class SoftSkyMaps {
   SoftSkyMap* Find(const std::string& key, auto&& read, std::span<const QORString> files = {});
 
   std::map<std::string, Entry> _entries;
-  std::map<const QORTexturePixelImage*, SoftSkyMap*> _ofImages;  // in this frame, which may ask for each rep
 };
