@@ -340,7 +340,7 @@ TEST_F(RayTracing, APausedRayTracerHasEachSupportAsAUserUntilThatEnds) {
       for (int i = 0; i < 2; ++i) {
         Manager::ActivateRayTracing(other.GetSupport(), "TestTracer");
         if (showsPicture) other.GetSupport().GetLetter().SetFakeRayTracing({});
-        other.GetSupport().GetLetter().ActivateRayTracingClapMode(false);
+        Manager::ActivateRayTracing(other.GetSupport(), nullptr);
       }
       EXPECT_EQ(tracer->users, 1);
     }

@@ -147,10 +147,11 @@ QORString QORVisSupportRayTracer::GetFactoryName() const {
 void QORVisSupportRayTracer::UpdateRayTracer(QORSupport& support) {
   if (!std::exchange(_recreate, false)) return;
   _DestroyRayTracer(false);
-  if (IsActivated()) {
-    if (_factoryName != GetFactoryName()) LeavePaused();
-    _factoryName = GetFactoryName();
-    _rayTracer = FindRayTracer(_factoryName);
+  // Without a name, the named mode is just ending: no other ray tracer takes over.
+  if (const QORString name = GetFactoryName(); IsActivated() && !name.IsEmpty()) {
+    if (_factoryName != name) LeavePaused();
+    _factoryName = name;
+    _rayTracer = FindRayTracer(name);
   }
   if (_rayTracer) {
     _rayTracer->SetPausableMode(true);
