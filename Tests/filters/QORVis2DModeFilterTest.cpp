@@ -7,6 +7,7 @@
 #include "picking/QORPickingRender.h"
 #include "primitives/QOR3DAnnotationTextGP.h"
 #include "primitives/QOR3DLineGP.h"
+#include "reps/QOR3DArcEllipseRep.h"
 #include "reps/QOR3DBagRep.h"
 #include "reps/VisPrimitiveGroupRep.h"
 #include "support/EnginePrimitives.h"
@@ -43,6 +44,8 @@ class Mode2D : public testing::Test {
     Add("a text beside it", false, Text(0));
     Add("an engine's line in the plane", true, Group(VisDrawType_LineStrip));
     Add("an engine's face", false, Group(VisDrawType_TriangleStrip));
+    Add("an ellipse in the plane", true, Ellipse(PlaneZ));
+    Add("an ellipse beside it", false, Ellipse(0));
     stage.GetSupport().Set2DModePlane(QORMathPlane(QORMathPoint(3, 4, PlaneZ), QORMathVector(0, 0, 1)));
   }
 
@@ -50,6 +53,11 @@ class Mode2D : public testing::Test {
   static QOR3DRep* Line(float z1, float z2) {
     const float points[] = {-1, 0, z1, 1, 0, z2};
     return MakeRep(new QOR3DLineGP(points, 2, 1, 1), {0xFF043410, Red});
+  }
+  static QOR3DRep* Ellipse(float z) {
+    QOR3DRep* const rep = QOR3DArcEllipseRep::CreateRep({0, 0, z}, {0, 0, 1}, 1, 0.01f, {1, 0, 0}, 0, 6, 0);
+    rep->SetGraphicAttributeSet({0xFF043410, Red});
+    return rep;
   }
   static QOR3DRep* Group(unsigned drawType) {
     VisPrimitive* const strip =
@@ -70,7 +78,7 @@ class Mode2D : public testing::Test {
     return QOR2DTo3DRep::CreateRep(bag, {0, 0, z}, {1, 0, 0}, {0, 1, 0}, 0);
   }
   void Add(const char* name, bool inPlane, QOR3DRep* rep) {
-    const int row = 12 * (static_cast<int>(things.size()) + 1);
+    const int row = 11 * (static_cast<int>(things.size()) + 1);
     const float y = float(Stage::Height / 2 - row) / Stage::PixelsPerUnit;
     stage.Add(MakeBag(QOR4x4Matrix(QORMathVectorf(0, y, 0)), rep));
     things.push_back({name, inPlane, row});

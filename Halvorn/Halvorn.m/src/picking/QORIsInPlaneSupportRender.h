@@ -17,9 +17,19 @@ class QOR_EXPORT QORIsInPlaneSupportRender : public QORRender {
   // plane, of others all.
   int GetVerdict() const;
 
+  // Nothing is left out: it has no view that something could lie beside.
   int ViewMode(int mask) const override;
+  using QORRender::IsDrawable;
+  int IsDrawable(const QORGraphicAttributeSet&, const QOR3DBoundingSphere&, const QORRep&,
+                 QORGraphicMaterial*) override {
+    return 1;
+  }
+  int IsDrawable(const QORGraphicAttributeSet&, const float*, float, int) override { return 1; }
+  int IsDrawable(const QORGraphicAttributeSet&, const QOR2DBoundingBox&, const QORRep&) override { return 1; }
+  int IsDrawable(const QORGraphicAttributeSet&, const QOR2DBoundingBox&, int) override { return 1; }
   int IsToSmall(const QOR3DBoundingSphere&) override { return 0; }
   using QORRender::IsToSmall;
+  int Get3DLODNumber(const QOR3DBoundingSphere&, int, const float*) const override { return 0; }
   QORRender* PushMatrix(QOR3x3Matrix&) override { return nullptr; }
   QORRender* PushMatrix(QOR4x4Matrix&) override { return nullptr; }
 
