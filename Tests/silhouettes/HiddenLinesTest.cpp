@@ -22,6 +22,7 @@
 #include "primitives/QOR3DMarkerGP.h"
 #include "reps/QOR3DBagRepWithToleranceScale.h"
 #include "reps/QOR3DFilterBagRep.h"
+#include "reps/QOR3DLodRep.h"
 #include "reps/QOR3DSemanticBagRep.h"
 #include "reps/QORVizBasePathElementRep.h"
 #include "reps/VisPrimitiveGroupBuilder.h"
@@ -393,24 +394,24 @@ TEST(HiddenLines, AreTheSameInTilesOfAPicture) {
   }
 }
 
-// By a computation that the application brings along.
+// A computation that the application brings along.
+template <class View>
 class OwnComputation final : public QORProtocolHLRPlaneView {
  public:
+  static QORVizBaseCodeExtension* Create() { return new OwnComputation; }
   QORVizBaseCodeExtensionID* GetID() const override { return GetProtocolID(); }
-  QORHLRPlaneView* GetPlaneView() override {
-    struct View final : QORHLRPlaneView {
-      void DoComputeHLR() override {
-        float ends[] = {-1.5f, 1, 0, 1.5f, 1, 0};
-        _outputMaker->StartNewResult();
-        _outputMaker->CreateOutputVectors(0, 2, ends, LineLook(0x00FF00FF), QORLineOpen, TessNone);
-        _outputMaker->StopCurrentResult();
-      }
-    };
-    return new View;
-  }
+  QORHLRPlaneView* GetPlaneView() override { return new View; }
 };
 
 TEST(HiddenLines, AreThoseThatAnApplicationFinds) {
+  struct View final : QORHLRPlaneView {
+    void DoComputeHLR() override {
+      float ends[] = {-1.5f, 1, 0, 1.5f, 1, 0};
+      _outputMaker->StartNewResult();
+      _outputMaker->CreateOutputVectors(0, 2, ends, LineLook(0x00FF00FF), QORLineOpen, TessNone);
+      _outputMaker->StopCurrentResult();
+    }
+  };
   Stage stage;
   stage.GetViewpoint().SetMain3DViewpoint(1);
   stage.GetSupport().SetViewMode(QORViewHiddenLines, 1);
@@ -419,10 +420,28 @@ TEST(HiddenLines, AreThoseThatAnApplicationFinds) {
     std::optional<QORVizBaseCodeExtensionID> own;
     if (hasOwn)
       own.emplace("OwnComputation", "QORRep", QORProtocolHLRPlaneView::Protocol,
-                  []() -> QORVizBaseCodeExtension* { return new OwnComputation; });
+                  OwnComputation<View>::Create);
     stage.Draw();
     EXPECT_EQ(std::ranges::count(stage.GetPixels(), 0x00FF00FFu) > 100, hasOwn);
     EXPECT_EQ(stage.At(50, 75) == Background, hasOwn) << "the driver's own outline";
+  }
+}
+
+TEST(HiddenLines, ALevelOfDetailThatAnApplicationCannotReadShowsInEachFrame) {
+  struct View final : QORHLRPlaneView {
+    void DoComputeHLR() override { _outputMaker->AddNonHandledRep(0); }
+  };
+  const QORVizBaseCodeExtensionID own("OwnComputation", "QORRep", QORProtocolHLRPlaneView::Protocol,
+                                      OwnComputation<View>::Create);
+  Stage stage;
+  stage.GetViewpoint().SetMain3DViewpoint(1);
+  stage.GetSupport().SetViewMode(QORViewHiddenLines, 1);
+  QOR3DLodRep* const levels = QOR3DLodRep::CreateRep();
+  levels->AddLod(MakeSquare(0, 0, 0, 1, 0xFF0000FF), 0);
+  stage.Add(levels);
+  for (int frame = 0; frame < 3; ++frame) {
+    stage.Draw();
+    EXPECT_NE(stage.At(50, 75), Background) << frame;
   }
 }
 

@@ -137,6 +137,7 @@ void QORBagChildren::Clear(QORRep& bag, list<QORRep>& children) {
     // Whoever holds it may end it on another thread from here on.
     if (isOnlyHeld || (counted && left == 0)) continue;
     if (wasParent ? !link.IsGone() : child->GetNbParents() != 0) continue;
+    if (child->GetRepAbove(0)) continue;  // a level of detail ends with its holder
     try {
       orphans.push_back(child);
     } catch (const std::bad_alloc&) {  // a destructor may be the caller

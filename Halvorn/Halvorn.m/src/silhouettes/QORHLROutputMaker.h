@@ -35,7 +35,7 @@ class QOR_EXPORT QORHLROutputMaker {
                                  int bezierKnotCount, QORMathPlane plane,
                                  const QORGraphicAttributeSet& attributes) = 0;
   // A rep that the computation can't read, which is then shown as it is. Without a matrix it lies where the
-  // view does.
+  // view does. One that is new goes with the frame.
   virtual void AddNonHandledRep(QOR3DRep* rep, const QOR4x4Matrix* matrix) = 0;
   // That of an instance.
   virtual void AddNonHandledRep(int index) = 0;
