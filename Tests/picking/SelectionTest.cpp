@@ -645,11 +645,28 @@ TEST(Selection, PrimitiveGroupsAnswerByTheirOwnAlgorithm) {
   EXPECT_EQ(Select<QORPickingInsidePolygonRender>(stage.GetSupport(), window, lasso, 4).size(), 0u);
 }
 
+struct Cloud : QOR3DPointCloudRep {
+  QORMathBox GetBoundingBox() const override { return QORMathBox({-1, -1, -1}, {1, 1, 1}); }
+};
+
+// Of those beside the window, a plane leaves one.
+TEST(Selection, PointCloudsThatAreCutAwayLieNowhere) {
+  Stage stage;
+  const float point[] = {0, 0, 0}, normal[] = {1, 0, 0};
+  QOR3DFilterBagRep* const bag = QOR3DFilterBagRep::CreateRep();
+  bag->AddFilter(
+      Held<QORVisFilter>(QORVisClippingFilter::Create(1, point, normal, nullptr, nullptr, 0)).get());
+  for (const double x : {-1, 1})
+    bag->AddChild(
+        *MakeBag(QOR4x4Matrix({0.2, 0, 0}, {0, 0.2, 0}, {0, 0, 0.2}, QORMathVector(x, 0, 0)), new Cloud));
+  stage.Add(bag);
+  constexpr Window middle{Stage::Width / 2, Stage::Height / 2, 5, 5};
+  EXPECT_EQ(Select<QORPickingOutsideRender>(stage.GetSupport(), middle).size(), 1u);
+  EXPECT_EQ(Select<QORPickingNoInsideRender>(stage.GetSupport(), middle).size(), 1u);
+}
+
 // The cloud gets the frustum of the window, in a mirrored frame too. A click selects no points.
 TEST(Selection, PointCloudsAreSelectedAsFarAsTheWindowReaches) {
-  struct Cloud : QOR3DPointCloudRep {
-    QORMathBox GetBoundingBox() const override { return QORMathBox({-1, -1, -1}, {1, 1, 1}); }
-  };
   for (const double side : {0.5, -0.5}) {
     Stage stage(QORProjectionPerspective);
     Cloud* const cloud = new Cloud;

@@ -306,11 +306,14 @@ void QORPickingSelectionRender::Draw2DGeometricText(QOR2DGeometricTextGP& gp) {
 void QORPickingSelectionRender::DrawPointCloud(QOR3DPointCloudRep&, const QORMathBox& box) {
   QORMathPoint low, high;
   if (IsOnSheet() || FAILED(box.GetLimits(low, high))) return;
-  if (_isBesideView) return Note(Outside);
   constexpr int Corners = 8;
   QORMathPoint corners[Corners];
   for (int i = 0; i < Corners; ++i)
     corners[i] = GetTrap().Place({i & 1 ? high.x : low.x, i & 2 ? high.y : low.y, i & 4 ? high.z : low.z});
+  const auto isShown = [this](const QORMathPoint& point) { return IsShown(point, point); };
+  const QORMathPoint middle = corners[0] + (corners[Corners - 1] - corners[0]) / 2;
+  if (MayCut() && !isShown(middle) && std::ranges::none_of(corners, isShown)) return Note(Clipped);
+  if (_isBesideView) return Note(Outside);
   double a[QOR3DViewport::MaxPlanes], b[QOR3DViewport::MaxPlanes], c[QOR3DViewport::MaxPlanes],
       d[QOR3DViewport::MaxPlanes];
   int planes = QOR3DViewport::MaxPlanes;
@@ -323,9 +326,7 @@ void QORPickingSelectionRender::DrawPointCloud(QOR3DPointCloudRep&, const QORMat
     if (beyond == Corners) return Note(Outside);
     if (beyond) places |= Outside;
   }
-  const auto isShown = [this](const QORMathPoint& point) { return IsShown(point, point); };
-  const QORMathPoint middle = corners[0] + (corners[Corners - 1] - corners[0]) / 2;
-  Note(MayCut() && !isShown(middle) && std::ranges::none_of(corners, isShown) ? Clipped : places);
+  Note(places);
 }
 
 void QORPickingSelectionRender::DrawBlockCloud(QOR3DBlockCloudRep& cloud, const QORMathBox& box) {
