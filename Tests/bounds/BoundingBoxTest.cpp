@@ -27,6 +27,7 @@
 #include "primitives/QOR3DMarkerGP.h"
 #include "reps/QOR3DFilterBagRep.h"
 #include "reps/QORVizVoxelRep.h"
+#include "reps/VisPrimitiveGroupRep.h"
 #include "sections/QORVisClippingProfile.h"
 #include "shapes/QOR3DCylinderGP.h"
 #include "shapes/QOR3DTorusRep.h"
@@ -679,6 +680,24 @@ TEST(BoundingElementRender, AnswersForWhatTheBoxOfTheSupportShows) {
   const float small[] = {0.9f, 0, 0, 1.1f, 0, 0, 0, -0.1f, 0, 0, 0.1f, 0, 0, 0, -1, 0, 0, 1};
   stage.GetSupport().SetBoxPointAndNormal(6, small, normals);
   EXPECT_NEAR(measure().GetCenter().x, 1, 1e-4);
+}
+
+TEST(BoundingElementRender, KnowsEveryKindOfSurface) {
+  const Held<VisAttribute> look = MakeAttribute(FaceLook(255));
+  for (QOR3DRep* const rep : std::initializer_list<QOR3DRep*>{
+           UVCylinder::MakeCylinder(),
+           VisPrimitiveGroupRep::CreateRep(
+               MakeVisPrimitive({-1, -1, 0, 1, -1, 0, 0, 1, 0}, VisDrawType_Triangles).release(), *look)}) {
+    SCOPED_TRACE(rep->IsA());
+    rep->SetBoundingElement({{0, 0, 0}, 1.5f});
+    Stage stage;
+    stage.Add(MakeBag(Move(0.5f, 0, 0), rep));
+    QOR3DBoundingElementRender render(stage.GetSupport());
+    render.Draw(stage.GetSupport().GetListOfViewpoint(), 0, 0);
+    stage.GetViewpoint().ResetFilledDisplayList();
+    EXPECT_FLOAT_EQ(render.GetBoundingElement().GetCenter().x, 0.5f);
+    EXPECT_FLOAT_EQ(render.GetBoundingElement().GetRadius(), 1.5f);
+  }
 }
 
 }  // namespace

@@ -1,6 +1,7 @@
 #include "bounds/QOR3DBoundingElementRender.h"
 
 #include "mesh/QORViz3DLine.h"
+#include "mesh/QORVizUV3DPrimitives.h"
 #include "primitives/QOR3DLineGP.h"
 #include "primitives/QOR3DMarkerGP.h"
 #include "primitives/QOR3DPlanarFaceGP.h"
@@ -101,6 +102,10 @@ void QOR3DBoundingElementRender::Draw3DMarker(QOR3DMarkerGP& gp) {
 
 void QOR3DBoundingElementRender::DrawQORViz3DFace(QORViz3DFace* face) {
   TestDetailCulling(face);
+}
+
+void QOR3DBoundingElementRender::DrawQORVizUV3DFace(QORVizUV3DFace* face) {
+  TestDetailCulling<QORViz3DFace>(face);
 }
 
 void QOR3DBoundingElementRender::DrawQORViz3DLine(QORViz3DLine* line) {

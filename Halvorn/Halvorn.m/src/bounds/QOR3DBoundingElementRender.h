@@ -6,7 +6,7 @@
 #include "geometry/QOR3DBoundingSphere.h"
 
 // A culling pass that finds the sphere around the bags of which something is seen, in the view or in the box
-// of the support. Of nested bags the one counts that holds the visible leaf.
+// of the support. Of nested bags the one counts that holds the visible leaf. Sheets don't count.
 class QOR_EXPORT QOR3DBoundingElementRender : public QORCullingRender {
  public:
   explicit QOR3DBoundingElementRender(const QORSupport& support);
@@ -39,8 +39,13 @@ class QOR_EXPORT QOR3DBoundingElementRender : public QORCullingRender {
   void Draw3DMarker(QOR3DMarkerGP& gp) override;
   void DrawQORViz3DFace(QORViz3DFace* face) override;
   void DrawQORViz3DLine(QORViz3DLine* line) override;
+  using QORCullingRender::DrawQORVizUV3DFace;
+  void DrawQORVizUV3DFace(QORVizUV3DFace* face) override;
   using QORCullingRender::DrawPrimitiveSet;
   void DrawPrimitiveSet(QORVizPrimitiveSet* set) override { QORRender::DrawPrimitiveSet(set); }
+  // Those without such a test are seen where the bounds of their rep are.
+  void Draw3DIndexedLine(QOR3DIndexedLineGP&) override { Note(1); }
+  void DrawVisPrimitive(VisPrimitive&) override { Note(1); }
   void DrawDynamicGP(QORDynamicGP&) override { Note(1); }
 
  private:
