@@ -385,6 +385,20 @@ TEST(Sections, ManyClosedProfilesCutAHoleEach) {
   EXPECT_FALSE(manager.IsCut({7, 2, 0}) || manager.IsCut({-50, -50, 0}));
 }
 
+// But for a rounding, which makes a line of a tip.
+TEST(Sections, TrianglesWhoseCornersMeetCutNothingAroundThem) {
+  Case triangles;
+  for (const auto& [a, b, c] :
+       {std::array<QORMathPointf, 3>{
+            {{-518.660095f, 446.525482f, 0}, {66.5121994f, 81.3031464f, 0}, {-332.179565f, 813.001404f, 0}}},
+        {{{-332.179596f, 813.001404f, 0}, {-71.4575043f, -1.50549328f, 0}, {221.46579f, 291.407104f, 0}}},
+        {{{-586.793091f, -768.73584f, 0}, {589.495178f, 104.8405f, 0}, {-332.179565f, 813.001343f, 0}}}})
+    triangles.profiles.push_back({{a, b, c, a}});
+  const Manager manager = triangles.Make();
+  EXPECT_TRUE(manager.IsCut({-300, 200, 0}));
+  EXPECT_FALSE(manager.IsCut({900, -900, 0}));
+}
+
 // Its start runs on through all its turns, and makes zones that are thin in metres.
 TEST(Sections, ASpiralIsCutInMetresAsInMillimetres) {
   const auto make = [](float size) {

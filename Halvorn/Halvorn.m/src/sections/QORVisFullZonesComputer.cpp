@@ -46,7 +46,7 @@ HRESULT QORVisFullZonesComputer::Compute(QORRawCollint& fullZones) const {
 }
 
 // Where walls meet at a flat angle, slivers remain. A face that is one tells no side; a zone that is one is
-// empty.
+// empty. The tip of a profile may have become a line: there its walls lead back, and bound nothing.
 bool QORVisFullZonesComputer::IsFull(const Cells& zone) const {
   double volume = 0, surface = 0;
   for (const Cell* const cell : zone) {
@@ -58,22 +58,29 @@ bool QORVisFullZonesComputer::IsFull(const Cells& zone) const {
       const double area = (u ^ v).Norm() / 2;
       surface += area;
       if (area <= Thin * (u.Norm() + v.Norm())) continue;
-      for (const QORVisSectionId wall : cell->GetFaceSections(face))
-        if (LiesBeforeWall(*cell, face, u ^ v, wall)) return false;
+      const QORVisSectionIds& walls = cell->GetFaceSections(face);
+      for (const QORVisSectionId wall : walls) {
+        int side = 0;  // of the whole profile
+        for (const QORVisSectionId other : walls)
+          if (other.geom == wall.geom) side += GetSideOfWall(*cell, face, u ^ v, other);
+        if (side > 0) return false;
+      }
     }
   }
   return volume > Thin * surface;
 }
 
-// However little: a corner of another profile may lie just beside the wall. Plane and face must agree: a long
-// cell may reach to where the wall has bent, and a narrow face may be tilted.
-bool QORVisFullZonesComputer::LiesBeforeWall(const Cell& cell, int face, const QORMathVector& faceNormal,
-                                             QORVisSectionId wall) const {
+// 1 before it, however little: a corner of another profile may lie just beside the wall. -1 behind it. 0
+// unless plane and face agree: a long cell may reach to where the wall has bent, and a narrow face may be
+// tilted.
+int QORVisFullZonesComputer::GetSideOfWall(const Cell& cell, int face, const QORMathVector& faceNormal,
+                                           QORVisSectionId wall) const {
   QORMathPlane plane;
   QORMathVector normal;
   if (wall.geom >= _geoms.Size() || FAILED(_geoms[wall.geom]->GetSectionPlane(wall.section, plane, normal)))
-    return false;
+    return 0;
   const QORMathPoint& top = cell.GetCorner(face);
   const QORMathVector inwards = faceNormal * (faceNormal * (top - cell.GetCorner((face + 1) % 4)));
-  return normal * inwards > 0 && normal * (top - plane.GetOrigin()) > 0;
+  const double ahead = normal * inwards, height = normal * (top - plane.GetOrigin());
+  return (ahead > 0 && height > 0) - (ahead < 0 && height < 0);
 }

@@ -18,8 +18,8 @@ class QORVisFullZonesComputer {
   using Cells = std::vector<QORVisTetrahedron*>;
 
   bool IsFull(const Cells& zone) const;
-  bool LiesBeforeWall(const QORVisTetrahedron& cell, int face, const QORMathVector& faceNormal,
-                      QORVisSectionId wall) const;
+  int GetSideOfWall(const QORVisTetrahedron& cell, int face, const QORMathVector& faceNormal,
+                    QORVisSectionId wall) const;
 
   const QORVisHeldList<QORVisClippingGeom>& _geoms;
   const QORVisHeldList<QORVisTetrahedron>& _mesh;
