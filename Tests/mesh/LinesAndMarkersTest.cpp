@@ -80,6 +80,9 @@ TEST(QORViz3DMarker, KeepsOnePointInItself) {
       EXPECT_EQ(count == 1 ? 1 : 0, MarkerContent(*marker).count);
     }
   }
+  const Owned empty(new QORViz3DMarker(nullptr, 0, STAR, 0)), read(new QORViz3DMarker);
+  EXPECT_TRUE(PassThroughStream(*empty, *read));
+  EXPECT_EQ(0, MarkerContent(*read).count);
 }
 
 TEST(QORVizIndexed3DMarker, HoldsAVertexAndItsOwnCount) {

@@ -144,8 +144,9 @@ void QORViz3DMarker::UnStream(QORStreamer& streamer) {
   streamer.ReadInt(symbol);
   streamer.ReadInt(count);
   _symbol = static_cast<QORSymbolType>(symbol);
+  _several = count != 1;
+  if (_several) _list = {nullptr, 0, 0};
   if (count <= 0 || !streamer.CheckCount(count, 12)) return;
-  _several = count > 1;
   float* points = _point;
   if (_several) {
     points = QORVizNewFloats(size_t{3} * static_cast<unsigned>(count));
