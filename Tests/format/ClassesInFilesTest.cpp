@@ -361,6 +361,9 @@ TEST(ClassesInFiles, WhatOlderVersionsLoseIsTold) {
       EXPECT_TRUE(isTold || Draw(*copy) == Draw(*scene));
       EXPECT_TRUE(version || !isTold);
     }
+  ReportCapture reports;
+  Save(*Root(MakeLit(MakeLightMap())), 210042300);
+  EXPECT_THAT(reports.Texts(), testing::ElementsAre(testing::HasSubstr("light maps")));
 }
 
 TEST(ClassesInFiles, EachLossIsToldOnce) {

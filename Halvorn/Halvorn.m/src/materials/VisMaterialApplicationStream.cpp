@@ -261,6 +261,8 @@ void VisMaterialApplication::Stream(QORStreamer& streamer, uint32_t settings) co
   if (settings & QORStreamMaterial && ((MovesTextures() && version < UVTransformVersion) ||
                                        (!_IsDefaultMappingInfo() && version < MappingVersion)))
     streamer.ReportLoss("Only files of newer versions hold how materials are placed");
+  if (settings & QORStreamMaterial && _lightMap && version < LightMapVersion)
+    streamer.ReportLoss("Only files of newer versions hold light maps");
   if (settings & QORStreamMapping && version >= MappingVersion) {
     streamer.WriteBoolean(_IsDefaultMappingInfo());
     if (!GetParameterListWithModifiedUVSlot().empty())
