@@ -102,6 +102,14 @@ TEST(ExtractCells, DrawsChosenFacesAsTheirBodyDoes) {
   EXPECT_EQ(Draw(*part, QORViewFaces | QORViewEdges), Draw(*body, QORViewFaces | QORViewEdges));
   EXPECT_EQ(static_cast<QORVizUV3DFace*>(faces.GetPrimitive(2))->GetEdges()->Size(), 1u);
 
+  // A seam is the border of a part that leaves out the face beyond it.
+  auto& seam = static_cast<QORViz3DEdge&>(*body->GetSet(QORVizInternalSharpEdge)->GetPrimitive(1));
+  seam.SetSeam(1);
+  const Held<QORVizUV3DRep> closed(ExtractCells(body, &cells)), open(ExtractCells(body, &cap));
+  EXPECT_EQ(Draw(*closed, QORViewFaces | QORViewEdges), Draw(*body, QORViewFaces | QORViewEdges));
+  EXPECT_EQ(Draw(*open, QORViewFaces | QORViewEdges), Draw(*part, QORViewFaces | QORViewEdges));
+  seam.SetSeam(0);
+
   // A material that the faces hide, and a colour that hides theirs.
   const Held<QORGraphicMaterial> material(new QORGraphicMaterial);
   material->SetMaterialPropertiesActivation(1);

@@ -112,6 +112,8 @@ QORHolder<QORVizPrimitive> CopyEdge(Edge& edge, const Copies& copies) {
   copy.SetAdjacentFaces(first, second);
   first->AddEdge(&copy);
   if (second) second->AddEdge(&copy);
+  // Where a neighbour was left behind, the surface ends.
+  copy.SetSeam(edge.IsSeam() && copy.GetNumberOfFaces() == edge.GetNumberOfFaces());
   return primitive;
 }
 
