@@ -7,6 +7,7 @@
 #include "mesh/QORViz3DFace.h"
 #include "mesh/QORViz3DFaceVertexBuffer.h"
 #include "mesh/QORViz3DFaceVertexBufferGPUTessellation.h"
+#include "mesh/QORVizVertexBufferEditHelper.h"
 #include "stream/QORSGPlayRepData.h"
 
 namespace {
@@ -89,6 +90,12 @@ TEST(QORVizVertexBuffer, GrowsAndAllocatesInArraysOfItsOwn) {
     EXPECT_EQ(original.textures, Floats(buffer->GetTexturesReadOnly(), 3 * count));
     EXPECT_EQ(original.uv, Floats(buffer->GetUVReadOnly(), 2 * count));
     EXPECT_EQ(2 * count, buffer->GetNumberOfTextures());
+    {
+      QORVizVertexBufferEditHelper edit;
+      edit.Reset(buffer.get(), nullptr);
+      EXPECT_EQ(S_OK, edit.SetTextures(edit.GetTextures(), 3));
+    }
+    EXPECT_EQ(original.textures, Floats(buffer->GetTexturesReadOnly(), 3 * count));
 
     // Both parts of the tangent frame stay what they are.
     std::ranges::copy(Numbers(6 * count, 1), buffer->GetTangents());

@@ -367,7 +367,13 @@ HRESULT QORViz3DFaceVertexBuffer::SetTextures(const float* textures, int texture
   Set& set = NeedSet(TextureSet);
   if (copy) {
     const unsigned dimension = static_cast<unsigned>(textureDimension);
-    if (dimension < 1 || dimension > 3 || FAILED(set.Allocate(_vertexCount, 3, 0))) return E_FAIL;
+    if (dimension < 1 || dimension > 3) return E_FAIL;
+    std::vector<float> own;
+    if (textures == set.GetCoordinates()) {  // they go as room is made
+      own.assign(textures, textures + size_t{dimension} * _vertexCount);
+      textures = own.data();
+    }
+    if (FAILED(set.Allocate(_vertexCount, 3, 0))) return E_FAIL;
     set.SupplyCoordinates(_vertexCount, dimension, textures, TCCopy);
   } else {
     set.SupplyCoordinates(_vertexCount, 3, textures, flags & TakeTextures ? TCAdopt : TCReference);
