@@ -10,6 +10,8 @@
 #include "geometry/QOR3x3Matrix.h"
 #include "geometry/QOR4x4Matrix.h"
 #include "graph/QORSupportTypes.h"
+#include "materials/QORGraphicMaterial.h"
+#include "materials/QORMaterialApplication.h"
 #include "picking/PickSupport.h"
 #include "reps/QORVizBasePathElementRep.h"
 #include "reps/Vis3DBillboardRep.h"
@@ -206,6 +208,42 @@ TEST(NodeGroup, ItsRenderingModeEndsWithIt) {
   ASSERT_EQ(group->SetAttribute(VisAttributeID_RenderingMode, VisDataType_UInt32, &mode), S_OK);
   EXPECT_LT(CountCovered(stage), 40 * 40);
   EXPECT_NE(stage.At(100, 75) >> 8, 0u);
+}
+
+// They may come from above, or from whoever was drawn before.
+TEST(NodeGroup, ItsRenderingModeAlsoHoldsForMaterials) {
+  const Held<QORGraphicMaterial> clear(new QORGraphicMaterial), solid(new QORGraphicMaterial);
+  for (QORGraphicMaterial* const material : {clear.get(), solid.get()}) {
+    material->SetMaterialPropertiesActivation(1);
+    material->SetColor(QORDiffuseColor, 0, 0, 1);
+  }
+  clear->SetCoefficient(QORTransparency, 0.5f);
+  for (const bool isShown : {false, true}) {
+    Stage stage;
+    stage.GetSupport().SetViewMode(QORViewMaterials, !isShown);
+    Vis3DNodeGroupRep* const group = Vis3DNodeGroupRep::CreateRep();
+    uint32_t mode = isShown ? QORViewFaces | QORViewMaterials : QORViewFaces;
+    group->SetAttribute(VisAttributeID_RenderingMode, VisDataType_UInt32, &mode);
+    QOR3DRep* const own = MakeSquare(0.6f, 0, 0, 0.2f, Red);
+    own->SetViewMode(QORViewFaces, 1, 0);
+    QOR3DRep* const parts[] = {MakeSquare(-1.2f, 0, 0, 0.2f, Red), MakeSquare(-0.6f, 0, 0, 0.2f, Red), own,
+                               MakeSquare(0, 0, 0, 0.2f, Red), MakeSquare(1.2f, 0, 0, 0.2f, Red)};
+    for (QOR3DRep* const part : {parts[0], parts[3], parts[4]})
+      part->AddMaterialApplication(QORMaterialApplication(solid.get(), 2, 0));
+    QOR3DBagRep* const bag = MakeBag(QOR4x4Matrix(), parts[0]);
+    if (!isShown) bag->AddMaterialApplication(QORMaterialApplication(clear.get(), 1, 0));
+    for (int i = 1; i < 4; ++i) group->AddChild(*parts[i]);
+    bag->AddChild(*group);
+    bag->AddChild(*parts[4]);
+    stage.Add(bag);
+    stage.Draw();
+    const auto isRed = [&](int x) { return stage.At(x, 75) == Red; };
+    EXPECT_EQ(isRed(40), isShown);
+    EXPECT_TRUE(isRed(70));
+    EXPECT_TRUE(isRed(130));  // in a mode of its own
+    EXPECT_EQ(isRed(100), !isShown);
+    EXPECT_EQ(isRed(160), isShown);
+  }
 }
 
 TEST(NodeGroup, AFixedSizeHoldsAtEveryZoom) {

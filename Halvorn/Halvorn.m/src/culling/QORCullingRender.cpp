@@ -385,6 +385,7 @@ void QORCullingRender::TakeViewMode(QORRep& rep) {
   if (!(_viewMode & QORViewOutlines) && _support->ViewMode(QORViewOutlines)) viewMode &= ~QORViewOutlines;
   _inheritedViewModeOwner = &rep;
   _viewModeBeforeOwner = _viewMode;
+  _recordedModeBeforeOwner = _displayList ? _displayList->GetRepViewMode() : -1;
   if (_viewMode & FixedViewModes) return;
   if (viewMode & QORViewNothing)
     viewMode = 0;
@@ -397,8 +398,15 @@ void QORCullingRender::TakeViewMode(QORRep& rep) {
   if (viewMode & QORViewPolygons) RecordPolygonMode(1);
 }
 
+int QORCullingRender::RecordViewMode(int mode) {
+  if (!_displayList) return -1;
+  const int former = _displayList->GetRepViewMode();
+  _displayList->SetRepViewMode(mode);
+  return former;
+}
+
 void QORCullingRender::GiveViewModeBack() {
-  if (_displayList) _displayList->SetRepViewMode(-1);
+  RecordViewMode(_recordedModeBeforeOwner);
   if (_viewMode & ~_viewModeBeforeOwner & QORViewPolygons) RecordPolygonMode(0);
   _viewMode = _viewModeBeforeOwner;
   _inheritedViewModeOwner = nullptr;

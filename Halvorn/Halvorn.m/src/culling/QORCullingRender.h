@@ -49,6 +49,7 @@ struct QORCullingRenderState {
   QORRep* _inheritedMaterialOwner = nullptr;
   QORRep* _inheritedViewModeOwner = nullptr;
   int _viewModeBeforeOwner = 0;
+  int _recordedModeBeforeOwner = -1;
   int _ownedViewBits = 0;
   const VisMaterialApplication* _materialApplication = nullptr;
 
@@ -380,6 +381,9 @@ class QOR_EXPORT QORCullingRender : public QORRepRender, protected QORCullingRen
   void SetBackFaceCullingMode(unsigned mode) override;
   void SetTwoSidedLightingMode(unsigned mode) override;
   void SetRenderingMode(unsigned mode) override;
+  // Has the driver show what comes next in this view mode, such as with materials. Answers the former one, -1
+  // for that of the support.
+  int RecordViewMode(int mode);
   virtual void SetDrawLayer(int layer);
   virtual void SetDrawPriority(unsigned priority);
   virtual void SetDrawGeomIndex();

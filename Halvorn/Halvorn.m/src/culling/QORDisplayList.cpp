@@ -244,12 +244,11 @@ void QORDisplayList::AddRepViewMode(int type) {
 
 void QORDisplayList::SetRepViewMode(int mode) {
   _repViewMode = mode;
-  _hasRepViewMode = mode >= 0;
-  if (_hasRepViewMode) return;
+  if (!std::exchange(_hasRepViewMode, mode >= 0)) return;
   for (int type = 0; type <= QORVizLastElements; ++type) {
     if (!_lists[type]._viewModeRecorded) continue;
     _lists[type]._viewModeRecorded = false;
-    AddState(type, QORDLValue::From(mode), QORDLOpcode::RepViewMode);
+    AddState(type, QORDLValue::From(-1), QORDLOpcode::RepViewMode);
   }
 }
 

@@ -98,6 +98,7 @@ class QOR_EXPORT QORDisplayList {
   void AddRepViewMode(int type);
   // For the geometry to come; a negative mode ends it.
   void SetRepViewMode(int mode);
+  int GetRepViewMode() const { return _hasRepViewMode ? _repViewMode : -1; }
 
   // What is imposed on the geometry to come, as a whole or step by step, by the flags of
   // QORRender::InheritAttributes. It ends with each list at the latest.

@@ -1,6 +1,7 @@
 #include "reps/Vis3DNodeGroupRep.h"
 
 #include "base/QORSizeInBytes.h"
+#include "culling/QORCullingRender.h"
 #include "geometry/VisMatrixValue.h"
 #include "graph/QORRepChange.h"
 #include "graph/QORSupportTypes.h"
@@ -135,12 +136,15 @@ void Vis3DNodeGroupRep::DrawShading(QORRender& render, int inside) {
   const bool movesTextures = texture && !texture->IsIdentity();
 
   if (leavesPolygons) render.SetPolygonMode(0);
+  QORCullingRender* const recorder = mode != 0 ? dynamic_cast<QORCullingRender*>(&render) : nullptr;
+  const int recordedMode = recorder ? recorder->RecordViewMode(static_cast<int>(mode)) : 0;
   if (mode != 0) SetRenderingMode(render, static_cast<int>(mode));
   if (movesTextures) render.PushTextureMatrix(*texture);
   DrawAtFixedSize(render, [&](QORRender& target) { QOR3DBagRep::DrawShading(target, inside); });
   if (movesTextures) render.PopTextureMatrix();
   if (leavesPolygons) render.SetPolygonMode(1);
   if (mode != 0) SetRenderingMode(render, outerMode);
+  if (recorder) recorder->RecordViewMode(recordedMode);
 }
 
 void Vis3DNodeGroupRep::DrawPath(QORRender& render, int inside, QORRepPath& path) {
