@@ -15,6 +15,10 @@
 #include "support/Held.h"
 #include "support/Roads.h"
 #include "support/Stage.h"
+#include "twod/QOR2DBagRep.h"
+#include "twod/QOR2DCustomRep.h"
+#include "twod/QOR2DRectangleGP.h"
+#include "twod/QOR2DTo3DRep.h"
 
 namespace {
 
@@ -164,6 +168,25 @@ TEST(OnTop, RepsCoverEverythingElseAndArePickedFirst) {
   }
   stage.GetViewpoint().RemoveOnTopRep(top);
   top->Destroy();
+}
+
+TEST(Dialogs, StandWhereTheirBagIsInAnyViewpoint) {
+  for (const bool isMain : {false, true}) {
+    QOR2DCustomRep* const drawing =
+        QOR2DCustomRep::CreateRep(new QOR2DRectangleGP(QORFilled, -0.2f, -0.2f, 0.2f, 0.2f), FaceLook(Red));
+    drawing->SetBoundingElement(QOR2DBoundingBox(-0.2f, 0.2f, -0.2f, 0.2f));
+    QOR2DBagRep* const sheet = QOR2DBagRep::CreateRep();
+    sheet->AddChild(drawing);
+    QOR3DBagRep* const bag = MakeBag(At(1), QOR2DTo3DRep::CreateRep(sheet, {}, {1, 0, 0}, {0, 1, 0}, 1));
+    Stage stage;
+    QOR3DViewpoint& viewpoint = stage.GetViewpoint();
+    if (isMain) viewpoint.SetMainDialogViewpoint();
+    viewpoint.SetAddToDialogFlag(1);
+    viewpoint.AddRep(bag);
+    stage.Draw();
+    EXPECT_EQ(stage.At(CenterX + Stage::PixelsPerUnit, CenterY), Red);
+    EXPECT_EQ(stage.At(CenterX, CenterY), Black);
+  }
 }
 
 TEST(Bounds, MayBeMissing) {

@@ -539,7 +539,6 @@ class QOR_EXPORT QORCullingRender : public QORRepRender, protected QORCullingRen
   void RecordSolid();
   void RecordState(void* value, int opcode);
   void RecordStateOfAll(void* value, int opcode);
-  void RecordTextureState(void* value, int opcode);
   void RecordReference();
   void RecordRayTracing(int mode);
   void RecordRectangle(void* value, int opcode);

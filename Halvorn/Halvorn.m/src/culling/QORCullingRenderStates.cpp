@@ -46,11 +46,7 @@ QORRender* QORCullingRender::PushMatrix(QOR4x4Matrix& matrix) {
       _displayList->AddSpecialGeometry(type, _displayList->Duplicate(matrix), QORDLOpcode::PushMatrix);
     }
   }
-  if (_mainDialog)
-    _displayList->AddSpecialGeometry(QORVizTransparentElements, _displayList->Duplicate(matrix),
-                                     QORDLOpcode::PushMatrix);
-  else
-    _displayList->PushMatrix(matrix, _currentRep && StaysPlaced(*_currentRep, matrix));
+  _displayList->PushMatrix(matrix, _currentRep && StaysPlaced(*_currentRep, matrix));
   return this;
 }
 
@@ -62,11 +58,7 @@ QORRender* QORCullingRender::PushMatrix(QOR3x3Matrix& matrix) {
   }
   QORRepRender::PushMatrix(matrix);
   if (!_displayList) return this;
-  if (_mainDialog)
-    _displayList->AddSpecialGeometry(QORVizTransparentElements, _displayList->Duplicate(matrix),
-                                     QORDLOpcode::PushMatrix2D);
-  else
-    _displayList->PushMatrix(matrix);
+  _displayList->PushMatrix(matrix);
   return this;
 }
 
@@ -81,10 +73,7 @@ void QORCullingRender::PopMatrix(QORRender* render) {
       _displayList->AddSpecialState(type, nullptr, QORDLOpcode::PopMatrix);
     }
   }
-  if (_mainDialog)
-    _displayList->AddSpecialState(QORVizTransparentElements, nullptr, QORDLOpcode::PopMatrix);
-  else
-    _displayList->PopMatrix();
+  _displayList->PopMatrix();
   SetCurrentAttribute(attributes);
 }
 
@@ -117,25 +106,18 @@ void QORCullingRender::RecordReference() {
 
 // Textures.
 
-void QORCullingRender::RecordTextureState(void* value, int opcode) {
-  if (_mainDialog)
-    _displayList->AddState(QORVizTransparentElements, value, opcode);
-  else
-    _displayList->AddState(value, opcode);
-}
-
 void QORCullingRender::PushTextureMatrix(QOR4x4Matrix& matrix) {
   if (_displayList && !_outlineMode)
-    RecordTextureState(_displayList->Duplicate(matrix), QORDLOpcode::PushTextureMatrix);
+    RecordStateOfAll(_displayList->Duplicate(matrix), QORDLOpcode::PushTextureMatrix);
 }
 
 void QORCullingRender::PopTextureMatrix() {
-  if (_displayList && !_outlineMode) RecordTextureState(nullptr, QORDLOpcode::PopTextureMatrix);
+  if (_displayList && !_outlineMode) RecordStateOfAll(nullptr, QORDLOpcode::PopTextureMatrix);
 }
 
 void QORCullingRender::SetUVTransform(const float* transform) {
   if (_displayList && !_outlineMode)
-    RecordTextureState(_displayList->DuplicateElem(transform, 4 * sizeof(float)), QORDLOpcode::UVTransform);
+    RecordStateOfAll(_displayList->DuplicateElem(transform, 4 * sizeof(float)), QORDLOpcode::UVTransform);
 }
 
 // Other states.
