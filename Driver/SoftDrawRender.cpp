@@ -707,9 +707,11 @@ void SoftDrawRender::CompleteLook() {
   _look.material = hasMaterials ? _material : nullptr;
   _look.visMaterial = hasMaterials ? _visMaterial : nullptr;
   _look.attributes = attributes;
-  // What is clear in a colour of its own stays so in another one; else the colour that shows decides.
+  // What is clear in a colour of its own stays so in another one; else the colour that shows decides. Solid
+  // parts of dialogs may be among the clear ones.
   _look.isClear = _toldAttribute.Has(QORGraphicAttributeSet::Transparent);
   _look.hasColorOfTable =
+      (_look.isClear || !_alphaTransparency) &&
       (_look.isClear ? attributes : _toldAttribute).GetColor() != QORGraphicAttributeSet::RGBAColor;
   _look.alphaFactor = _isExact ? 1 : GetAlphaFilterValue();
   GetGlobalAmbientLight(_look.ambientLight[0], _look.ambientLight[1], _look.ambientLight[2]);

@@ -189,6 +189,29 @@ TEST(Dialogs, StandWhereTheirBagIsInAnyViewpoint) {
   }
 }
 
+// Colours of the table have no alpha of their own.
+TEST(Dialogs, ShowSolidPartsSolidInAnyViewpoint) {
+  QORGraphicAttributeSet ofTable = FaceLook(Red), clear = ofTable;
+  ofTable.SetColor(20), clear.SetColor(20);
+  clear.SetTransparentMode(1);
+  std::vector<uint32_t> usual;
+  for (const bool isMain : {false, true}) {
+    Stage stage;
+    QOR3DViewpoint& viewpoint = stage.GetViewpoint();
+    if (isMain) viewpoint.SetMainDialogViewpoint();
+    viewpoint.SetAddToDialogFlag(1);
+    for (const float x : {-0.5f, 0.5f}) {
+      QOR3DCustomRep* const part = MakeSquare(x, 0, 0, 0.4f, Red);
+      part->SetAttribut(0, x < 0 ? ofTable : clear);
+      viewpoint.AddRep(part);
+    }
+    stage.Draw();
+    if (isMain) EXPECT_EQ(stage.GetPixels(), usual);
+    EXPECT_NE(stage.At(CenterX - 25, CenterY), stage.At(CenterX + 25, CenterY));
+    usual = stage.GetPixels();
+  }
+}
+
 TEST(Bounds, MayBeMissing) {
   for (const auto projection : {QORProjectionParallel, QORProjectionPerspective}) {
     Stage stage(projection);
