@@ -184,6 +184,19 @@ TEST_F(FilterBag, ViewportFiltersNarrowPictureAndPicksToTheirCommonRectangle) {
   EXPECT_EQ(Green, stage.At(175, 125));
 }
 
+TEST_F(FilterBag, AViewportFilterAlsoNarrowsWhatIsFurtive) {
+  const float points[] = {-3, 0.5f, 1, 3, 0.5f, 1};
+  stage.GetViewpoint().AddRep(
+      *Filtered(QORVisViewportFilter::Create(60, 30, 60, 40),
+                {MakeSquare(0, 0, 0, 3, Red), MakeRep(new QOR3DLineGP(points, 2, 1, 1), LineLook(Green))}),
+      QORVisRoleFurtive);
+  stage.Draw();
+  EXPECT_EQ((std::array{Black, Red, Black}),
+            (std::array{stage.At(58, 40), stage.At(62, 40), stage.At(122, 40)}));
+  EXPECT_EQ((std::array{Black, Green, Black}),
+            (std::array{stage.At(58, 50), stage.At(62, 50), stage.At(122, 50)}));
+}
+
 TEST_F(FilterBag, AFurtiveFilterActsOnlyInThatPass) {
   const Held<QORVisFurtiveFilter> filter(QORVisFurtiveFilter::Create(true));
   QOR3DRep* const rep = Square(0);

@@ -541,7 +541,6 @@ class QOR_EXPORT QORCullingRender : public QORRepRender, protected QORCullingRen
   void RecordStateOfAll(void* value, int opcode);
   void RecordReference();
   void RecordRayTracing(int mode);
-  void RecordRectangle(void* value, int opcode);
   void RecordPolygon(void* value, int opcode, bool isOutlined);
 
   std::unique_ptr<QORCullingDelegateRender> _drawInformationRender;

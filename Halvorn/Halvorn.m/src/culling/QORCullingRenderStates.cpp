@@ -262,32 +262,21 @@ void QORCullingRender::EndDrawHighLight() {
 
 // Scissors.
 
-void QORCullingRender::RecordRectangle(void* value, int opcode) {
-  if (!_displayList) return;
-  if (_furtive)
-    _displayList->AddState(QORVizFurtiveElements, value, opcode);
-  else
-    _displayList->AddState(value, opcode);
-}
-
 void QORCullingRender::SetScissor(int x, int y, int width, int height) {
   QORRepRender::SetScissor(x, y, width, height);
   if (_displayList)
-    RecordRectangle(_displayList->Duplicate(QORScissorStruct{x, y, width, height}), QORDLOpcode::SetScissor);
+    RecordStateOfAll(_displayList->Duplicate(QORScissorStruct{x, y, width, height}), QORDLOpcode::SetScissor);
 }
 
 void QORCullingRender::UnsetScissor() {
   QORRepRender::UnsetScissor();
-  RecordRectangle(nullptr, QORDLOpcode::UnsetScissor);
+  RecordStateOfAll(nullptr, QORDLOpcode::UnsetScissor);
 }
 
 // Outlines are drawn at the end. They look as what is around the polygons wants it, not what is within.
 void QORCullingRender::RecordPolygon(void* value, int opcode, bool isOutlined) {
   int first = _displayList->FirstList(), last = _displayList->LastList();
-  if (_furtive) {
-    first = _displayList->GetDisplayListType() == DisplayList3D ? QORVizFurtiveEdges : QORVizFurtiveElements;
-    last = QORVizFurtiveElements;
-  } else if (_elementTypeMode == PriorityTypes) {
+  if (_elementTypeMode == PriorityTypes) {
     first = QORVizFirstPriority;
     last = QORVizFurtiveElements;
   }
