@@ -7,6 +7,8 @@
 
 #include "geometry/QOR4x4Matrix.h"
 #include "graph/QORRepPath.h"
+#include "materials/QORGraphicMaterial.h"
+#include "materials/QORMaterialApplication.h"
 #include "picking/PickSupport.h"
 #include "reps/QOR3DBagRep.h"
 #include "reps/QOR3DLodRep.h"
@@ -190,13 +192,17 @@ TEST(Dialogs, StandWhereTheirBagIsInAnyViewpoint) {
 }
 
 // Colours of the table have no alpha of their own.
-TEST(Dialogs, ShowSolidPartsSolidInAnyViewpoint) {
+TEST(Dialogs, LookTheSameInAnyViewpoint) {
+  const Held<QORGraphicMaterial> green(new QORGraphicMaterial);
+  green->SetMaterialPropertiesActivation(1);
+  green->SetColor(QORDiffuseColor, 0, 1, 0);
   QORGraphicAttributeSet ofTable = FaceLook(Red), clear = ofTable;
   ofTable.SetColor(20), clear.SetColor(20);
   clear.SetTransparentMode(1);
   std::vector<uint32_t> usual;
   for (const bool isMain : {false, true}) {
     Stage stage;
+    stage.GetSupport().SetViewMode(QORViewMaterials, 1);
     QOR3DViewpoint& viewpoint = stage.GetViewpoint();
     if (isMain) viewpoint.SetMainDialogViewpoint();
     viewpoint.SetAddToDialogFlag(1);
@@ -205,9 +211,13 @@ TEST(Dialogs, ShowSolidPartsSolidInAnyViewpoint) {
       part->SetAttribut(0, x < 0 ? ofTable : clear);
       viewpoint.AddRep(part);
     }
+    QOR3DCustomRep* const painted = MakeSquare(0, 1, 0, 0.4f, Red);
+    painted->AddMaterialApplication(QORMaterialApplication(green.get(), 2, 0));
+    viewpoint.AddRep(painted);
     stage.Draw();
     if (isMain) EXPECT_EQ(stage.GetPixels(), usual);
     EXPECT_NE(stage.At(CenterX - 25, CenterY), stage.At(CenterX + 25, CenterY));
+    EXPECT_NE(stage.At(CenterX, CenterY - Stage::PixelsPerUnit), Red);
     usual = stage.GetPixels();
   }
 }

@@ -479,6 +479,7 @@ class QOR_EXPORT QORCullingRender : public QORRepRender, protected QORCullingRen
   bool Draws2DMode() const;
   bool IsLineInPlane(const QORGraphicAttributeSet& attributes) const;
   bool IsShownAsBackground() const;
+  bool IsAmongClearParts() const;
   bool AreFacesOpaque() const { return _opaqueFaces && _viewMode & QORViewMonochromeFaces; }
   bool IsMaterialUsed() const;
   void CrossEdgeOfSheet(QORRep& rep);

@@ -72,6 +72,11 @@ bool QORCullingRender::IsShownAsBackground() const {
   return _backgroundNesting > 0 && _background3DViewMode & 16;
 }
 
+// Whatever lies in the background shows through, and the main dialog has one list for all.
+bool QORCullingRender::IsAmongClearParts() const {
+  return _mainDialog || IsShownAsBackground();
+}
+
 void QORCullingRender::SetCurrentAttribute(const QORGraphicAttributeSet& attributes) {
   if (!_displayList || attributes == _currentAttribute) return;
   if (_elementTypeMode == 0)
@@ -141,7 +146,7 @@ int QORCullingRender::ChooseFaceType(const QORGraphicAttributeSet& attributes) {
   };
   if (const int own = GetOwnListOfMaterial()) return choose(own, type);
   if (IsMaterialInDLTranspart(_currentMaterial) || IsMaterialInDLTranspart(_currentVisMaterial) ||
-      _mainDialog || IsShownAsBackground())
+      IsAmongClearParts())
     return choose(QORVizTransparentElements, type);
   if (_currentMaterial && _currentMaterial->GetMaterialPropertiesActivation())
     return choose(plain, QORVizTransparentElements);
@@ -340,19 +345,19 @@ void QORCullingRender::RecordMaterial(bool transparent, bool active, void* mater
     return _FastAddMaterialInDL(own, material, opcode, count, mappings);
   }
 
-  // Whatever lies in the background shows through, and reps below it may leave it.
-  const bool isBehind = IsShownAsBackground();
+  // Reps below one in the background may leave it.
+  const bool isForAll = IsAmongClearParts();
   // The element that comes next may have the same attributes, and doesn't tell them again.
   if (IsFace(_currentAttribute) && isChosen) {
     _currentElementType = ChooseFaceType(_currentAttribute);
     _displayList->SetAttribute(_currentElementType, _currentAttribute);
   }
   if (material) _displayList->UpdateStateInheritAttribute(_currentElementType);
-  if (transparent && !isBehind)
+  if (transparent && !isForAll)
     return _FastAddMaterialInDL(QORVizTransparentElements, material, opcode, count, mappings);
   for (const int target : {QORVizVolumes, QORVizSkins, QORVizAlphaTestedElements, QORVizTransparentElements,
                            QORVizSparseElements}) {
-    if (active && !isBehind && target != QORVizVolumes && target != QORVizSkins) continue;
+    if (active && !isForAll && target != QORVizVolumes && target != QORVizSkins) continue;
     _FastAddMaterialInDL(target, material, opcode, count, mappings);
   }
 }
