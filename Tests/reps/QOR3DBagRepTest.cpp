@@ -17,6 +17,7 @@
 #include "primitives/PrimitiveSupport.h"
 #include "reps/QOR3DBagRepWithBox.h"
 #include "reps/QOR3DCustomRep.h"
+#include "reps/QOR3DLineRep.h"
 
 namespace {
 
@@ -382,6 +383,28 @@ TEST(QOR3DBagRep, CopiesOwnWhatTheyHave) {
   QORUuid uuid;
   EXPECT_EQ(copy->GetUuid(uuid), S_OK);
   copy->Destroy();
+}
+
+TEST(QOR3DBagRep, ItsBoundsFollowARepThatTakesThePlaceOfAnother) {
+  auto* const line = QOR3DLineRep::CreateRep(QORMathPointf(0, 0, 0), QORMathPointf(0, 2, 0));
+  QOR3DBagRep* const bag = MakeBag({line});
+  bag->GetBoundingElement();
+  const Held<QOR3DLineRep> other(QOR3DLineRep::CreateRep(QORMathPointf(8, 0, 0), QORMathPointf(8, 2, 0)));
+  *line = *other;
+  EXPECT_EQ(bag->GetBoundingElement().GetCenter(), QORMathPointf(8, 1, 0));
+  bag->Destroy();
+}
+
+TEST(QOR3DBagRep, KeepsItsPartsInSightAsItTakesThePlaceOfAnother) {
+  QOR3DBagRep* const bag = MakeBag({MakeLeaf(1)});
+  QOR3DBagRep* const outer = MakeBag({bag});
+  QOR3DBagRep* const other = MakeBag({MakeLeaf(100)});
+  other->SetMatrix(Moved(5));
+  for (QOR3DBagRep* const known : {outer, other}) known->GetBoundingElement();
+  *bag = *other;
+  EXPECT_EQ(outer->GetBoundingElement().GetCenter(), QORMathPointf(6, 0, 0));
+  other->Destroy();
+  outer->Destroy();
 }
 
 // Parts of an assembly that nothing else lies in: what they cost decides how large a scene may be.

@@ -77,6 +77,23 @@ TEST(QOR2DBagRep, ItsBoxFollowsMatrixAndHiddenChildren) {
   outer->Destroy();
 }
 
+TEST(QOR2DBagRep, KeepsItsPartsInSightAsItTakesThePlaceOfAnother) {
+  QOR2DBagRep *const outer = QOR2DBagRep::CreateRep(), *const bag = QOR2DBagRep::CreateRep(),
+                     *const other = QOR2DBagRep::CreateRep();
+  QOR2DRep *const part = MakeRep(0, 2, 0, 1), *const otherPart = MakeRep(100, 102, 0, 1);
+  outer->AddChild(bag);
+  bag->AddChild(part);
+  other->AddChild(otherPart);
+  other->SetMatrix(QOR3x3Matrix(QORMathVector2Df(5, 0)));
+  for (QOR2DBagRep* const known : {outer, other}) known->GetBoundingElement();
+  *bag = *other;
+  EXPECT_EQ(GetSides(outer->GetBoundingElement()), (Sides{5, 7, 0, 1}));
+  *part = *otherPart;
+  EXPECT_EQ(GetSides(outer->GetBoundingElement()), (Sides{105, 107, 0, 1}));
+  other->Destroy();
+  outer->Destroy();
+}
+
 TEST(QOR2DScissorBagRep, KeepsItsPolygonsAndRefusesSenselessOnes) {
   QOR2DScissorBagRep* const bag = QOR2DScissorBagRep::CreateRep();
   EXPECT_FALSE(bag->GetScissorPolygon());

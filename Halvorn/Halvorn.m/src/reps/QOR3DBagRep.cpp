@@ -52,6 +52,8 @@ QOR3DBagRep& QOR3DBagRep::operator=(const QOR3DBagRep& source) {
   QORBagChildren::ReleaseMatrix(
       std::exchange(_matrix, source._matrix ? new QOR4x4Matrix(*source._matrix) : nullptr));
   delete std::exchange(_uuid, source._uuid ? new QORUuid(*source._uuid) : nullptr);
+  // Without children it keeps the bounds of the source, as copies do.
+  if (_children.Size() != 0) NotifyMatrixChange(true);
   return *this;
 }
 

@@ -109,6 +109,7 @@ QOR3DRep& QOR3DRep::operator=(const QOR3DRep& source) {
   if (source.HasHiddenContent())
     KeepBounds(new QOR3DBoundingSphere(source.GetKeptSphere(QORContent::Shown)),
                new QOR3DBoundingSphere(source.GetKeptSphere(QORContent::Whole)));
+  InvalidateHolders();
   _layer = source._layer;
   _viewModeIndex = source._viewModeIndex;
   _modes = source._modes & (Lasting | RenewsBelow | ValidTC);

@@ -38,6 +38,8 @@ QOR2DBagRep& QOR2DBagRep::operator=(const QOR2DBagRep& source) {
   QOR2DRep::operator=(source);
   if (_matrix) _matrix->Release();
   _matrix = source._matrix ? new QOR3x3Matrix(*source._matrix) : nullptr;
+  // Without children it keeps the bounds of the source, as copies do.
+  if (_children.Size() != 0) NotifyMatrixChange(true);
   return *this;
 }
 

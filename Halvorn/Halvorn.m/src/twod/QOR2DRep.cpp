@@ -26,6 +26,13 @@ class PlainAdapter final : public VisSG2DNodeAdapter<IVisSG2DNode> {
 QOR2DRep::QOR2DRep(QORModelIdentificator& identificator, void* unused) : QORRep(identificator, unused) {}
 QOR2DRep::~QOR2DRep() = default;
 
+QOR2DRep& QOR2DRep::operator=(const QOR2DRep& source) {
+  QORRep::operator=(source);
+  _box = source._box;
+  InvalidateHolders();
+  return *this;
+}
+
 QOR2DRep* QOR2DRep::CreateRep() {
   return new QOR2DRep;
 }

@@ -12,7 +12,7 @@ class QOR_EXPORT QOR2DRep : public QORRep {
 
   static QOR2DRep* CreateRep();
   QOR2DRep(const QOR2DRep& source) = default;
-  QOR2DRep& operator=(const QOR2DRep& source) = default;
+  QOR2DRep& operator=(const QOR2DRep& source);
   static void* operator new(size_t size) noexcept;
   static void operator delete(void* rep);
 
