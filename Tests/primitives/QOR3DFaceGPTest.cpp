@@ -239,3 +239,16 @@ TEST(QOR3DEdgeGP, StreamsTangentsButNoParameters) {
   copy->GetCrvParamsReadOnly(&read);
   EXPECT_EQ(read, nullptr);
 }
+
+TEST(QOR3DEdgeGP, ForgetsTheValuesOfFormerPoints) {
+  const int indices[] = {0, 3};
+  const unsigned others[] = {0, 3, 6};
+  const float parameters[] = {0, 1};
+  const Held<QOR3DEdgeGPWithCrvParams> edge(
+      new QOR3DEdgeGPWithCrvParams(nullptr, nullptr, indices, 2, parameters));
+  constexpr unsigned WideIndices = 2;
+  static_cast<QORGraphicPrimitive&>(*edge).SetVizPrimitive(new QORViz3DEdge(others, 3, WideIndices, 1), 0);
+  const float* read;
+  edge->GetCrvParamsReadOnly(&read);
+  EXPECT_EQ(read, nullptr);
+}

@@ -272,6 +272,14 @@ QOR3DEdgeGPWithCrvParams::~QOR3DEdgeGPWithCrvParams() {
   std::free(_tangents);
 }
 
+void QOR3DEdgeGPWithCrvParams::SetVizPrimitive(QORVizPrimitive* primitive, int copy) {
+  const int formerSize = GetSize();
+  QOR3DEdgeGP::SetVizPrimitive(primitive, copy);
+  if (GetSize() == formerSize) return;
+  std::free(std::exchange(_parameters, nullptr));
+  std::free(std::exchange(_tangents, nullptr));
+}
+
 const char* QOR3DEdgeGPWithCrvParams::VizIsA() const {
   return "QOR3DEdgeGPWithCrvParams";
 }

@@ -95,6 +95,8 @@ class QOR_EXPORT QOR3DEdgeGPWithCrvParams : public QOR3DEdgeGP {
  protected:
   ~QOR3DEdgeGPWithCrvParams() override;
 
+  // Another number of points leaves none of the values, which would be read beyond their end.
+  void SetVizPrimitive(QORVizPrimitive* primitive, int copy) override;
   HRESULT SetTangents(float* tangents, int copy) override;
   virtual HRESULT SetTangents(const float* tangents);
 

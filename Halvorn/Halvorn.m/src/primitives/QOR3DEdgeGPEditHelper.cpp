@@ -1,8 +1,5 @@
 #include "primitives/QOR3DEdgeGPEditHelper.h"
 
-#include <cstdlib>
-#include <utility>
-
 #include "primitives/QOR3DEdgeGP.h"
 
 using Helper = QOR3DEdgeGPEditHelper;
@@ -99,14 +96,8 @@ void Helper::CopyVizPrimitive(const QORViz3DEdge* primitive) {
 }
 
 void Helper::SetIndices(QORViz3DEdge* indices) {
-  const int formerSize = GetEdge()->GetSize();
   GetEdge()->SetVizPrimitive(indices, 0);
   ResetStorage(*GetEdge());
-  // Values for each point would be read beyond their end.
-  if (QOR3DEdgeGPWithCrvParams* const edge = GetEdgeWParams(); edge && edge->GetSize() != formerSize) {
-    std::free(std::exchange(edge->_parameters, nullptr));
-    std::free(std::exchange(edge->_tangents, nullptr));
-  }
 }
 
 void Helper::ResetStorage(QOR3DEdgeGP& edge) {
