@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "Engine/QORIVisView.h"
+#include "System/QORGetEntryPoint.h"
 #include "base/QORVisBaseEnv.h"
 #include "base/QORVisualizationScheduler.h"
 #include "graph/QORVizViewModes.h"
@@ -179,6 +180,21 @@ TEST(QORSupport, SettingsRaiseTheFlagsThatTheNextFrameReads) {
   support->SetHighlightMode(4, 0);
   EXPECT_EQ(support->GetHighlightMode(), 3);
   support->Release();
+}
+
+// What the driver can do is asked once.
+TEST(QORSupport, ShadowsNeedOnlyTheVersionThatIsAskedFor) {
+  ExpectInOwnProcess([] {
+    constexpr QORVisShadowVersion Possible{1};
+    const auto getAbility =
+        +[](QORVisShadowVersion version) -> unsigned short { return version == Possible; };
+    QORRegisterEntryPoint("VisREBase", "Driver_GetShadowMappingAbilityFlag",
+                          reinterpret_cast<void*>(getAbility));
+    Stage stage;
+    constexpr int Mode = Possible + 1;
+    stage.GetSupport().SetShadowMode(Mode);
+    return stage.GetSupport().GetShadowMode() == Mode;
+  });
 }
 
 TEST(QORSupport, ACopyShowsTheSameViewpoints) {

@@ -225,9 +225,11 @@ void QORSupport::SetShadowVersion(QORVisShadowVersion version) {
   if (on) SetShadowOnFlag(on);
 }
 
+// A driver may have shadows in this version only, so it comes before they start.
 void QORSupport::SetShadowMode(int mode) {
-  SetShadowOnFlag(mode != 0);
+  if (mode == 0) SetShadowOnFlag(0);
   SetShadowVersion(mode >= 1 && mode <= 3 ? QORVisShadowVersion{mode - 1} : QORVisDefaultShadowVersion);
+  if (mode != 0) SetShadowOnFlag(1);
 }
 
 int QORSupport::GetShadowMode() const {
