@@ -7,10 +7,13 @@
 #include "filters/QORVisRepTypeFilter.h"
 #include "geometry/QOR2DViewport.h"
 #include "geometry/QOR3x3Matrix.h"
+#include "graph/QORRepPath.h"
 #include "reps/QOR3DRep.h"
+#include "support/Held.h"
 #include "twod/QOR2DBagRep.h"
 #include "twod/QOR2DCustomRep.h"
 #include "twod/QOR2DLeafReps.h"
+#include "twod/QORVizBasePathElement2DRep.h"
 #include "viewpoint/QOR2DViewpoint.h"
 
 namespace {
@@ -204,6 +207,26 @@ TEST_F(SheetView, PassesOverWhatLiesNowhere) {
   sheet->AddChild(
       QOR2DAnnotationTextRep::CreateRep({infinity, 10}, QORUnicodeString("text"), BASELEFT, 0, 0));
   EXPECT_EQ(frame(), view) << "a text at infinity";
+}
+
+TEST_F(SheetView, FitsMarksWhereTheirPartsAreNow) {
+  QOR2DCustomRep* const part = QOR2DCustomRep::CreateRep();
+  part->SetBoundingElement(QOR2DBoundingBox(0, 40, 0, 20));
+  QOR2DBagRep* const bag = QOR2DBagRep::CreateRep();
+  bag->AddChild(part);
+  viewpoint.AddRep(bag);
+  const auto frame = [&](float x) {
+    bag->SetMatrix(QOR3x3Matrix(QORMathVector2Df(x, 0)));
+    viewpoint.Reframe(Width, Height, PixelsPerMM, Ratio);
+    return GetView();
+  };
+  const View near = frame(0);
+  frame(1000);
+  const Held<QORRepPath> path(new QORRepPath);
+  path->AddRep(*bag, 0);
+  path->AddRep(*part, 0);
+  viewpoint.AddPrehighlightRep(new QORVizBasePathElement2DRep(path.get()));
+  EXPECT_EQ(frame(0), near);
 }
 
 TEST_F(SheetView, AClippedViewLiesBetweenAnyTwoCorners) {

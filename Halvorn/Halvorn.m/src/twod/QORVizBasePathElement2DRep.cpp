@@ -30,10 +30,7 @@ QOR2DBoundingBox GetBoxOf(const QORRepPath& path) {
 
 QORVizBasePathElement2DRep::QORVizBasePathElement2DRep(QORRepPath* path) : _path(path) {
   if (!path) return;
-  // What the path leads to moves without a word to the rep, so nothing may cull the bags that hold it.
-  QOR2DBoundingBox box = GetBoxOf(*path), infinite;
-  infinite.SetInfinite();
-  QOR2DRep::SetBoundingElement(box += infinite);
+  UpdateBoundingElement();
   QORRep::SetPickMode(1);
 }
 
@@ -51,6 +48,14 @@ QORVizBasePathElement2DRep* QORVizBasePathElement2DRep::MarkRest(int first, QORR
   mark->SetGraphicAttributeSet(GetRepGAS());
   mark->SetInheritanceMode(GetInheritanceMode());
   return mark;
+}
+
+// What the path leads to moves without a word to the rep, so nothing may cull the bags that hold it.
+void QORVizBasePathElement2DRep::UpdateBoundingElement() {
+  if (!_path.Get()) return;
+  QOR2DBoundingBox box = GetBoxOf(*_path.Get()), infinite;
+  infinite.SetInfinite();
+  QOR2DRep::SetBoundingElement(box += infinite);
 }
 
 void QORVizBasePathElement2DRep::Draw(QORRender& render, int inside) {

@@ -5,7 +5,7 @@
 
 // Draws what a path through 2D reps leads to once more, with the highlight of this rep: without
 // SetHighlightMode(1, 0) it looks as before. It is seen wherever the path leads. Its bounds tell where that
-// was when the rep was made.
+// was when they were last updated.
 class QOR_EXPORT QORVizBasePathElement2DRep : public QOR2DRep {
   QORDeclareClass;
 
@@ -19,6 +19,7 @@ class QOR_EXPORT QORVizBasePathElement2DRep : public QOR2DRep {
   // With a reference for the caller.
   HRESULT GetRepPath(QORRepPath*& path) { return (path = _path.Share()) ? S_OK : E_FAIL; }
   virtual HRESULT UpdateRepPath() { return E_FAIL; }
+  void UpdateBoundingElement();
   // For good.
   void SetInvalidDraw() { _path.SetInvalid(); }
   // The same mark on what remains of the path from this place on, in the bag if there is one. It is the

@@ -10,6 +10,7 @@
 #include "geometry/QOR2DViewport.h"
 #include "geometry/QOR3x3Matrix.h"
 #include "twod/QOR2DBagRep.h"
+#include "twod/QORVizBasePathElement2DRep.h"
 #include "viewpoint/QORHiddenBounds.h"
 
 QORImplementClass(QOR2DViewpoint, QORViewpoint);
@@ -234,6 +235,10 @@ QOR2DBoundingBox QOR2DViewpoint::GetBoundingBox() {
 }
 
 QOR2DBoundingBox QOR2DViewpoint::GetShownBox() {
+  // Marks don't hear where their parts went.
+  for (QORRep* const child : *_bags[Prehighlight]->GetChildren())
+    if (auto* const mark = QORSysDynamicCast<QORVizBasePathElement2DRep>(child))
+      mark->UpdateBoundingElement();
   if (IsShowSpace()) return QORMeasureLayers<QOR2DRep, QOR2DBoundingBox>(*this, QORContent::Shown);
   QORHiddenBounds<QOR2DRep, QOR2DBoundingBox> hidden([](QOR2DRep& bag, QOR2DBoundingBox& box) {
     if (const QOR3x3Matrix* const matrix = static_cast<QOR2DBagRep&>(bag).GetMatrix()) box *= *matrix;
