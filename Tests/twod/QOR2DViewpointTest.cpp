@@ -327,6 +327,30 @@ TEST_F(SheetView, CopiesShowNothingAndClonesOfAFrameShowTheSame) {
   }
 }
 
+TEST_F(SheetView, MarksThatAreTakenOutLeaveTheBounds) {
+  const auto make = [](float x) {
+    QOR2DCustomRep* const rep = QOR2DCustomRep::CreateRep();
+    rep->SetBoundingElement(QOR2DBoundingBox(x, x + 1, 0, 1));
+    return rep;
+  };
+  viewpoint.AddRep(make(0));
+  using Change = void (QOR2DViewpoint::*)(QOR2DRep*);
+  constexpr std::pair<Change, Change> layers[] = {
+      {&QOR2DViewpoint::AddFurtiveRep, &QOR2DViewpoint::RemoveFurtiveReps},
+      {&QOR2DViewpoint::AddPrehighlightRep, &QOR2DViewpoint::RemovePrehighlightRep},
+      {&QOR2DViewpoint::AddOnTopRep, &QOR2DViewpoint::RemoveOnTopReps}};
+  for (const auto& [put, take] : layers) {
+    QOR2DRep* const mark = make(100);
+    (viewpoint.*put)(mark);
+    viewpoint.ComputeBoundingElement(QORVisRoleAll);
+    EXPECT_EQ(viewpoint.GetBoundingBox().xmax, 101);
+    (viewpoint.*take)(mark);
+    EXPECT_FALSE(viewpoint.GetBagPrehighlight()->IsInvalid()) << "a batch measures the layer at its end";
+    EXPECT_EQ(viewpoint.GetBoundingBox().xmax, 1);
+    mark->Destroy();
+  }
+}
+
 TEST_F(SheetView, TakesRepsIntoItsLayers) {
   QOR3DRep* const solid = QOR3DRep::CreateRep();
   EXPECT_EQ(viewpoint.AddRep(*solid, QORVisRoleMain), E_FAIL);

@@ -11,6 +11,8 @@
 #include "graph/QORRepWeakRef.h"
 #include "reps/QOR3DBagRep.h"
 #include "reps/QOR3DCustomRep.h"
+#include "scenegraph/QORSceneGraph.h"
+#include "support/Held.h"
 #include "support/QORSupport.h"
 #include "viewpoint/QOR3DViewpoint.h"
 
@@ -524,6 +526,27 @@ TEST_F(ViewpointTest, RepsGoToTheBagOfTheirRole) {
   EXPECT_EQ(viewpoint->GetRepList().Size(), 1);
   EXPECT_EQ(viewpoint->GetPrehighlightRepList().Size(), 1);
   for (const int removed : {2, 3}) reps[removed]->Destroy();
+}
+
+TEST_F(ViewpointTest, PartsThatAreTakenOutLeaveTheBounds) {
+  using Change = void (QOR3DViewpoint::*)(QOR3DRep*);
+  constexpr std::pair<Change, Change> layers[] = {
+      {&QOR3DViewpoint::AddRep, &QOR3DViewpoint::RemoveReps},
+      {&QOR3DViewpoint::AddFurtiveRep, &QOR3DViewpoint::RemoveFurtiveReps},
+      {&QOR3DViewpoint::AddOnTopRep, &QOR3DViewpoint::RemoveOnTopReps},
+      {&QOR3DViewpoint::AddPrehighlightRep, &QOR3DViewpoint::RemovePrehighlightReps}};
+  const Held<QOR3DBagRep> root(QOR3DBagRep::CreateRep());
+  viewpoint->GetBagSG()->AttachTo(root.get());  // parts of the scene lie deeper then
+  AddSphere(*viewpoint, QORMathPointf(), 1);
+  for (const auto& [add, remove] : layers) {
+    QOR3DCustomRep* const far = QOR3DCustomRep::CreateRep();
+    far->SetBoundingElement(QOR3DBoundingSphere(QORMathPointf(100, 0, 0), 1));
+    (viewpoint.get()->*add)(far);
+    EXPECT_GT(viewpoint->GetBoundingSphere().GetRadius(), 50);
+    (viewpoint.get()->*remove)(far);
+    EXPECT_EQ(viewpoint->GetBoundingSphere().GetRadius(), 1);
+    far->Destroy();
+  }
 }
 
 TEST_F(ViewpointTest, HighlightedRepsComeAndGoInAnyOrder) {

@@ -230,8 +230,19 @@ HRESULT QOR2DViewpoint::ComputeBoundingElement(QORVisRepresentationRole role) {
   return S_OK;
 }
 
+// Not every removal touches the bounds of a layer, so its reps are asked.
+static QOR2DBoundingBox MeasureLayer(QOR2DBagRep& bag, QORContent content) {
+  QOR2DBoundingBox box;
+  for (QORRep* const rep : *bag.GetChildren())
+    static_cast<QOR2DRep*>(rep)->HandBounds(content, [&](QOR2DBoundingBox own) {
+      if (bag.GetMatrix()) own *= *bag.GetMatrix();
+      box += own;
+    });
+  return box;
+}
+
 QOR2DBoundingBox QOR2DViewpoint::GetBoundingBox() {
-  return QORMeasureLayers<QOR2DRep, QOR2DBoundingBox>(*this, GetDrawnContent());
+  return QORMeasureLayers<QOR2DBoundingBox>(*this, GetDrawnContent(), MeasureLayer);
 }
 
 QOR2DBoundingBox QOR2DViewpoint::GetShownBox() {
@@ -239,7 +250,7 @@ QOR2DBoundingBox QOR2DViewpoint::GetShownBox() {
   for (QORRep* const child : *_bags[Prehighlight]->GetChildren())
     if (auto* const mark = QORSysDynamicCast<QORVizBasePathElement2DRep>(child))
       mark->UpdateBoundingElement();
-  if (IsShowSpace()) return QORMeasureLayers<QOR2DRep, QOR2DBoundingBox>(*this, QORContent::Shown);
+  if (IsShowSpace()) return QORMeasureLayers<QOR2DBoundingBox>(*this, QORContent::Shown, MeasureLayer);
   QORHiddenBounds<QOR2DRep, QOR2DBoundingBox> hidden([](QOR2DRep& bag, QOR2DBoundingBox& box) {
     if (const QOR3x3Matrix* const matrix = static_cast<QOR2DBagRep&>(bag).GetMatrix()) box *= *matrix;
   });

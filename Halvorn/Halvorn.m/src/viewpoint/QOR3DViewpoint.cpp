@@ -333,7 +333,7 @@ void QOR3DViewpoint::RemoveRep(QOR3DRep* rep) {
 
 void QOR3DViewpoint::RemoveReps(QOR3DRep* rep) {
   QORRep* const root = _sceneGraph->GetRootRep();
-  if (rep && root) root->RemoveChildren(*rep);
+  if (rep && root) root->RemoveChild(rep);
 }
 
 void QOR3DViewpoint::AddFurtiveRep(QOR3DRep* rep) {
@@ -343,7 +343,7 @@ void QOR3DViewpoint::RemoveFurtiveRep(QOR3DRep* rep) {
   if (rep) _furtiveBag->RemoveChild(rep);
 }
 void QOR3DViewpoint::RemoveFurtiveReps(QOR3DRep* rep) {
-  if (rep) _furtiveBag->RemoveChildren(*rep);
+  RemoveFurtiveRep(rep);
 }
 void QOR3DViewpoint::AddOnTopRep(QOR3DRep* rep) {
   if (rep) _onTopBag->AddChild(rep);
@@ -352,7 +352,7 @@ void QOR3DViewpoint::RemoveOnTopRep(QOR3DRep* rep) {
   if (rep) _onTopBag->RemoveChild(rep);
 }
 void QOR3DViewpoint::RemoveOnTopReps(QOR3DRep* rep) {
-  if (rep) _onTopBag->RemoveChildren(*rep);
+  RemoveOnTopRep(rep);
 }
 void QOR3DViewpoint::AddPrehighlightRep(QOR3DRep* rep) {
   if (rep) _prehighlightBag->AddChild(rep);
@@ -361,7 +361,7 @@ void QOR3DViewpoint::RemovePrehighlightRep(QOR3DRep* rep) {
   if (rep) _prehighlightBag->RemoveChild(rep);
 }
 void QOR3DViewpoint::RemovePrehighlightReps(QOR3DRep* rep) {
-  if (rep) _prehighlightBag->RemoveChildren(*rep);
+  RemovePrehighlightRep(rep);
 }
 
 void QOR3DViewpoint::AddRepForHighlight(QOR3DRep* rep) {
@@ -481,12 +481,21 @@ HRESULT QOR3DViewpoint::ComputeBoundingElement(QORVisRepresentationRole role) {
   return S_OK;
 }
 
+// The bounds of a layer, which doesn't hear of reps that a host puts into its list by himself.
+static QOR3DBoundingSphere MeasureLayer(QOR3DRep& bag, QORContent content) {
+  QOR3DBoundingSphere sphere = bag.GetBoundsOf(content);
+  for (QORRep* const rep : *bag.GetChildren())
+    if (rep->GetNbParents() == 0 && (!rep->IsHidden() || content == QORContent::Whole))
+      sphere += static_cast<QOR3DRep*>(rep)->GetBoundsOf(content);
+  return sphere;
+}
+
 QOR3DBoundingSphere QOR3DViewpoint::GetBoundingSphere() {
   return GetSphereOf(GetDrawnContent());
 }
 
 QOR3DBoundingSphere QOR3DViewpoint::GetSphereOf(QORContent content) {
-  auto sphere = QORMeasureLayers<QOR3DRep, QOR3DBoundingSphere>(*this, content);
+  auto sphere = QORMeasureLayers<QOR3DBoundingSphere>(*this, content, MeasureLayer);
   ScaleWithWorld(sphere, content);
   return sphere;
 }
@@ -597,7 +606,7 @@ static bool AddScaled(QOR3DRep& bag, const QOR4x4Matrix& toRoot, const QOR4x4Mat
 }
 
 QOR3DBoundingSphere QORMeasureInWorld(QOR3DRep& bag, const QORMathVector& scale, QORContent content) {
-  QOR3DBoundingSphere sphere = QORMeasureLayer<QOR3DRep>(bag, content);
+  QOR3DBoundingSphere sphere = MeasureLayer(bag, content);
   if (scale == QORNoWorldScale) return sphere;
   const QOR4x4Matrix scaling = QORMakeWorldScaling(scale);
   if (sphere.IsContain() && bag.GetChildren()->Size() != 0) {

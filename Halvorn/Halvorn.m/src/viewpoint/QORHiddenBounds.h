@@ -17,24 +17,15 @@ QOR3DBoundingSphere QORMeasureInWorld(QOR3DRep& bag, const QORMathVector& scale,
 // planes, which change only with the scene and the view. Any number of threads may pick in one window.
 void QORTellPlanes(const QOR3DViewpoint& from, QOR3DViewpoint& to);
 
-// The bounds of a bag of a viewpoint, which doesn't hear of reps that a host puts into its list by himself.
-template <class Rep>
-auto QORMeasureLayer(auto& bag, QORContent content) {
-  auto bounds = bag.GetBoundsOf(content);
-  for (QORRep* const rep : *bag.GetChildren())
-    if (rep->GetNbParents() == 0 && (!rep->IsHidden() || content == QORContent::Whole))
-      bounds += static_cast<Rep*>(rep)->GetBoundsOf(content);
-  return bounds;
-}
-
-// Measures what a viewpoint draws, but for marks and dialogs; `content` tells what counts of the scene.
-template <class Rep, class Bounds>
-Bounds QORMeasureLayers(const auto& viewpoint, QORContent content) {
+// Measures what a viewpoint draws, but for marks and dialogs; `content` tells what counts of the scene, and
+// `measure` answers the bounds of another layer.
+template <class Bounds>
+Bounds QORMeasureLayers(const auto& viewpoint, QORContent content, auto&& measure) {
   Bounds bounds;
   bounds += viewpoint.GetBag()->GetBoundsOf(content);
   const QORContent shown = viewpoint.IsShowSpace() ? QORContent::Shown : QORContent::Whole;
   for (auto* const bag : {viewpoint.GetBagFurtive(), viewpoint.GetBagOnTop(), viewpoint.GetBagPrehighlight()})
-    bounds += QORMeasureLayer<Rep>(*bag, shown);
+    bounds += measure(*bag, shown);
   return bounds;
 }
 
