@@ -220,6 +220,22 @@ TEST(PointCloud, BuildsFewRepsAFrameAndKeepsThem) {
   EXPECT_EQ(stage.At(100, 75), Own);
 }
 
+TEST(PointCloud, StaysInItsPlaceWhenItsOriginMoves) {
+  BlocksEngine engine;
+  engine.blocks = {BlocksEngine::MakeBlock({Middle})};
+  Stage stage;
+  stage.GetViewpoint().SetMain3DViewpoint(1);
+  Cloud* const cloud = Cloud::CreateRep(engine, true);
+  stage.Add(cloud);
+  cloud->SetRenderingEffect(Cloud::ColorRendering, nullptr, oocpc::visu::TypeNative);
+  cloud->Traverse(stage.GetViewpoint(), &stage.GetSupport());
+  for (const float x : {0.0f, 1.0f}) {
+    cloud->GetImplementation()->TranslateOrigin(QORMathPointf(x, 0, 0));
+    stage.Draw();
+    EXPECT_EQ(stage.At(100, 75), Own) << x;
+  }
+}
+
 TEST(PointCloud, LeavesNoThreadWhenItEndsWhileItLoads) {
   Stage stage;
   stage.Draw();

@@ -186,6 +186,12 @@ HRESULT QOR3DPointCloudRender::ComputeConicPriority(const double box[6], double 
 // A visit.
 
 void QOR3DPointCloudRender::BeginVisit(QORRender& render) {
+  if (std::exchange(_hasNewOrigin, false)) {  // what was built lies relative to the former one
+    if (_effect) _effect->SetTransformation(true, _origin);
+    _highlightRep.reset();
+    _levels.clear();
+    if (_cache) _cache = std::make_unique<OOCPointBlockCache>(_budget);
+  }
   _drawnNodes.clear();
   _newReps = _skippedBlocks = 0;
   if (_cache) _cache->BeginFrame();
@@ -345,6 +351,8 @@ const std::vector<std::string>& QOR3DPointCloudRender::GetRequestedData() {
 }
 
 void QOR3DPointCloudRender::SetOrigin(const double point[3]) {
+  if (GetOrigin() == QORMathPoint(point)) return;
+  _hasNewOrigin = true;
   _origin = QOR4x4Matrix();
   _origin.SetTranslation(QORMathPoint(point));
 }

@@ -125,6 +125,7 @@ class QOR_EXPORT QOR3DPointCloudRender {
   std::optional<std::array<float, 3>> _colorFromAbove;  // that the effect was told
   QORRender* _render = nullptr;                         // of the visit under way
   QOR4x4Matrix _origin;
+  bool _hasNewOrigin = false;  // since the last visit
   View _view;
   float _pixelAreaThreshold = 0;
   float _impostorMin = 0, _impostorMax = 0, _impostorOrtho = 0;
