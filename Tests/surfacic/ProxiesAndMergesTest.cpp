@@ -6,8 +6,10 @@
 #include "materials/QORGroupOfFacesWithMaterials.h"
 #include "materials/QORMappingOperator.h"
 #include "materials/QORMaterialApplication.h"
+#include "materials/QORMaterialApplicationOperations.h"
 #include "materials/QORVisAppliedMaterial.h"
 #include "materials/VisMaterialApplication.h"
+#include "mesh/QORVisTextureCoordinateSet.h"
 #include "picking/QORPickPathList.h"
 #include "picking/QORPickingRender.h"
 #include "primitives/QOR3DLineGP.h"
@@ -177,6 +179,22 @@ TEST(Groups, TakeThePlaceOfSetsWhereTheGPUKeepsGeometry) {
   edges.SetPrimitive(1, new QORViz3DEdge(ends, 2, 2, 1));
   EXPECT_EQ(edges.GetNumberOfVBOPrimitives(), 0u) << "they hold the old edge";
   EXPECT_EQ(QORVizVBOGroupBuilder().BuildEdgeGroups(edges, rep->GetVertexBuffer()), 0u) << "a plain edge";
+}
+
+TEST(Groups, LayTexturesByTheCoordinatesThatTheirMaterialNames) {
+  using Set = QORVisTextureCoordinateSet;
+  QORVizSetUVQuality(1000);
+  for (const char* const set : {Set::s_DefaultTCSet, Set::s_LegacyUVSet, "own"}) {
+    const Held<QORVizUV3DRep> rep(UVCylinder::MakeCylinder());
+    rep->SetVBODrawable(true);
+    const Held<QORGraphicMaterial> material = MakeMappedMaterial();
+    QORMaterialApplication application(material.get(), 1, 0);
+    QORMaterialApplicationOperations::SetExplicitMapping(&application, VisMaterialEnum::eUVSlot_Default, set,
+                                                         material->GetMappingOperator());
+    rep->AddMaterialApplication(application);
+    EXPECT_TRUE(Draw(*rep, Modes[0]) == Draw(*rep, Modes[0], true)) << set;
+  }
+  QORVizSetUVQuality(4);
 }
 
 }  // namespace

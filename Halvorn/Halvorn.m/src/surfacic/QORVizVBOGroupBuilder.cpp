@@ -28,6 +28,17 @@ Triple GetTangent(const std::vector<float>& tangents, size_t i) {
                                  : Triple();
 }
 
+// Where a texture lies by the parameters of the surface.
+void CopyUV(const QORVizVertexBuffer& buffer, unsigned vertex, float* uv) {
+  using Set = QORVisTextureCoordinateSet;
+  static const uint32_t key = QORUnicodeString(Set::s_LegacyUVSet).ComputeHashKey();
+  const Set* const set = Set::FindShown(buffer, key);
+  const bool isPlaced = set && vertex < set->GetNumberOfVertices();
+  const size_t width = isPlaced ? set->GetDimension() : 2;
+  std::copy_n(isPlaced ? set->GetCoordinates() + width * vertex : Set::Nowhere, std::min<size_t>(width, 2),
+              uv);
+}
+
 // The vertices and indices of one group. The table is by source vertex, and is never cleared: entries of
 // other groups, of other buffers and of flat faces just don't match.
 class Accumulator {
@@ -123,11 +134,11 @@ QORHolder<QORVizVertexBuffer> Accumulator::MakeBuffer(bool ofFaces) const {
            std::ranges::any_of(_vertices, [&](const Vertex& v) { return (v.buffer->*has)() != 0; });
   };
   const auto count = static_cast<unsigned>(_vertices.size());
-  const bool withTextures = any(&QORVizVertexBuffer::HasTextures);
+  const bool withTextures = any(&QORVizVertexBuffer::HasTextures), withUV = any(&QORVizVertexBuffer::HasUV);
   QORHolder<QORVizVertexBuffer> merged(new QORViz3DFaceMutableVertexBufferGPUTessellation);
   if (!merged) throw std::bad_alloc();
   l_QORVizVertexBufferEditHelper edit(merged.get());
-  if (FAILED(edit.Allocate(count, ofFaces ? count : 0, withTextures, withTextures ? 3 : 0, 0,
+  if (FAILED(edit.Allocate(count, ofFaces ? count : 0, withTextures, withTextures ? 3 : 0, withUV,
                            any(&QORVizVertexBuffer::HasTangents), 1)))
     throw std::bad_alloc();
   for (size_t i = 0; i < count; ++i) {
@@ -144,6 +155,7 @@ QORHolder<QORVizVertexBuffer> Accumulator::MakeBuffer(bool ofFaces) const {
            buffer->GetNumberOfTextureCoordinates());
     else
       copy(QORVisTextureCoordinateSet::Nowhere, 0, edit.GetTextures());
+    if (withUV) CopyUV(*buffer, number, edit.GetUV() + 2 * i);
     copy(buffer->GetTangentsReadOnly(), number, edit.GetTangents());
     copy(buffer->GetBinormalsReadOnly(), number, edit.GetBinormals());
     copy(bars[0].data(), 0, edit.GetBarTangent1());
@@ -178,7 +190,9 @@ unsigned QORVizVBOGroupBuilder::BuildFaceGroups(QORVizPrimitiveSet& set, QORVizV
     const auto* const face = dynamic_cast<QORViz3DFace*>(&primitive);
     const QORVizVertexBuffer* const source = face ? GetBuffer(*face, buffer) : nullptr;
     QORViz3DFaceView view;
-    return source && source->HasVertices() && QORPrimitiveStream::Fits(*face, source) &&
+    // Groups have only the standard sets of texture coordinates.
+    return source && source->HasVertices() && source->GetNumberOfExtraTextureCoordinateSets() == 0 &&
+           QORPrimitiveStream::Fits(*face, source) &&
            (!face->GetView(view) || QORVizFaceVertices(view, source).HasNormals());
   });
   std::vector<unsigned> latest;
