@@ -120,6 +120,40 @@ TEST(Proxy, LaysTexturesBelowDecalsAsItsSource) {
   EXPECT_EQ(proxy->GetSet(QORVizFace)->GetMappingOperator(0), mapped->GetMappingOperator());
 }
 
+// All that a view shows, by number.
+std::vector<int> Pick(QOR3DRep& rep, int viewMode) {
+  Stage stage;
+  stage.Add(&rep);
+  QORPickPathList hits;
+  QORPickingRender render(stage.GetSupport(), 100, 75, 100, 75, hits);
+  render.SetViewMode(QORViewAnyBits, 0);
+  render.SetViewMode(viewMode, 1);
+  render.Draw(stage.GetSupport().GetListOfViewpoint(), 0, 0);
+  stage.GetViewpoint().RemoveRep(&rep);
+  std::vector<int> numbers;
+  for (const QORPickPath* const hit : hits.GetPickPathList()) numbers.push_back(hit->GetCurrentSubElement());
+  std::ranges::sort(numbers);
+  return numbers;
+}
+
+TEST(Proxy, IsPickedByTheNumbersOfItsSourceWhateverIsShown) {
+  const Held<QORSurfacicRep> body = MakeRichBody(true);
+  const float points[] = {-1, 1, 0, 1, 1, 0};
+  body->AddGeomElt(QORInternalSmoothEdge, new QOR3DLineGP(points, 2, QORCopyPoints, QORLineOpen), nullptr);
+  body->AddGeomElt(QOROtherElement, new QOR3DMarkerGP(points, 1, CROSS, QORCopyPoints), nullptr);
+  const int last = body->GetGeomIndex(body->GeomElt(QOROtherElement, 0));
+  const Held<QORVizSurfacicRepProxy> proxy(QORVizSurfacicRepProxy::CreateRep());
+  proxy->BuildFrom(body.get(), 1);
+  for (const int shown : Modes) {
+    for (const int leftOut :
+         {0, int{QORViewWithoutSmoothEdges}, int{QORViewWithoutPoints}, int{QORViewWithoutWires}}) {
+      const std::vector<int> numbers = Pick(*body, shown | leftOut);
+      EXPECT_EQ(numbers.back(), last);
+      EXPECT_EQ(Pick(*proxy, shown | leftOut), numbers) << shown << ' ' << leftOut;
+    }
+  }
+}
+
 TEST(MergedPrimitives, ShowTheSameUntilTheBodyChanges) {
   for (const bool editMode : {false, true}) {
     const Held<QORSurfacicRep> plain = MakeRichBody(editMode), body = MakeRichBody(editMode);

@@ -183,11 +183,11 @@ class QOR_EXPORT QORVizVertexBufferRep : public QOR3DRep {
   void DrawEdgeGroups(QORRender& render, QORVizPrimitiveSet& set);
 
   unsigned FindLevel(QORRender& render) const;
-  void DrawLevel(QORRender& render, unsigned level, unsigned& index) const;
-  void DrawFaceSet(QORRender& render, QORVizPrimitiveSet& set, unsigned& index) const;
+  void DrawLevel(QORRender& render, unsigned level, int number) const;
+  void DrawFaceSet(QORRender& render, QORVizPrimitiveSet& set, int first) const;
   void DrawFaces(QORRender& render, unsigned& index) const;
   void DrawEdges(QORRender& render, unsigned& index, bool withHidden);
-  void DrawHiddenEdges(QORRender& render, QORVizPrimitiveSet& set, unsigned& index);
+  void DrawHiddenEdges(QORRender& render, QORVizPrimitiveSet& set, int first);
   void DrawPoints(QORRender& render, unsigned& index) const;
   void DrawWireEdges(QORRender& render, unsigned& index);
   void DrawOther(QORRender& render, unsigned& index) const;

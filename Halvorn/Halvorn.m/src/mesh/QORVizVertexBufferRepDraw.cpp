@@ -56,9 +56,14 @@ std::unique_lock<std::mutex> LockGroups(bool mayChange) {
   return mayChange ? std::unique_lock(mutex) : std::unique_lock<std::mutex>();
 }
 
+// Hands out the numbers of its places, which a set also has while it isn't shown.
+int TakeNumbers(const QORVizPrimitiveSet* set, unsigned& index) {
+  return static_cast<int>(std::exchange(index, index + (set ? set->GetNumberOfPrimitives() : 0)));
+}
+
 // Draws a set as a whole, or primitive by primitive where they differ or get picked. `getLook` answers the
 // attributes and whether they shine through, for the attributes of the set or of a primitive.
-void DrawSet(QORRender& render, QORVizPrimitiveSet& set, unsigned& index, auto&& getLook) {
+void DrawSet(QORRender& render, QORVizPrimitiveSet& set, int first, auto&& getLook) {
   if (!set.WithGAS() && !render.IsAPickingRender()) {
     const auto look = getLook(set.GetGraphicAttributeSet());
     const ElementType scope(render, QORVizSmoothEdges, look.isTransparent);
@@ -70,18 +75,13 @@ void DrawSet(QORRender& render, QORVizPrimitiveSet& set, unsigned& index, auto&&
     return QORNearElements::Element(set.GetPrimitive(static_cast<unsigned>(i)),
                                     render.GetCurrentVertexBuffer());
   });
-  int first = static_cast<int>(index);
   for (int i = near.From(0); i < count; i = near.From(i + 1)) {
     QORVizPrimitive* const primitive = set.GetPrimitive(static_cast<unsigned>(i));
-    if (!primitive) {
-      --first;  // it has no number
-      continue;
-    }
+    if (!primitive) continue;
     const auto look = getLook(set.GetGraphicAttributeSet(static_cast<unsigned>(i)));
     const ElementType scope(render, QORVizSmoothEdges, look.isTransparent);
     if (render.IsDrawable(look.attributes, first + i, 0)) primitive->Draw(render);
   }
-  index = static_cast<unsigned>(first + count);
 }
 
 // Whether the primitive of this index is one of the set; if not, the index counts from its end.
@@ -165,15 +165,15 @@ unsigned QORVizVertexBufferRep::FindLevel(QORRender& render) const {
   return std::clamp(static_cast<unsigned>(std::max(wanted, 1)), GetFirstAvailableLOD() + 1, count + 1);
 }
 
-void QORVizVertexBufferRep::DrawLevel(QORRender& render, unsigned level, unsigned& index) const {
+void QORVizVertexBufferRep::DrawLevel(QORRender& render, unsigned level, int number) const {
   QORViz3DFace* const face = LODFace(level);
   if (!face) return;
   const QORGraphicAttributeSet attributes =
       Mark(_levels->attributes[level], QORVizFace, face->GetNormalReadOnly() != nullptr);
-  if (render.IsDrawable(attributes, static_cast<int>(index++), 0)) face->Draw(render);
+  if (render.IsDrawable(attributes, number, 0)) face->Draw(render);
 }
 
-void QORVizVertexBufferRep::DrawFaceSet(QORRender& render, QORVizPrimitiveSet& set, unsigned& index) const {
+void QORVizVertexBufferRep::DrawFaceSet(QORRender& render, QORVizPrimitiveSet& set, int first) const {
   const bool isMerged = PrepareGroups(render, set);
   if (!isMerged && !set.WithGAS() && !render.IsAPickingRender()) {
     const QORGraphicAttributeSet* const attributes = set.GetGraphicAttributeSet();
@@ -198,29 +198,30 @@ void QORVizVertexBufferRep::DrawFaceSet(QORRender& render, QORVizPrimitiveSet& s
     return QORNearElements::Element(face, own ? own : _buffer);
   };
   const QORNearElements near(render, &set, static_cast<int>(count), getElement);
-  const unsigned first = std::exchange(index, index + count);
   for (unsigned i = near.From(0); i < count; i = near.From(static_cast<int>(i) + 1)) {
     auto* const face = static_cast<QORViz3DFace*>(set.GetPrimitive(i));
     const QORGraphicAttributeSet look =
         Mark(solid.GetLook(GetAttributes(set, i)), QORVizFace, face && face->GetNormalReadOnly());
     QORVizVertexBuffer* const own = face ? face->GetVertexBuffer() : nullptr;
     render.SetCurrentVertexBuffer(own ? own : _buffer);
-    if (!render.IsDrawable(look, static_cast<int>(first + i), 0) || !face) continue;
+    if (!render.IsDrawable(look, first + static_cast<int>(i), 0) || !face) continue;
     const OwnMaterial material(render, withMaterials ? set.GetVisAppliedMaterial(i) : nullptr);
     face->Draw(render);
   }
 }
 
 void QORVizVertexBufferRep::DrawFaces(QORRender& render, unsigned& index) const {
+  QORVizPrimitiveSet* const faces = GetSet(QORVizFace);
+  const int first = TakeNumbers(faces, index);
   const bool asWires = !HasEdges() && !render.ViewMode(QORViewFaces) && render.ViewMode(QORViewEdges);
   if (!render.ViewMode(QORViewFaces | QORViewOutlines) && !asWires) return;
   const ElementType type(render, QORVizEdges, asWires, AnyElement);
   const Polygons polygons(render, asWires);
   const unsigned level = FindLevel(render);
   if (level == 0) {
-    DrawFaceSet(render, *GetSet(QORVizFace), index);
+    DrawFaceSet(render, *faces, first);
   } else {
-    DrawLevel(render, level - 1, index);
+    DrawLevel(render, level - 1, first);
   }
   render.SetCurrentVertexBuffer(_buffer);
 }
@@ -244,11 +245,10 @@ void QORVizVertexBufferRep::DrawEdgeGroups(QORRender& render, QORVizPrimitiveSet
 }
 
 void QORVizVertexBufferRep::DrawEdges(QORRender& render, unsigned& index, bool withHidden) {
-  if (!render.ViewMode(QORViewEdges | QORViewHiddenEdges)) return;
-  unsigned hiddenIndex = index;
   for (unsigned i = 0; i < _setCount; ++i) {
     const QORVizGeomType type = _sets[i] ? _sets[i]->GetGeomType() : QORVizOtherGeom;
     if (!IsEdgeType(type)) continue;
+    const int first = TakeNumbers(_sets[i], index);
     if (render.ViewMode(QORViewEdges)) {
       if (IsLeftOut(type, render)) continue;
       const auto getLook = [&](const QORGraphicAttributeSet* attributes) {
@@ -257,14 +257,14 @@ void QORVizVertexBufferRep::DrawEdges(QORRender& render, unsigned& index, bool w
         return look;
       };
       PrepareGroups(render, *_sets[i]) ? DrawEdgeGroups(render, *_sets[i])
-                                       : DrawSet(render, *_sets[i], index, getLook);
+                                       : DrawSet(render, *_sets[i], first, getLook);
     }
-    if (withHidden && render.ViewMode(QORViewHiddenEdges)) DrawHiddenEdges(render, *_sets[i], hiddenIndex);
+    if (withHidden && render.ViewMode(QORViewHiddenEdges)) DrawHiddenEdges(render, *_sets[i], first);
   }
 }
 
 // Thin dashes, which show where faces hide the edge.
-void QORVizVertexBufferRep::DrawHiddenEdges(QORRender& render, QORVizPrimitiveSet& set, unsigned& index) {
+void QORVizVertexBufferRep::DrawHiddenEdges(QORRender& render, QORVizPrimitiveSet& set, int first) {
   const ElementType type(render, QORVizHiddenEdges);
   const auto getLook = [&](const QORGraphicAttributeSet* attributes) {
     return AsHidden(GetEdgeLook(attributes, set.GetGeomType(), render));
@@ -278,14 +278,15 @@ void QORVizVertexBufferRep::DrawHiddenEdges(QORRender& render, QORVizPrimitiveSe
     const EdgeLook look = isAlike ? common : getLook(set.GetGraphicAttributeSet(i));
     const ElementType scope(render, QORVizSmoothEdges, look.isTransparent);
     const bool isDrawable = isAlike || render.IsDrawable(look.attributes);
-    if (render.IsDrawable(static_cast<int>(index++)) && isDrawable) edge->Draw(render);
+    if (render.IsDrawable(first + static_cast<int>(i)) && isDrawable) edge->Draw(render);
   }
 }
 
 void QORVizVertexBufferRep::DrawWireEdges(QORRender& render, unsigned& index) {
   QORVizPrimitiveSet* const wires = GetSet(QORVizWireEdge);
+  const int first = TakeNumbers(wires, index);
   if (!wires || render.ViewMode(QORViewWithoutWires)) return;
-  DrawSet(render, *wires, index, [&](const QORGraphicAttributeSet* attributes) {
+  DrawSet(render, *wires, first, [&](const QORGraphicAttributeSet* attributes) {
     EdgeLook look = GetEdgeLook(attributes, QORVizWireEdge, render);
     look.attributes = Mark(look.attributes, QORVizWireEdge);
     return look;
@@ -298,8 +299,10 @@ void QORVizVertexBufferRep::DrawPoints(QORRender& render, unsigned& index) const
   const bool hasWires = GetSet(QORVizWireEdge) != nullptr;
   for (unsigned i = 0; i < _setCount; ++i) {
     const QORVizGeomType type = _sets[i] ? _sets[i]->GetGeomType() : QORVizOtherGeom;
+    if (!IsPointType(type)) continue;
+    const int first = TakeNumbers(_sets[i], index);
     if (!ShowsPoints(type, render, hasWires)) continue;
-    DrawSet(render, *_sets[i], index, [&](const QORGraphicAttributeSet* attributes) {
+    DrawSet(render, *_sets[i], first, [&](const QORGraphicAttributeSet* attributes) {
       return EdgeLook{Mark(attributes ? *attributes : PlainPointLook, type)};
     });
   }
