@@ -105,9 +105,9 @@ TEST(Readers, FindTheSolidInEveryClassOfRep) {
     bag->AddChild(*rep);
     return MakeBag({}, bag);
   };
-  const auto levels = [&] {
+  const auto levels = [&](QOR3DRep* finest) {
     auto* const rep = QOR3DLodRep::CreateRep();
-    rep->AddLod(moved(QOR3DCuboidRep::CreateRep({}, u, v, w, 1)), 0.1f);
+    rep->AddLod(moved(finest), 0.1f);
     rep->AddLod(QOR3DCuboidRep::CreateRep({}, u, v, w * 2, 1), 1);
     return rep;
   };
@@ -123,7 +123,8 @@ TEST(Readers, FindTheSolidInEveryClassOfRep) {
                {QOR3DCylinderRep::CreateRep({}, {0, 0, 2}, 1, nullptr), 2 * M_PI, 2 * M_PI},
                {QOR3DUniformLatticeRep::CreateRep(motif.get(), nullptr, 3, cells, true), 3 * Box, 3 * Box},
                {MakeInstances(), 9 * Box, Box},
-               {levels(), Box, Box},
+               {levels(QOR3DCuboidRep::CreateRep({}, u, v, w, 1)), Box, Box},
+               {levels(BoxBodies::MakeSurfacicBody()), Box, Box},
                {moved(QOR3DCuboidRep::CreateRep({}, u, v, w, 1)), Box, Box},
                {new HostRep, Box, Box},
                {BoxBodies::MakePackedBody(), Box, Box}};

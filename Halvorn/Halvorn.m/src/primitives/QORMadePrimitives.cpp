@@ -50,6 +50,12 @@ Made MakeMarker(const std::vector<float>& points, QORSymbolType symbol) {
                                            QORCopyPoints));
 }
 
+Made MakeLine(const QOR3DEdgeGP& edge) {
+  int owned;
+  QORViz3DEdge* const packed = edge.GetVizPrimitive(owned);
+  return packed ? QORMakePrimitive(*packed, edge.GetVertexBuffer()) : nullptr;
+}
+
 // Calls with the two ends of each segment.
 void ForEachSegment(unsigned count, int kind, auto&& add) {
   const unsigned end = kind == QORLineClosed ? count + 1 : count, step = kind == QORLineSegments ? 2 : 1;
@@ -239,11 +245,7 @@ class Catcher final : public QORRender {
   void Draw3DCurvedPipe(QOR3DCurvedPipeGP& gp) override { CatchGP(gp); }
   void Draw3DLine(QOR3DLineGP& gp) override { CatchGP(gp); }
   void Draw3DMarker(QOR3DMarkerGP& gp) override { CatchGP(gp); }
-  void Draw3DEdge(QOR3DEdgeGP& gp) override {
-    int owned;
-    if (QORViz3DEdge* const edge = gp.GetVizPrimitive(owned))
-      Catch(QORMakePrimitive(*edge, gp.GetVertexBuffer()));
-  }
+  void Draw3DEdge(QOR3DEdgeGP& gp) override { Catch(MakeLine(gp)); }
   void Draw3DIndexedLine(QOR3DIndexedLineGP& gp) override {
     float* vertices;
     unsigned count;
@@ -360,6 +362,10 @@ void QORReportUnread(const char* className) {
 QORHolder<QORGraphicPrimitive> QORMakeMoved(const QORGraphicPrimitive& gp, const QOR4x4Matrix& matrix) {
   if (const auto* const mesh = dynamic_cast<const QOR3DBoundingGP*>(&gp))
     return WithIdentifierOf(gp, MoveMesh(*mesh, matrix).Make());
+  if (const auto* const edge = dynamic_cast<const QOR3DEdgeGP*>(&gp)) {
+    const Made line = MakeLine(*edge);
+    return line ? WithIdentifierOf(gp, QORMakeMoved(*line, matrix)) : nullptr;
+  }
   const float* points;
   std::vector<float> moved;
   int count;

@@ -30,7 +30,7 @@ QOR_EXPORT std::vector<QORHolder<QORGraphicPrimitive>> QORListShown(const QORGra
 // Tells the host, once for each class, that readers of geometry don't get all that its objects show.
 QOR_EXPORT void QORReportUnread(const char* className);
 
-// Of a face, line or marker in another place; null for other kinds. Triangles turn as before, also in a
-// mirror.
+// Of a face, edge, line or marker in another place; null for other kinds. Triangles turn as before, also in a
+// mirror, and an edge becomes a line.
 QOR_EXPORT QORHolder<QORGraphicPrimitive> QORMakeMoved(const QORGraphicPrimitive& gp,
                                                        const QOR4x4Matrix& matrix);
