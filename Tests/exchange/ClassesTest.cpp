@@ -305,20 +305,30 @@ TEST(StrovClasses, ABatchThatNoFrameHasShownGetsItsTextureCoordinates) {
   }
 }
 
-TEST(StrovClasses, ABatchShowsBothSidesOfItsSkins) {
+TEST(StrovClasses, AMaterialAboveASkinShowsBothSides) {
+  const auto getSide = [](QOR3DRep* part) {
+    const Scene scene(MakeBag({}, part));
+    scene->AddMaterialApplication(QORMaterialApplication(
+        Held<QORGraphicMaterial>(new QORGraphicMaterial).get(), 2, VisMaterialApplication::NoLayer));
+    std::string manifest;
+    FromEntries(scene.get(), {}, &manifest);
+    VisJSONValue root;
+    VisJSONReader::Parse(manifest, root);
+    return root["materials"][0]["side"].AsInt();
+  };
+  const auto makeFace = [](QORAttributeType type) {
+    return MakeRep(BoxBodies::MakeFaceGP(BoxBodies::MakeBoxFace<uint16_t>(false)),
+                   QORGraphicAttributeSet::FromRGBA(0xFF0000FF, type));
+  };
+  EXPECT_EQ(getSide(makeFace(QORTypeVolume)), 0);
+  EXPECT_EQ(getSide(makeFace(QORTypeSkin)), 2);
+
   QOR3DRep *const skin = BoxBodies::MakeSurfacicBody(), *const solid = BoxBodies::MakeSurfacicBody();
   solid->SetGraphicAttributeSet(FaceLook(0xFF0000FF));
   QOR3DRep* const batch = MakeCompiledBag(skin);
   static_cast<QOR3DBagRep*>(batch)->AddChild(*solid);
   ASSERT_EQ(batch->GetRepGAS().GetType(), QORTypeVolume);
-  const Scene scene(MakeBag({}, batch));
-  scene->AddMaterialApplication(QORMaterialApplication(Held<QORGraphicMaterial>(new QORGraphicMaterial).get(),
-                                                       2, VisMaterialApplication::NoLayer));
-  std::string manifest;
-  FromEntries(scene.get(), {}, &manifest);
-  VisJSONValue root;
-  VisJSONReader::Parse(manifest, root);
-  EXPECT_EQ(root["materials"][0]["side"].AsInt(), 2);
+  EXPECT_EQ(getSide(batch), 2);
 }
 
 // Buffers lie somewhere else in each run.

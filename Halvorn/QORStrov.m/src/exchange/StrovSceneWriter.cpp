@@ -122,10 +122,10 @@ bool HasLook(std::span<const StrovPiece> pieces, auto isSuch) {
   });
 }
 
-// A bag has the type of one of its parts, and a batch shows them all.
-bool IsTwoSided(QOR3DRep& rep, std::span<const StrovPiece> pieces) {
-  return rep.GetChildren() ? HasLook(pieces, [](const StrovLook& look) { return IsTwoSided(look.gas); })
-                           : IsTwoSided(rep.GetRepGAS());
+// A bag has the type of one of its parts, and other reps needn't have that of their faces.
+bool IsTwoSided(const QOR3DRep& rep, std::span<const StrovPiece> pieces) {
+  return IsTwoSided(rep.GetRepGAS()) ||
+         HasLook(pieces, [](const StrovLook& look) { return IsTwoSided(look.gas); });
 }
 
 void SetSphere(const QOR3DBoundingSphere& sphere, QORStrovNodeRecord& node) {
