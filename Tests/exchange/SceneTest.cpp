@@ -45,7 +45,7 @@
 #include "support/SavedBytes.h"
 #include "support/Stage.h"
 #include "support/TemporaryDirectory.h"
-#include "textures/QORTexturePixelImage.h"
+#include "textures/QORVizTextureWithMipMap.h"
 #include "textures/VisTextureFactory.h"
 
 using testing::HasSubstr;
@@ -322,6 +322,26 @@ TEST(StrovScene, EachFaceKeepsTheCoordinatesThatItsOwnMaterialNames) {
   stage.Draw();
   EXPECT_GT(stage.At(75, 75) >> 24, 200u);
   EXPECT_GT(stage.At(125, 75) >> 24, 200u);
+}
+
+TEST(StrovScene, LightMapsKeepTheirLevels) {
+  const Held<QORVizTextureWithMipMap> image(new QORVizTextureWithMipMap(4, 4, RGB));
+  for (int size = 4; size > 0; size /= 2) {
+    const Held<QORVizMipMapPixelImage> level(new QORVizMipMapPixelImage(size, size, RGB));
+    std::fill_n(level->GetPixelsToModify(), 3 * size * size, 40 * size);
+    image->AddMipMap(level.get());
+  }
+  const IVisTexturePtr map =
+      VisTextureFactory::CreateTexture(static_cast<QORTexturePixelImage*>(image.get()), true, true);
+  QORMaterialApplication application(nullptr, 1, VisMaterialApplication::NoLayer);
+  application.GetVisuImpl()->SetLightMapTexture(map);
+  application.GetVisuImpl()->SetLightMapMode(VisMaterialEnum::eLightMapModeOn);
+  QOR3DRep* const part = MakeSquare(0, 0, 0, 1, 0xFFFFFFFF);
+  part->AddMaterialApplication(application);
+  const Scene scene(MakeBag({}, part)), read = FromStream(ToStream(scene.get()));
+  const QORMaterialApplication* const found = Leaves<QORSurfacicRep>(*read).at(0)->GetMaterialApplication();
+  ASSERT_TRUE(found && found->GetVisuImpl()->GetLightMapTexture());
+  EXPECT_TRUE(found->GetVisuImpl()->GetLightMapTexture() == map);
 }
 
 TEST(StrovScene, AnActorBringsItsPlaceMaterialAndLightMap) {

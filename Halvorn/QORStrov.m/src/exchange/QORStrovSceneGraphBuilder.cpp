@@ -17,7 +17,6 @@
 #include "reps/QOR3DLightSourceRep.h"
 #include "surfacic/QORSetOwnLooks.h"
 #include "surfacic/QORSurfacicRep.h"
-#include "textures/VisTextureFactory.h"
 
 using namespace strov;
 using Builder = QORStrovSceneGraphBuilder;
@@ -269,10 +268,9 @@ void Builder::ApplyMaterial(int index, QOR3DRep& rep) const {
 
 void Builder::ApplyLightMap(const QORStrovNodeRecord& node, QORSurfacicRep& rep) {
   if (node.m_Lightmaps.empty()) return;
-  const QORHolder<QORTexturePixelImage> image(_document.GetTextureImage(node.m_Lightmaps.front(), false));
-  if (!image) return;
-  IVisTexturePtr& texture = _lightMaps[image.get()];
-  if (!texture) texture = VisTextureFactory::CreateTexture(image.get(), true, true);
+  const QORStrovTextureRecord* const record = _document.TextureAt(node.m_Lightmaps.front());
+  const IVisTexturePtr texture = record ? _document.GetTexture(record->m_Image, false) : IVisTexturePtr();
+  if (!texture) return;
 
   QORMaterialApplication application;
   if (const QORMaterialApplication* own = rep.GetMaterialApplication()) application = *own;
@@ -281,7 +279,7 @@ void Builder::ApplyLightMap(const QORStrovNodeRecord& node, QORSurfacicRep& rep)
   Operations::SetExplicitMapping(&application, slot, QORVisTextureCoordinateSet::s_ExternalTCSet0, nullptr);
   Operations::SetChannelTexture(&application, slot, texture);
   static const VisMaterialEnum::LightMapMode mode = GetLightMapMode();
-  if (texture) Operations::SetPropertyValue(&application, VisMaterialEnum::ePropertyLightMapMode, mode);
+  Operations::SetPropertyValue(&application, VisMaterialEnum::ePropertyLightMapMode, mode);
   rep.AddMaterialApplication(application);
 }
 

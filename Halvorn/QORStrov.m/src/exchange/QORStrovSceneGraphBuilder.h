@@ -104,7 +104,6 @@ class QOR_EXPORT QORStrovSceneGraphBuilder {
   QOR3DBagRep* _surplus = nullptr;  // keeps what was left out after all, which other nodes may name
   std::unordered_map<std::string, StrovMesh> _meshes;
   std::unordered_map<std::string, BuiltGeometry> _geometries;  // by shape and place in a mesh
-  std::map<const QORTexturePixelImage*, IVisTexturePtr> _lightMaps;
-  std::vector<int> _offsets;  // of the primitive in hand
+  std::vector<int> _offsets;                                   // of the primitive in hand
   std::set<std::string_view> _problems;
 };
