@@ -53,13 +53,18 @@ QORUVGeometry* Make(Kind kind, const float* values) {
   }
 }
 
+bool AreNumbers(const float (&values)[MostFloats]) {
+  return std::ranges::all_of(values, [](float v) { return std::isfinite(v); });
+}
+
 }  // namespace
 
 void WriteShape(QORStreamer& streamer, QORUVGeometry* shape) {
   float values[MostFloats] = {};
-  const Kind kind = Describe(shape, values);
+  Kind kind = Describe(shape, values);
+  if (!AreNumbers(values)) kind = None;
   if (shape && kind == None)
-    streamer.ReportLoss("Files can't hold this kind of exact shape", "QORUVGeometry");
+    streamer.ReportLoss("Files can't hold an exact shape of this kind or size", "QORUVGeometry");
   streamer.WriteUChar(kind);
   streamer.WriteFloat(values, FloatCounts[kind]);
 }
@@ -69,7 +74,7 @@ QORHolder<QORUVGeometry> ReadShape(QORStreamer& streamer) {
   streamer.ReadUChar(kind);
   float values[MostFloats] = {};
   if (kind < KindCount) streamer.ReadFloat(values, FloatCounts[kind]);
-  if (kind >= KindCount || !std::ranges::all_of(values, [](float v) { return std::isfinite(v); }))
-    return streamer.SetCorrupted(), nullptr;
-  return QORHolder<QORUVGeometry>(Make(static_cast<Kind>(kind), values));
+  if (kind >= KindCount) return streamer.SetCorrupted(), nullptr;
+  // Older files hold shapes without measures.
+  return QORHolder<QORUVGeometry>(AreNumbers(values) ? Make(static_cast<Kind>(kind), values) : nullptr);
 }

@@ -29,6 +29,7 @@
 #include "support/UVCylinder.h"
 #include "surfacic/QORRefinementEngine.h"
 #include "surfacic/QORSurfacicRep.h"
+#include "surfacic/QORVizMonoWireRep.h"
 #include "surfacic/QORVizSurfacicRepProxy.h"
 
 namespace {
@@ -422,6 +423,40 @@ TEST(BodiesInFiles, UVRepsStayThemselvesInTheirOwnFormat) {
   }
   EXPECT_TRUE(accepted > 0 && accepted < 300);
   QORVizSetUVQuality(4);
+}
+
+TEST(BodiesInFiles, AShapeWithoutMeasuresDoesntSpoilAFileOfUVGeometry) {
+  const TemporaryDirectory directory;
+  const std::string path = directory.Path("wire");
+  const float corners[] = {-1, 0, 0, 0, 0, 0, 1, 0, 0}, radius = 123.25f;
+  for (const bool isOlder : {false, true}) {
+    auto* const line = new QORVizUV3DCanonicalLine(corners, 3, QORLineOpen, QORCopyPoints, 0);
+    line->SetGeometry(Held<QORUVGeometry>(new QORUVCircle({}, {0, 0, 1}, isOlder ? radius : INFINITY)).get());
+    QORVizMonoWireRep* const wire = QORVizMonoWireRep::CreateRep();
+    wire->SetWireEdge(line, LineLook(0xFFFFFFFF));
+    const Root scene(MakeBag(QOR4x4Matrix(), wire));
+    ReportCapture reports;
+    ASSERT_EQ(QORWriteUV(path.c_str(), scene.get(), 0.1f, 0), S_OK);
+    EXPECT_EQ(reports.Texts().size(), isOlder ? 0u : 1u);
+    if (isOlder) {
+      int count = 0;
+      directory.Write("wire", Forge(directory.Read("wire"), [&](const std::string&, std::string& bytes) {
+                        const std::string_view known(reinterpret_cast<const char*>(&radius), sizeof radius);
+                        const size_t place = bytes.find(known);
+                        if (place == bytes.npos) return;
+                        const float none = INFINITY;
+                        std::memcpy(bytes.data() + place, &none, sizeof none);
+                        ++count;
+                      }));
+      ASSERT_EQ(count, 1);
+    }
+    const Root copy(QORReadUV(path.c_str()));
+    ASSERT_TRUE(copy);
+    const float* points;
+    unsigned count = 0, type;
+    Child<QORVizMonoWireRep>(*copy, 0).GetWireEdge()->GetReadOnly(&points, &count, &type);
+    EXPECT_EQ(count, 3u);
+  }
 }
 
 }  // namespace
