@@ -103,15 +103,14 @@ class Reader {
 };
 
 bool WriteHDR(const QORPixelImage& image, std::vector<unsigned char>& bytes) {
-  const int channels = image.GetFormat() == RGB_f ? 3 : image.GetFormat() == RGBA_f ? 4 : 0;
   const float* const pixels = image.GetFloatingPixelsToRead();
-  if (channels == 0 || !pixels) return false;
+  if (!pixels) return false;
   int width, height;
   image.GetSize(width, height);
   const std::string header = QORRGBE::MakeHeader(width, height);
   bytes.resize(header.size() + size_t(width) * height * 4);
   unsigned char* out = std::copy(header.begin(), header.end(), bytes.data());
-  QORRGBE::EncodePicture(pixels, width, height, channels, out);
+  QORRGBE::EncodePicture(pixels, width, height, image.GetBytesPerPixel() / int{sizeof *pixels}, out);
   return true;
 }
 

@@ -8,11 +8,14 @@ namespace QORRGBE {
 
 static constexpr int ExponentBias = 128, MantissaBits = 8;
 
-static void Encode(const float* pixel, unsigned char* out) {
+static void Encode(const float* pixel, bool isGrey, unsigned char* out) {
   constexpr float Largest = 0x1.FEp126f;
   constexpr double Smallest = 1e-32;
   float color[3];
-  for (int k = 0; k < 3; ++k) color[k] = pixel[k] > 0 ? std::min(pixel[k], Largest) : 0;
+  for (int k = 0; k < 3; ++k) {
+    const float value = pixel[isGrey ? 0 : k];
+    color[k] = value > 0 ? std::min(value, Largest) : 0;
+  }
   const float brightest = std::ranges::max(color);
   std::fill_n(out, 4, static_cast<unsigned char>(0));
   if (brightest < Smallest) return;
@@ -31,7 +34,8 @@ std::string MakeHeader(int width, int height) {
 
 void EncodePicture(const float* pixels, int width, int height, int channels, unsigned char* out) {
   for (int y = height - 1; y >= 0; --y)
-    for (int x = 0; x < width; ++x, out += 4) Encode(pixels + (size_t(y) * width + x) * channels, out);
+    for (int x = 0; x < width; ++x, out += 4)
+      Encode(pixels + (size_t(y) * width + x) * channels, channels == 1, out);
 }
 
 void Decode(const unsigned char* pixels, size_t count, float* out) {

@@ -12,7 +12,7 @@ inline constexpr char FormatLine[] = "FORMAT=32-bit_rle_rgbe";
 
 // Of a picture whose top row comes first.
 QOR_EXPORT std::string MakeHeader(int width, int height);
-// From pixels of 3 or 4 floats, bottom row first, to rows without runs. What is negative or NaN becomes 0,
+// From pixels of 1, 3 or 4 floats, bottom row first, to rows without runs. What is negative or NaN becomes 0,
 // what is too large the largest value.
 QOR_EXPORT void EncodePicture(const float* pixels, int width, int height, int channels, unsigned char* out);
 // To three floats each.

@@ -109,6 +109,9 @@ TEST(QORPixelImageIO, WritesWhatItReads) {
   const std::string bytes = directory.Read("picture");
   EXPECT_EQ(bytes.substr(bytes.size() - 4), std::string("\x80\0\0\x81", 4))
       << "red, in the last row of the file";
+  float half = 0.5f;
+  EXPECT_EQ(Image(new QORPixelImage(1, 1, R_f, &half, QORPixelsKeep))->WriteToFile("HDR", path), 0);
+  EXPECT_TRUE(directory.Read("picture").ends_with("\x80\x80\x80\x80"));
 
   // Callers have a way of their own for these, which they take when this fails.
   unsigned char* block = nullptr;

@@ -48,10 +48,8 @@ ImageFormat ChooseFormat(const QORPixelImage& image, ImageFormat wanted) {
 }
 
 std::vector<char> EncodeImage(const QORPixelImage& image, ImageFormat format) {
-  if (format == HDR) {
-    const QORHolder<QORPixelImage> rgb(image.Duplicate(RGB_f));
-    return Export(vis::unit::WriteRadianceHDR, VisTextureFactory::CreateTexture(rgb.get(), false, true));
-  }
+  if (format == HDR)
+    return Export(vis::unit::WriteRadianceHDR, VisTextureFactory::CreateTexture(&image, false, true));
   return Written<unsigned char, int>([&](auto& bytes, auto& size) {
     if (format == DDS) SaveTextureIntoDDSBuffer(&image, bytes, size);
     if (format == JPEG) WriteToMemoryJPEGPixelImage(image, bytes, size, BestQuality);
@@ -65,7 +63,9 @@ std::vector<char> EncodeTexture(const IVisTexturePtr& texture, bool keepAlpha, I
   unsigned size[3];
   std::vector<char> bytes;
   if (texture->GetSize(size) == 1 && size[2] <= 1 && texture->GetMipmapLevelCount() <= 1) {
-    if (const QORHolder<QORPixelImage> image{IVisTextureExporter::Export(texture)}) {
+    const QORHolder<QORPixelImage> image(IVisTextureExporter::Export(texture));
+    // Radiance pictures have three channels.
+    if (image && image->GetFormat() != R_f && image->GetFormat() != RGBA_f) {
       if (image->GetFormat() == RGBA && !keepAlpha) image->ChangeFormat(RGB);
       bytes = EncodeImage(*image, format = ChooseFormat(*image, format));
     }

@@ -55,8 +55,7 @@ HRESULT WriteRadianceHDR(const IVisTexturePtr& texture, char*& bytes, uint64_t& 
   bytes = nullptr;
   size = 0;
   QORHolder<QORPixelImage> image(texture ? IVisTextureExporter::Export(texture) : nullptr);
-  if (image && image->GetFormat() != RGB_f && image->GetFormat() != RGBA_f)
-    image.reset(image->Duplicate(RGB_f));
+  if (image && !image->GetFloatingPixelsToRead()) image.reset(image->Duplicate(RGB_f));
   const float* const pixels = image ? image->GetFloatingPixelsToRead() : nullptr;
   if (!pixels) return S_OK;
   int width, height;
@@ -65,8 +64,8 @@ HRESULT WriteRadianceHDR(const IVisTexturePtr& texture, char*& bytes, uint64_t& 
   size = header.size() + PixelSize * width * height;
   bytes = static_cast<char*>(::operator new(size));
   char* const block = std::ranges::copy(header, bytes).out;
-  QORRGBE::EncodePicture(pixels, width, height, image->GetFormat() == RGB_f ? 3 : 4,
-                         reinterpret_cast<unsigned char*>(block));
+  const int channels = image->GetBytesPerPixel() / int{sizeof *pixels};
+  QORRGBE::EncodePicture(pixels, width, height, channels, reinterpret_cast<unsigned char*>(block));
   return S_OK;
 }
 
