@@ -245,6 +245,9 @@ TEST(StrovMaterials, APhysicalMaterialComesBackOnBothRoads) {
   holder->GetMaterial()->SetParameter(KLT::ParameterFloat::eGlossiness, 0.25f);
   holder->GetMaterial()->SetParameter(KLT::ParameterFloat3::eDiffuse, image.get());
   holder->GetMaterial()->SetParameterMode(KLT::ParameterFloat3::eDiffuse, KLT::ParameterMode::eTexture);
+  const QORHolder<QORPixelImage> glow(new QORPixelImage(4, 4, RGB_S3TC_DXT1));  // goes to a DDS file
+  holder->GetMaterial()->SetParameter(KLT::ParameterFloat3::eEmissive, glow.get());
+  holder->GetMaterial()->SetParameterMode(KLT::ParameterFloat3::eEmissive, KLT::ParameterMode::eTexture);
   KLT::TextureSampler sampler;
   sampler.texCoordUWrap = KLT::Wrapping::eClampToBorder;
   sampler.borderColor = {0.25f, 0.5f, 0.75f, 1};
@@ -282,11 +285,12 @@ TEST(StrovMaterials, APhysicalMaterialComesBackOnBothRoads) {
     unsetenv("_STROV_USE_PHYSICALMATERIAL");
     ASSERT_EQ(asItWas->GetGraphicMaterial()->GetMatType(), REPhysicalMaterial);
     EXPECT_TRUE(asItWas->GetGraphicMaterial()->GetMaterialPropertiesActivation());
+    const QORIPhysicalMaterial& found =
+        *static_cast<QORPhysicalMaterialHolder*>(asItWas->GetGraphicMaterial())->GetMaterial();
     float glossiness = 0;
-    static_cast<QORPhysicalMaterialHolder*>(asItWas->GetGraphicMaterial())
-        ->GetMaterial()
-        ->GetParameter(KLT::ParameterFloat::eGlossiness, glossiness);
+    found.GetParameter(KLT::ParameterFloat::eGlossiness, glossiness);
     EXPECT_EQ(glossiness, 0.25f);
+    EXPECT_TRUE(found.GetPixelImage(KLT::ParameterFloat3::eEmissive));
   }
 }
 

@@ -10,6 +10,7 @@
 #include "exchange/StrovImageCodes.h"
 #include "exchange/StrovJSON.h"
 #include "textures/IVisTexture.h"
+#include "textures/IVisTextureExporter.h"
 #include "textures/QORVizDDS.h"
 #include "textures/VisTextureFactory.h"
 
@@ -89,7 +90,10 @@ QORPixelImage* QORStrovTemplate::GetTexturePixelImage(int texture, bool keepAlph
   const int image = m_Textures[texture].m_Image;
   const auto [place, isNew] = m_PixelImageCache.try_emplace({image, keepAlpha});
   if (isNew) {
-    place->second = QORHolder<QORPixelImage>(DecodeImage(image, keepAlpha));
+    const bool isTextureFile = IsDDSImage(image) || IsBasisImage(image);
+    place->second =
+        QORHolder<QORPixelImage>(isTextureFile ? IVisTextureExporter::Export(GetTexture(image, keepAlpha))
+                                               : DecodeImage(image, keepAlpha));
     const QORStrovImageRecord* const record = place->second ? nullptr : ImageAt(image);
     if (const QORStrovBinaryRecord* binary = record ? BinaryAt(record->m_Binary) : nullptr)
       ReportUnreadable(*binary);
