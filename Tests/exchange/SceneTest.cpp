@@ -324,6 +324,41 @@ TEST(StrovScene, EachFaceKeepsTheCoordinatesThatItsOwnMaterialNames) {
   EXPECT_GT(stage.At(125, 75) >> 24, 200u);
 }
 
+TEST(StrovScene, PlainPicturesCoverOrTintTheirPart) {
+  for (const auto& [function, format] : {std::pair(QORTextureDecal, RGB),
+                                         {QORTextureDecal, RGBA},
+                                         {QORTextureModulate, RGB},
+                                         {QORTextureBlend, R_f},
+                                         {QORTextureReplace, RGBA_f}}) {
+    unsigned char texel[] = {200, 100, 40};
+    const QORHolder<QORPixelImage> picture(new QORPixelImage(1, 1, RGB, texel, QORPixelsKeep));
+    ASSERT_EQ(picture->ChangeFormat(format), 0);
+    if (format == RGBA) picture->GetPixelsToModify()[3] = 100;  // the part shows through
+    const Held<QORTexturePixelImage> image(QORTexturePixelImage::Create(*picture));
+    const Held<QORGraphicMaterial> material(
+        new QORGraphicMaterial(image.get(), function, QORTextureNearest, QORTextureNearest, QORNoMapping,
+                               QORTextureRepeat, QORTextureRepeat, nullptr, nullptr));
+    const Scene scene(
+        MakeBag({}, MakeRep(MakeFlatFace(RightTile, TileNormal, Corner), FaceLook(0x2060CCFF))));
+    static_cast<QOR3DRep&>(*scene).AddMaterialApplication(
+        {material.get(), 1, VisMaterialApplication::NoLayer});
+    const Scene read = FromStream(ToStream(scene.get()));
+    const auto draw = [](QORRep& rep, Road road) {
+      Stage stage;
+      Take(stage, road);
+      stage.GetSupport().SetViewMode(QORViewMaterials, 1);
+      stage.GetViewpoint().AddRep(static_cast<QOR3DRep*>(&rep));
+      stage.Draw();
+      stage.GetViewpoint().RemoveRep(static_cast<QOR3DRep*>(&rep));
+      return stage.At(125, 75);
+    };
+    const uint32_t sent = draw(*scene, DisplayLists);
+    EXPECT_NE(sent, 0x2060CCFF) << function;
+    for (const Road road : {DisplayLists, DrawInformation, Engine})
+      EXPECT_TRUE(LooksAs(draw(*read, road), sent)) << function << ' ' << format << ' ' << roadNames[road];
+  }
+}
+
 TEST(StrovScene, LightMapsKeepTheirLevels) {
   const Held<QORVizTextureWithMipMap> image(new QORVizTextureWithMipMap(4, 4, RGB));
   for (int size = 4; size > 0; size /= 2) {

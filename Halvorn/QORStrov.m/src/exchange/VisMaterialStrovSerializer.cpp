@@ -366,8 +366,11 @@ class Reader {
     ReadValue({"DiffuseColor"}, _entry["color"]);
     ReadValue({"SpecularColor"}, _entry["specular"]);
     ReadValue({"ShininessCoeff"}, _entry["shininess"]);
-    ReadTexture("Texture", _entry[!_entry["envMap"] ? "diffuseMap" : "envMap"], false);
-    if (!_entry["envMap"].IsNULL()) Set(*_material, "TextureMapping", {EnvironmentMapping});
+    const bool isEnvironment = !_entry["envMap"].IsNULL();
+    // Parts show through the clear texels of decals.
+    ReadTexture("Texture", _entry[isEnvironment ? "envMap" : "diffuseMap"],
+                !isEnvironment && function == VisMaterialEnum::eTextureDecal);
+    if (isEnvironment) Set(*_material, "TextureMapping", {EnvironmentMapping});
     if (!_entry["opacity"].IsNULL()) Set(*_material, "TransparencyCoeff", {1 - _entry["opacity"].AsFloat()});
     if (function >= 0) Set(*_material, "TextureFunction", {static_cast<float>(function)});
   }
@@ -467,9 +470,10 @@ void VisMaterialStrovSerializer::UnStreamApplication(Json entry, int type, QORSt
   Json blend = entry["diffuseMapBlendFunc"];
   const int function =
       !blend ? VisMaterialEnum::eTextureReplace : CodeOf(functionWords, blend.AsString(), -1);
-  const bool isBasic =
-      type == VisuBasic ||
-      (type == Phong && (!entry["envMap"].IsNULL() || function == VisMaterialEnum::eTextureBlend));
+  // Physically based materials mix a picture with the colour of its part, whatever its function.
+  const bool isOnPart = entry[useGASColor.GetKey()].AsBool() && !entry["diffuseMap"].IsNULL();
+  const bool isBasic = type == VisuBasic || (type == Phong && (!entry["envMap"].IsNULL() || isOnPart ||
+                                                               function == VisMaterialEnum::eTextureBlend));
   const Version::Release release = type == KVPBR2022   ? Version::e22x
                                    : type == KVPBR2021 ? Version::e21x
                                                        : Version::e19x;
