@@ -35,6 +35,8 @@ class QOR_EXPORT SerializerCtx {
   void DeclareExtension(const char* name, bool isRequired);
   // Prints once what the document can't hold.
   void TellLoss(const char* loss);
+  // Of the picture of a plain material, by its mapping function.
+  const char* ChoosePictureKey(int mapping);
 
   // Completes the manifest, and answers its text.
   std::string Finish();

@@ -128,8 +128,14 @@ void SerializerCtx::WritePlainMaterial(const QORGraphicMaterial& material, VisJS
   Translate(legacyFilters, minification, texture.m_MinFilter);
   Translate(legacyWraps, material.GetTextureWrapping(QORComposanteName(0)), texture.m_WrapS);
   Translate(legacyWraps, material.GetTextureWrapping(QORComposanteName(1)), texture.m_WrapT);
-  entry[material.GetMappingFunction() == QORSphericalNormalizedMapping ? "envMap" : "diffuseMap"] =
-      WriteTexture(texture);
+  entry[ChoosePictureKey(material.GetMappingFunction())] = WriteTexture(texture);
+}
+
+const char* SerializerCtx::ChoosePictureKey(int mapping) {
+  if (mapping == QORSphericalNormalizedMapping) return "envMap";
+  if (mapping != QORNoMapping)
+    TellLoss("Below version 4.0 pictures lose the planes or the sphere that place them");
+  return "diffuseMap";
 }
 
 int SerializerCtx::WritePhysicalMaterial(QORPhysicalMaterialHolder& holder, bool twoSided) {

@@ -122,8 +122,8 @@ class Writer {
     if (VisJSONValue flag = WriteKey(useGASColor); !flag.IsNULL()) entry[useGASColor.GetKey()] = flag;
     entry["opacity"] = 1 - Get(_material, "TransparencyCoeff")[0];
     entry["shininess"] = Get(_material, "ShininessCoeff")[0];
-    WriteIndex(entry, Get(_material, "TextureMapping")[0] == EnvironmentMapping ? "envMap" : "diffuseMap",
-               WriteTexture({"Texture"}));
+    if (const int picture = WriteTexture({"Texture"}); picture >= 0)
+      entry[_context.ChoosePictureKey(static_cast<int>(Get(_material, "TextureMapping")[0]))] = picture;
     entry["diffuseMapBlendFunc"] =
         WordOf(functionWords, static_cast<int>(Get(_material, "TextureFunction")[0]), "REPLACE");
     return entry;
