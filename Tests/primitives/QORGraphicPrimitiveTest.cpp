@@ -10,6 +10,7 @@
 #include "primitives/QOR3DMarkerGP.h"
 #include "primitives/QORGPShareCountHandler.h"
 #include "primitives/QORIGPVisitor.h"
+#include "support/OwnProcess.h"
 #include "support/ReportCapture.h"
 
 namespace {
@@ -76,7 +77,7 @@ TEST(QORGraphicPrimitive, StreamsItsFieldsByVersion) {
   EXPECT_EQ(Decoration(*copy), "");
 }
 
-TEST(QORGraphicPrimitive, StaysAliveWhileDestructionsAreLocked) {
+static void ReleaseWhileDestructionsAreLocked() {
   QORVisualizationScheduler::CreateInstance();
   QORVisualizationScheduler::LockCachedDestructions();
   QOR3DBoundingGP* const gp = new QOR3DBoundingGP;
@@ -86,6 +87,12 @@ TEST(QORGraphicPrimitive, StaysAliveWhileDestructionsAreLocked) {
   EXPECT_TRUE(QORVisualizationScheduler::IsStoredGP(gp));
   QORVisualizationScheduler::UnlockCachedDestructions();
   EXPECT_FALSE(QORVisualizationScheduler::IsStoredGP(gp));
+}
+
+TEST(QORGraphicPrimitive, StaysAliveWhileDestructionsAreLocked) {
+  ReleaseWhileDestructionsAreLocked();
+  // Links of reps may hold no references: frames draw primitives all the same.
+  ExpectNoFailureWith("QORRep_AddRef_Release", "0", ReleaseWhileDestructionsAreLocked);
 }
 
 TEST(QORGraphicPrimitive, CountsSharesOnManyThreads) {

@@ -107,7 +107,7 @@ uint32_t QORGraphicPrimitive::Release() {
     return left;
   }
   // A frame under way may still draw it: then it goes with the cache, which finds it with its last reference.
-  if (QORVisBaseEnv::IsQORRepAddRefReleaseMode() && QORVisualizationScheduler::DestroyGP(this)) return 0;
+  if (QORVisualizationScheduler::DestroyGP(this)) return 0;
   return QORBaseUnknown::Release();
 }
 
