@@ -220,19 +220,37 @@ TEST(PointCloud, BuildsFewRepsAFrameAndKeepsThem) {
   EXPECT_EQ(stage.At(100, 75), Own);
 }
 
+// Engines hand over only what they have not given yet.
 TEST(PointCloud, StaysInItsPlaceWhenItsOriginMoves) {
-  BlocksEngine engine;
-  engine.blocks = {BlocksEngine::MakeBlock({Middle})};
-  Stage stage;
-  stage.GetViewpoint().SetMain3DViewpoint(1);
-  Cloud* const cloud = Cloud::CreateRep(engine, true);
-  stage.Add(cloud);
-  cloud->SetRenderingEffect(Cloud::ColorRendering, nullptr, oocpc::visu::TypeNative);
-  cloud->Traverse(stage.GetViewpoint(), &stage.GetSupport());
-  for (const float x : {0.0f, 1.0f}) {
-    cloud->GetImplementation()->TranslateOrigin(QORMathPointf(x, 0, 0));
-    stage.Draw();
-    EXPECT_EQ(stage.At(100, 75), Own) << x;
+  struct Engine : BlocksEngine {
+    HRESULT Traverse(QOR3DPointCloudRender& render, const std::vector<std::string>& data,
+                     OOCPointCloudRequest& request, int kind) override {
+      if (!isCoarse) return BlocksEngine::Traverse(render, data, request, kind);
+      CompleteLayout(render);
+      render.GetLODLayout() = render.GetInCoreLayout();
+      render.SetLODOptions(0, 1);
+      const auto points = blocks.empty() ? nullptr : blocks[0].points.data();
+      return render.OutOfCore(0, {points, points ? 1u : 0u, sizeof(Point)});
+    }
+    bool isCoarse = false;
+  };
+  for (const bool isCoarse : {false, true}) {
+    Engine engine;
+    engine.isCoarse = isCoarse;
+    engine.blocks = {BlocksEngine::MakeBlock({Middle})};
+    Stage stage;
+    stage.GetViewpoint().SetMain3DViewpoint(1);
+    Cloud* const cloud = Cloud::CreateRep(engine, true);
+    stage.Add(cloud);
+    cloud->SetRenderingEffect(Cloud::ColorRendering, nullptr, oocpc::visu::TypeNative);
+    cloud->Traverse(stage.GetViewpoint(), &stage.GetSupport());
+    for (const float x : {0.0f, 1.0f}) {
+      cloud->GetImplementation()->TranslateOrigin(QORMathPointf(x, 0, 0));
+      stage.Draw();
+      EXPECT_EQ(stage.At(100, 75), Own) << x << isCoarse;
+      engine.blocks.clear();
+      engine.result = OOCPointCloudVisuProxy::NotTraversed;
+    }
   }
 }
 

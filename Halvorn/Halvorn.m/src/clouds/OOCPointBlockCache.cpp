@@ -12,21 +12,21 @@ bool OOCPointBlockCache::Touch(uint64_t block) {
   return true;
 }
 
-QOR3DRep* OOCPointBlockCache::Get(uint64_t block) {
+OOCPlacedPoints* OOCPointBlockCache::Get(uint64_t block) {
   if (!Touch(block)) return nullptr;
   Entry& entry = _entries.find(block)->second;
   _order.splice(_order.begin(), _order, entry.place);
-  return entry.rep.get();
+  return &entry.points;
 }
 
-bool OOCPointBlockCache::Insert(uint64_t block, QORHolder<QOR3DRep>&& rep, uint32_t pointCount) {
+bool OOCPointBlockCache::Insert(uint64_t block, OOCPlacedPoints&& points, uint32_t pointCount) {
   if (_entries.contains(block)) {
     Get(block);
     return true;
   }
   if (_used + pointCount > _capacity && !Evict(pointCount)) return false;
   _order.push_front(block);
-  _entries.emplace(block, Entry{std::move(rep), pointCount, _frame, _order.begin()});
+  _entries.emplace(block, Entry{std::move(points), pointCount, _frame, _order.begin()});
   _used += pointCount;
   return true;
 }
@@ -39,7 +39,7 @@ bool OOCPointBlockCache::Evict(uint32_t needed) {
     const auto found = _entries.find(*place);
     if (found->second.frame == _frame) continue;
     freed += found->second.pointCount;
-    _released.push_back(std::move(found->second.rep));
+    _released.push_back(std::move(found->second.points.rep));
     _entries.erase(found);
     place = _order.erase(place);
   }
@@ -50,7 +50,7 @@ bool OOCPointBlockCache::Evict(uint32_t needed) {
 void OOCPointBlockCache::Remove(uint64_t block) {
   const auto found = _entries.find(block);
   if (found == _entries.end()) return;
-  if (found->second.frame == _frame) _released.push_back(std::move(found->second.rep));
+  if (found->second.frame == _frame) _released.push_back(std::move(found->second.points.rep));
   _used -= found->second.pointCount;
   _order.erase(found->second.place);
   _entries.erase(found);

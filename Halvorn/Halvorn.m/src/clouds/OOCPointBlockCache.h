@@ -6,7 +6,14 @@
 #include <vector>
 
 #include "System/QORHolder.h"
+#include "geometry/QOR4x4Matrix.h"
 #include "reps/QOR3DRep.h"
+
+// Points relative to the origin that their cloud had when they were built. It may have moved since.
+struct OOCPlacedPoints {
+  QORHolder<QOR3DRep> rep;
+  QOR4x4Matrix origin;
+};
 
 // The reps of blocks that were drawn, within a budget of points. The one that was used the longest ago goes
 // first, but never one of this frame. Reps that a frame may still use are released when the next begins.
@@ -19,20 +26,19 @@ class OOCPointBlockCache {
 
   // Notes that the frame uses the block. False when it isn't there.
   bool Touch(uint64_t block);
-  // Also makes it the last to go. Null for one that has no rep.
-  QOR3DRep* Get(uint64_t block);
+  // Also makes it the last to go. Null when it isn't there; a block may have no rep.
+  OOCPlacedPoints* Get(uint64_t block);
   // False when there is no room. A block that is there keeps its rep.
-  bool Insert(uint64_t block, QORHolder<QOR3DRep>&& rep, uint32_t pointCount);
+  bool Insert(uint64_t block, OOCPlacedPoints&& points, uint32_t pointCount);
   void Remove(uint64_t block);
   bool HasRoom(uint32_t pointCount) const;
-  void ForEachRep(auto visit) const {
-    for (const auto& [block, entry] : _entries)
-      if (entry.rep) visit(*entry.rep);
+  void ForEach(auto visit) {
+    for (auto& [block, entry] : _entries) visit(entry.points);
   }
 
  private:
   struct Entry {
-    QORHolder<QOR3DRep> rep;
+    OOCPlacedPoints points;
     uint32_t pointCount = 0;
     uint64_t frame = 0;
     std::list<uint64_t>::iterator place;

@@ -8,7 +8,6 @@
 #include "Math/QORMathBox.h"
 #include "System/QORGetEnv.h"
 #include "clouds/OOCPCFrustumUtils.h"
-#include "clouds/OOCPointBlockCache.h"
 #include "clouds/QORPointCloudEffect.h"
 #include "graph/QORSGHelper.h"
 #include "materials/QORGraphicMaterial.h"
@@ -186,12 +185,6 @@ HRESULT QOR3DPointCloudRender::ComputeConicPriority(const double box[6], double 
 // A visit.
 
 void QOR3DPointCloudRender::BeginVisit(QORRender& render) {
-  if (std::exchange(_hasNewOrigin, false)) {  // what was built lies relative to the former one
-    if (_effect) _effect->SetTransformation(true, _origin);
-    _highlightRep.reset();
-    _levels.clear();
-    if (_cache) _cache = std::make_unique<OOCPointBlockCache>(_budget);
-  }
   _drawnNodes.clear();
   _newReps = _skippedBlocks = 0;
   if (_cache) _cache->BeginFrame();
@@ -204,23 +197,25 @@ bool QOR3DPointCloudRender::MayBuild() {
   return false;
 }
 
-void QOR3DPointCloudRender::DrawRep(QOR3DRep& rep, QORGraphicMaterial* material) {
-  _render->SetCurrentMaterial(material);
-  QORRender* const target = _render->PushMatrix(_origin);
-  if (!target) return;
-  rep.Draw(*target, 1);
-  _render->PopMatrix(target);
+OOCPlacedPoints QOR3DPointCloudRender::Place(Rep rep, QORGraphicMaterial* material) const {
+  if (rep) rep->AddMaterialApplication(QORMaterialApplication(material, 1, VisMaterialApplication::NoLayer));
+  return {std::move(rep), _origin};
 }
 
-void QOR3DPointCloudRender::ApplyMaterial(QOR3DRep& rep, QORGraphicMaterial* material) const {
-  rep.AddMaterialApplication(QORMaterialApplication(material, 1, VisMaterialApplication::NoLayer));
+void QOR3DPointCloudRender::Draw(OOCPlacedPoints& points, QORGraphicMaterial* material) {
+  if (!points.rep) return;
+  _render->SetCurrentMaterial(material);
+  QORRender* const target = _render->PushMatrix(points.origin);
+  if (!target) return;
+  points.rep->Draw(*target, 1);
+  _render->PopMatrix(target);
 }
 
 HRESULT QOR3DPointCloudRender::InCore(uint64_t block, const BlockData& data, const double box[6]) {
   if (!_cache) return S_FALSE;
   if (_cache->Touch(block)) {
-    QOR3DRep* const rep = _cache->Get(block);
-    if (rep && _render) DrawRep(*rep, _effect->GetMaterial());
+    OOCPlacedPoints* const points = _cache->Get(block);
+    if (_render) Draw(*points, _effect->GetMaterial());
     return S_FALSE;
   }
   if (!_render) return S_FALSE;
@@ -229,14 +224,11 @@ HRESULT QOR3DPointCloudRender::InCore(uint64_t block, const BlockData& data, con
     return S_FALSE;
   }
   if (!MayBuild()) return S_FALSE;
-  Rep built = BuildInCoreRep(data, box, box + 3);
-  QOR3DRep* const rep = built.get();
-  if (rep) ApplyMaterial(*rep, _effect->GetMaterial());
-  if (!_cache->Insert(block, std::move(built), data.count)) {
+  if (!_cache->Insert(block, Place(BuildInCoreRep(data, box, box + 3), _effect->GetMaterial()), data.count)) {
     ++_skippedBlocks;
     return E_ABORT;
   }
-  if (rep) DrawRep(*rep, _effect->GetMaterial());
+  Draw(*_cache->Get(block), _effect->GetMaterial());
   return S_FALSE;
 }
 
@@ -245,8 +237,7 @@ HRESULT QOR3DPointCloudRender::UpdateInCore(uint64_t block, const BlockData& dat
   if (!_isLoadingAllowed || !MayBuild()) return E_PENDING;
   if (_cache->Touch(block) && data.points) _cache->Remove(block);
   Rep rep = data.points && data.count != 0 ? BuildInCoreRep(data, box, box + 3) : nullptr;
-  if (rep) ApplyMaterial(*rep, _effect->GetMaterial());
-  _cache->Insert(block, std::move(rep), data.count);
+  _cache->Insert(block, Place(std::move(rep), _effect->GetMaterial()), data.count);
   return S_OK;
 }
 
@@ -258,22 +249,21 @@ bool QOR3DPointCloudRender::MustSkipBlock(uint64_t block, uint32_t pointCount, b
 
 void QOR3DPointCloudRender::DrawAllCached() {
   if (!_cache || !_render) return;
-  _cache->ForEachRep([this](QOR3DRep& rep) { DrawRep(rep, _effect->GetMaterial()); });
+  _cache->ForEach([this](OOCPlacedPoints& points) { Draw(points, _effect->GetMaterial()); });
 }
 
 // The effect finds what is highlighted, by a volume; all that it needs is something to draw.
 void QOR3DPointCloudRender::DrawHighlightRep() {
-  if (!_highlightRep) {
+  if (!_highlighted.rep) {
     if (!_effect || !_effect->GetMaterial()) return;
     uint32_t size = 0;
     for (const oocpc::visu::MetaData& element : _inCoreLayout) size += element.size;
     const std::vector<uint8_t> point(size);
     const double nowhere[3] = {};
-    _highlightRep = BuildInCoreRep({point.data(), 1, size}, nowhere, nowhere);
-    if (_highlightRep) ApplyMaterial(*_highlightRep, _effect->GetMaterial());
+    _highlighted = Place(BuildInCoreRep({point.data(), 1, size}, nowhere, nowhere), _effect->GetMaterial());
     return;
   }
-  DrawRep(*_highlightRep, _effect->GetMaterial());
+  Draw(_highlighted, _effect->GetMaterial());
 }
 
 // Coarse levels.
@@ -294,10 +284,9 @@ HRESULT QOR3DPointCloudRender::OutOfCore(uint32_t node, const BlockData& data) {
       _drawnNodes.erase(node);
       return E_FAIL;
     }
-    ApplyMaterial(*rep, _effect->GetImpostorMaterial());
-    found = _levels.emplace(node, Level{data.count, std::move(rep), false}).first;
+    found = _levels.emplace(node, Level{Place(std::move(rep), _effect->GetImpostorMaterial()), false}).first;
   }
-  DrawRep(*found->second.rep, _effect->GetImpostorMaterial());
+  Draw(found->second.points, _effect->GetImpostorMaterial());
   return S_OK;
 }
 
@@ -307,7 +296,7 @@ HRESULT QOR3DPointCloudRender::DrawDirtyLOD(uint32_t node) {
   const auto found = _levels.find(node);
   if (found == _levels.end() || !found->second.isDirty) return S_FALSE;
   _drawnNodes.insert(node);
-  DrawRep(*found->second.rep, _effect->GetImpostorMaterial());
+  Draw(found->second.points, _effect->GetImpostorMaterial());
   return S_OK;
 }
 
@@ -351,10 +340,9 @@ const std::vector<std::string>& QOR3DPointCloudRender::GetRequestedData() {
 }
 
 void QOR3DPointCloudRender::SetOrigin(const double point[3]) {
-  if (GetOrigin() == QORMathPoint(point)) return;
-  _hasNewOrigin = true;
   _origin = QOR4x4Matrix();
   _origin.SetTranslation(QORMathPoint(point));
+  if (_effect) _effect->SetTransformation(true, _origin);
 }
 
 QORMathPoint QOR3DPointCloudRender::GetOrigin() const {
@@ -370,7 +358,7 @@ bool QOR3DPointCloudRender::SetEffect(QORPointCloudEffect* effect) {
   _colorFromAbove.reset();
   _inCoreLayout = effect->GetRequestedDataLayout();
   effect->SetTransformation(true, _origin);
-  _highlightRep.reset();
+  _highlighted.rep.reset();
   DirtyAllLOD();
   _cache = std::make_unique<OOCPointBlockCache>(_budget);
   return true;

@@ -9,11 +9,10 @@
 
 #include "Math/QORMathPlane.h"
 #include "System/QORHolder.h"
+#include "clouds/OOCPointBlockCache.h"
 #include "clouds/OOCPointData.h"
 #include "geometry/QOR4x4Matrix.h"
 
-class OOCPointBlockCache;
-class QOR3DRep;
 class QOR3DViewpoint;
 class QORGraphicMaterial;
 class QORPointCloudEffect;
@@ -68,7 +67,7 @@ class QOR_EXPORT QOR3DPointCloudRender {
   QORPointCloudEffect* GetEffect() const { return _effect.get(); }
   void OverrideEffectColor(QORGraphicMaterial& material);
   void ResetEffectColor();
-  // Near the points, which are drawn relative to it.
+  // Near the points, which are built relative to it.
   void SetOrigin(const double point[3]);
   void UpdateViewState(QOR3DViewpoint& viewpoint, QORSupport& support, QORRep* cloud);
   void BeginVisit(QORRender& render);
@@ -97,8 +96,7 @@ class QOR_EXPORT QOR3DPointCloudRender {
 
  private:
   struct Level {
-    uint32_t pointCount = 0;
-    Rep rep;
+    OOCPlacedPoints points;
     bool isDirty = false;
   };
   // The view, in the coordinates of the cloud.
@@ -118,14 +116,14 @@ class QOR_EXPORT QOR3DPointCloudRender {
   void ComputeFrustum(QOR3DViewpoint& viewpoint, const QORSupport& support, const QOR4x4Matrix& toCloud);
   void ComputePointSizes(double cloudSize);
   Rep BuildPointRep(const BlockData& data, const Layouts& layout) const;
-  void ApplyMaterial(QOR3DRep& rep, QORGraphicMaterial* material) const;
-  void DrawRep(QOR3DRep& rep, QORGraphicMaterial* material);
+  // A new rep, or none, at the origin as it is now.
+  OOCPlacedPoints Place(Rep rep, QORGraphicMaterial* material) const;
+  void Draw(OOCPlacedPoints& points, QORGraphicMaterial* material);
 
   std::unique_ptr<QORPointCloudEffect> _effect;
   std::optional<std::array<float, 3>> _colorFromAbove;  // that the effect was told
   QORRender* _render = nullptr;                         // of the visit under way
   QOR4x4Matrix _origin;
-  bool _hasNewOrigin = false;  // since the last visit
   View _view;
   float _pixelAreaThreshold = 0;
   float _impostorMin = 0, _impostorMax = 0, _impostorOrtho = 0;
@@ -136,7 +134,7 @@ class QOR_EXPORT QOR3DPointCloudRender {
   std::unique_ptr<OOCPointBlockCache> _cache;  // from the first effect on
   std::unordered_set<uint32_t> _drawnNodes;
   std::unordered_map<uint32_t, Level> _levels;
-  Rep _highlightRep;
+  OOCPlacedPoints _highlighted;
 
   Layouts _inCoreLayout, _levelLayout;
   uint32_t _vertexSize = 0;
