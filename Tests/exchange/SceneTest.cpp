@@ -9,6 +9,8 @@
 #include "System/QORFiles.h"
 #include "ambiance/QORVisAmbiance.h"
 #include "builders/VisSolids.h"
+#include "composites/QORSGCompositeRingOVL.h"
+#include "drawinfo/vImplDrawableUtils.h"
 #include "exchange/RoundTrip.h"
 #include "exchange/StrovContainer.h"
 #include "exchange/StrovVertexCodes.h"
@@ -278,7 +280,17 @@ QORMaterialApplication MakeBlackAndWhite(const char* set) {
   return application;
 }
 
-// Whether it lies above the part or on it, and whatever other sets there are, also for a light map.
+bool IsLeftTileWhite(QORRep& scene) {
+  Stage stage;
+  stage.GetSupport().SetViewMode(QORViewMaterials, 1);
+  stage.GetViewpoint().AddRep(static_cast<QOR3DRep*>(&scene));
+  stage.Draw();
+  stage.GetViewpoint().RemoveRep(static_cast<QOR3DRep*>(&scene));
+  return stage.At(75, 75) >> 24 > 200;
+}
+
+// Whether it lies above the part or on it, and whatever other sets there are, also for a light map. One below
+// the material brings mappings of its own, which frames heed.
 TEST(StrovScene, TexturesKeepTheCoordinatesThatTheirMaterialNames) {
   const QORMaterialApplication application = MakeBlackAndWhite("own");
   for (const auto& [isAbove, isLit] : {std::pair(false, false), {false, true}, {true, false}, {true, true}}) {
@@ -290,15 +302,33 @@ TEST(StrovScene, TexturesKeepTheCoordinatesThatTheirMaterialNames) {
     const Scene scene(MakeBag({}, body));
     (isAbove ? static_cast<QOR3DRep&>(*scene) : *body).AddMaterialApplication(application);
     if (isLit) body->AddMaterialApplication(MakeLightMap("another", true));
+    const bool isWhite = !(isAbove && isLit) || IsLeftTileWhite(*scene);
     for (const float version : {3.2f, 4.0f}) {
       QORStrovExportSettings settings;
       settings.version = version;
-      Stage stage;
-      stage.GetSupport().SetViewMode(QORViewMaterials, 1);
-      stage.Add(static_cast<QOR3DRep*>(FromStream(ToStream(scene.get(), settings)).release()));
-      stage.Draw();
-      EXPECT_GT(stage.At(75, 75) >> 24, 200u) << version << ' ' << isAbove << ' ' << isLit;
+      EXPECT_EQ(IsLeftTileWhite(*FromStream(ToStream(scene.get(), settings))), isWhite)
+          << version << ' ' << isAbove << ' ' << isLit;
     }
+  }
+}
+
+// Also where what is between both is a batch.
+TEST(StrovScene, TexturesLieByTheCoordinatesThatAMaterialBelowThemNames) {
+  for (const bool isBatched : {false, true}) {
+    QORSurfacicRep* const body = QORSurfacicRep::CreateRep();
+    body->AddGeomFace(MakeFlatFace(LeftTile, TileNormal, Corner), nullptr);
+    AddSet(*body->GeomFace(0), body, "above", Corner);
+    AddSet(*body->GeomFace(0), body, "own", InWhite);
+    QORMaterialApplication covered = MakeBlackAndWhite("own");
+    covered.SetLayer(1);
+    body->AddMaterialApplication(covered);
+    QOR3DBagRep* const bag = MakeBag({}, body);
+    if (isBatched)
+      QORSGGetRenderRing(bag, true)->AddComposite(
+          QORSGCompositeRing::CompositePtr(new QORCompDrawInformationsImpl), QORRingAnnounce);
+    const Scene scene(MakeBag({}, bag));
+    static_cast<QOR3DRep&>(*scene).AddMaterialApplication(MakeBlackAndWhite("above"));
+    EXPECT_TRUE(IsLeftTileWhite(*FromStream(ToStream(scene.get())))) << isBatched;
   }
 }
 

@@ -7,6 +7,7 @@
 #include "System/QORGetEnv.h"
 #include "System/QORRecord.h"
 #include "exchange/StrovMappings.h"
+#include "materials/VisMaterialApplication.h"
 #include "reps/QOR3DLightSourceRep.h"
 #include "support/QORColorMap.h"
 #include "support/QORSupport.h"
@@ -121,6 +122,8 @@ SerializerCtx::SerializerCtx(const QORStrovExportSettings& settings, QORIStrovHa
       static_cast<uint32_t>(std::min<uint64_t>(settings.maxBinarySize, UINT32_MAX)));
   if (!HasVertexLayouts(GetVersion())) _settings.positionQuantization = _settings.normalCompression = false;
 }
+
+SerializerCtx::~SerializerCtx() = default;
 
 bool SerializerCtx::ExportsMaterialApplications() const {
   return GetVersion() > 3.95 || QORGetEnv("_STROV_EXPORT_MATERIALAPPLICATIONS");

@@ -1,8 +1,11 @@
 #pragma once
 
+#include <map>
 #include <set>
 #include <string_view>
 
+#include "System/QORHolder.h"
+#include "System/QORUnicodeString.h"
 #include "exchange/QORExportToStrov.h"
 #include "exchange/QORStrovTemplate.h"
 #include "exchange/StrovJSON.h"
@@ -22,6 +25,7 @@ class QOR_EXPORT SerializerCtx {
  public:
   // Writes the header.
   explicit SerializerCtx(const QORStrovExportSettings& settings, QORIStrovHandler* handler = nullptr);
+  ~SerializerCtx();
 
   // Numbers of colours mean what this support shows; without one, what a new support shows. It must stay.
   void TakeColorsOf(const QORSupport& support);
@@ -72,6 +76,13 @@ class QOR_EXPORT SerializerCtx {
   // The one that renders show of the candidate below the current one. Either may be null.
   static const VisMaterialApplication* SelectMaterialApplication(const VisMaterialApplication* candidate,
                                                                  const VisMaterialApplication* current);
+  // What renders show on a rep of its own material and of that above it. Either may be null. Where the one
+  // above covers the other, it lies by the texture coordinates that this one names.
+  const VisMaterialApplication* CombineMaterials(const VisMaterialApplication* own,
+                                                 const VisMaterialApplication* above);
+  // A copy that takes this set of texture coordinates.
+  static QORHolder<VisMaterialApplication> CopyWithSet(const VisMaterialApplication& material,
+                                                       const QORUnicodeString& set);
 
   // Equal ones are written once.
   int WriteTexture(const QORStrovTextureRecord& texture);
@@ -111,5 +122,8 @@ class QOR_EXPORT SerializerCtx {
   const QORColorMap* _colors;
   std::unordered_map<std::string, int> _visMaterials;     // by QORKeyOfMaterialLook
   std::unordered_map<std::string, int> _materialEntries;  // by their text
+  // By what they are copies of, and their texture coordinates.
+  std::map<std::pair<const VisMaterialApplication*, QORUnicodeString>, QORHolder<VisMaterialApplication>>
+      _combined;
   std::set<std::string_view> _losses;
 };

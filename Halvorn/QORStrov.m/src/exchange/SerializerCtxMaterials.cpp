@@ -9,6 +9,7 @@
 #include "materialmodels/QORSGPhysicalMaterialSerializer2.h"
 #include "materials/QORDecalProjector.h"
 #include "materials/QORKeyOfMaterialLook.h"
+#include "materials/QORMaterialStack.h"
 #include "materials/QORPhysicalMaterialHolder.h"
 #include "materials/VisMaterial.h"
 #include "materials/VisMaterialApplication.h"
@@ -231,6 +232,30 @@ const VisMaterialApplication* SerializerCtx::SelectMaterialApplication(
                                                     candidate->GetInheritance(), candidate->GetLayer())
              ? candidate
              : current;
+}
+
+const VisMaterialApplication* SerializerCtx::CombineMaterials(const VisMaterialApplication* own,
+                                                              const VisMaterialApplication* above) {
+  const bool isShowable = own && own->GetGraphicMaterial() && own->GetInheritance() != NoInherit;
+  const VisMaterialApplication* const shown = SelectMaterialApplication(isShowable ? own : nullptr, above);
+  if (!own || !shown || shown == own) return shown;
+  QORMaterialStack materials;
+  const QORUnicodeString set = materials.PushMaterialApplication(shown, 0)->FindMappedSet();
+  const QORMaterialStackEntry* const covered = materials.PushCoveredApplication(*own, 0);
+  if (!covered || covered->FindMappedSet() == set) return shown;
+  QORHolder<VisMaterialApplication>& copy = _combined[{shown, covered->FindMappedSet()}];
+  if (!copy) copy = CopyWithSet(*shown, covered->FindMappedSet());
+  return copy.get();
+}
+
+QORHolder<VisMaterialApplication> SerializerCtx::CopyWithSet(const VisMaterialApplication& material,
+                                                             const QORUnicodeString& set) {
+  constexpr auto slot = VisMaterialEnum::eUVSlot_Default;
+  QORHolder<VisMaterialApplication> copy(new VisMaterialApplication(material));
+  VisMappingOperatorInfo mapping = copy->GetMapping(copy->GetMappingOnUVSlot(slot));
+  mapping.m_TCName = set;
+  copy->SetMappingOnUVSlot(slot, copy->AddMapping(mapping, VisMaterialMapping::InvalidMappingID));
+  return copy;
 }
 
 void SerializerCtx::WriteMaterialApplications(const std::vector<QORMaterialApplication*>& applications) {

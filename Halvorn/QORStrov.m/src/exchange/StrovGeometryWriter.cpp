@@ -247,16 +247,17 @@ StrovLook LookOf(const DrawRecord& draw, const vDrawInformation& info, const QOR
 
 }  // namespace
 
-const VisMaterialApplication* StrovLook::ChooseMaterial(const VisMaterialApplication* above) const {
-  return isOfPart ? SerializerCtx::SelectMaterialApplication(GetMaterial(), above)
+const VisMaterialApplication* StrovLook::ChooseMaterial(SerializerCtx& context,
+                                                        const VisMaterialApplication* above) const {
+  return isOfPart ? context.CombineMaterials(GetMaterial(), above)
                   : VisMaterialApplication::ChooseForFace(GetMaterial(), above);
 }
 
 // The draw information of one piece.
 struct StrovGeometryWriter::Job {
-  Job(const vDrawInformation& info, const QORRep& rep, bool batch, const QORUnicodeString& lightMapSet,
-      const VisMaterialApplication* above)
-      : info(info), rep(rep), above(above), lightMapSet(lightMapSet) {
+  Job(SerializerCtx& context, const vDrawInformation& info, const QORRep& rep, bool batch,
+      const QORUnicodeString& lightMapSet, const VisMaterialApplication* above)
+      : context(context), info(info), rep(rep), above(above), lightMapSet(lightMapSet) {
     const bool takesAllLevels = info.GetLODMode() == vDrawInformation::SizeClasses;
     for (unsigned cursor = 0; const LODListHeader* header = info.NextDraw(cursor, ShadedWithEdges);)
       for (unsigned level = 0; level < (takesAllLevels ? std::max(header->lodCount, 1u) : 1); ++level)
@@ -293,7 +294,7 @@ struct StrovGeometryWriter::Job {
   // The texture coordinates that the material of a face names.
   QORUnicodeString FindNamed(const DrawRecord& draw, const StrovLook& look) const {
     return drawModes[draw.range.primitive] == Triangles
-               ? SerializerCtx::FindOwnSet(look.ChooseMaterial(above), lightMapSet)
+               ? SerializerCtx::FindOwnSet(look.ChooseMaterial(context, above), lightMapSet)
                : QORUnicodeString();
   }
 
@@ -324,6 +325,7 @@ struct StrovGeometryWriter::Job {
 
   using Start = std::tuple<uint32_t, vPrimitiveTopology, size_t>;
 
+  SerializerCtx& context;
   const vDrawInformation& info;
   const QORRep& rep;
   const VisMaterialApplication* const above;
@@ -390,7 +392,7 @@ std::vector<StrovPiece> StrovGeometryWriter::Write(QOR3DRep& rep, bool batch,
       if (assembly) assembly->SetDrawInfo(made);
       isWhole &= !assembly || IsInPlace(*assembly);
     }
-    const Job job(*info, rep, batch, lightMapSet, above);
+    const Job job(_context, *info, rep, batch, lightMapSet, above);
     for (const auto& [instances, draws] : job.draws) {
       StrovPiece& piece = pieces.emplace_back();
       if (matrices) piece.matrix = places[i];

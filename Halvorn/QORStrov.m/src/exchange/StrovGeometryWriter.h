@@ -13,7 +13,8 @@ class vIVertexAssembly;
 
 struct StrovLook : vGfxAttribMat {
   // What it shows below the material of the reps above. Either may be null.
-  const VisMaterialApplication* ChooseMaterial(const VisMaterialApplication* above) const;
+  const VisMaterialApplication* ChooseMaterial(SerializerCtx& context,
+                                               const VisMaterialApplication* above) const;
 
   bool isImposed;     // the colour comes from a rep above the part
   bool isOfAssembly;  // and is that of an assembly

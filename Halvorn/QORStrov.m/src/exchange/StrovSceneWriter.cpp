@@ -221,9 +221,9 @@ void SceneWriter::Inherit(QOR3DRep& rep, Inherited& inherited) {
   if (const auto* const actor = QORSysDynamicCast<QORVisActor>(&rep)) lit = FindLightMap(*actor);
   if (lit) inherited.lightMap = lit;  // whatever the layers of those above
   const VisMaterialApplication* const own = VisMaterialApplication::ChooseForRep(applications);
-  if (!own || !own->GetGraphicMaterial() || own->GetInheritance() == NoInherit) return;
-  if (SerializerCtx::SelectMaterialApplication(own, inherited.material) == own)
-    inherited.material = &_materials.Unify(*own);
+  if (!own) return;
+  if (const VisMaterialApplication* const shown = _context.CombineMaterials(own, inherited.material))
+    inherited.material = &_materials.Unify(*shown);
 }
 
 // Its material says how the map is shown.
@@ -369,12 +369,8 @@ int SceneWriter::WriteMaterial(const VisMaterialApplication& material, bool twoS
   if (!inherited.lightMap ||
       SerializerCtx::FindOwnSet(&material, GetLightMapSet(*inherited.lightMap)).IsNull())
     return _context.WriteMaterialApplication(&material, twoSided);
-  constexpr auto slot = VisMaterialEnum::eUVSlot_Default;
-  const QORHolder<VisMaterialApplication> copy(new VisMaterialApplication(material));
-  VisMappingOperatorInfo mapping = copy->GetMapping(copy->GetMappingOnUVSlot(slot));
-  mapping.m_TCName = QORVisTextureCoordinateSet::s_DefaultTCSet;
-  copy->SetMappingOnUVSlot(slot, copy->AddMapping(mapping, VisMaterialMapping::InvalidMappingID));
-  return _context.WriteMaterialApplication(copy.get(), twoSided);
+  return _context.WriteMaterialApplication(
+      SerializerCtx::CopyWithSet(material, QORVisTextureCoordinateSet::s_DefaultTCSet).get(), twoSided);
 }
 
 // Of the drawing groups that are in the mesh, which may hand them its colour; -1 without any.
@@ -389,7 +385,7 @@ int SceneWriter::ExportGeometry(StrovGeometry& geometry, const Inherited& inheri
     const StrovLook& look = geometry.looks[i];
     if (!look.decals.empty()) _context.TellLoss(DecalsAreLost);
     const VisMaterialApplication* const above = byFace ? inherited.material : nullptr;
-    const VisMaterialApplication* const material = look.ChooseMaterial(above);
+    const VisMaterialApplication* const material = look.ChooseMaterial(_context, above);
     const int mode = geometry.record.m_DrawingGroups[i].m_Mode;
     QORGraphicAttributeSet shown = GetShownLook(geometry, i, inherited.imposed);
     // A line that is clear by itself, and not only by what is above it, is drawn among the clear faces.
