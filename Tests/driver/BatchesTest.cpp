@@ -11,7 +11,9 @@
 #include "materials/QORGraphicMaterial.h"
 #include "materials/QORMappingOperator.h"
 #include "materials/QORMaterialApplication.h"
+#include "materials/QORMaterialApplicationOperations.h"
 #include "materials/VisMaterialApplication.h"
+#include "mesh/QORVisTextureCoordinateSet.h"
 #include "mesh/QORVizVertexBufferEditHelper.h"
 #include "reps/QOR3DFilterBagRep.h"
 #include "reps/Vis3DNodeGroupRep.h"
@@ -186,25 +188,44 @@ TEST(Batches, ShowAnImposedThicknessAndLineTypeInTheirWireFrame) {
   EXPECT_TRUE(scene.IsBatched());
 }
 
-// Projected on the parts, moved by them, and moved by the assembly but not by its parts.
+// Those of a single texel.
+void NameOwnCoordinates(QORSurfacicRep& tile) {
+  const float coordinates[8] = {};
+  auto* const set = QORVisTextureCoordinateSet::Build(4, 2, coordinates);
+  set->SetIdentifier("own");
+  QORVizVertexBufferEditHelper edit;
+  ASSERT_EQ(edit.Reset(tile.GeomFace(0)->GetVertexBuffer(), &tile), S_OK);
+  ASSERT_EQ(edit.AddTextureCoordinateSet(set), S_OK);
+  QORMaterialApplicationOperations::SetExplicitMapping(tile.GetMaterialApplication(),
+                                                       VisMaterialEnum::eUVSlot_Default, "own", nullptr);
+}
+
+// Projected on the parts, moved by them, moved by the assembly but not by its parts, and with the coordinates
+// that the parts name for a material above them, whether or not they have one of their own.
 TEST(Batches, LeaveTexturesWhereTheyLie) {
   unsigned char pixels[] = {255, 0, 0, 255, 0, 255, 0, 255, 0, 0, 255, 255, 255, 255, 255, 255};
   const Held<QORTexturePixelImage> image(new QORTexturePixelImage(2, 2, RGBA, pixels));
-  for (const char* const how : {"projected", "moved", "moved above"}) {
+  for (const std::string_view how : {"projected", "moved", "moved above", "named below", "named alone"}) {
     SCOPED_TRACE(how);
-    const bool isProjected = how[0] == 'p', isMovedAbove = !isProjected && how[5];
+    const bool isProjected = how == "projected";
     const Held<QORGraphicMaterial> material(new QORGraphicMaterial(
         image.get(), QORTextureReplace, QORTextureNearest, QORTextureNearest,
         isProjected ? QORPlanarMapping : QORNoMapping, QORTextureRepeat, QORTextureRepeat, nullptr, nullptr));
     constexpr int Forced = 2;
     BatchedScene scene(MakePlace, 0, MakeTile);
     for (float u = 0; QORSurfacicRep* const body : scene.bodies) {
-      body->AddMaterialApplication(QORMaterialApplication(material.get(), Forced, 1));
-      if (how == std::string_view("moved")) body->SetUVTranslation(u += 0.25f, 0);
+      body->AddMaterialApplication(
+          QORMaterialApplication(how == "named alone" ? nullptr : material.get(), Forced, 1));
+      if (how == "moved") body->SetUVTranslation(u += 0.25f, 0);
     }
-    if (isMovedAbove) {
+    if (how == "moved above") {
       scene.top->AddMaterialApplication(QORMaterialApplication(material.get(), 1, 2));
       scene.top->SetUVTranslation(0.5f, 0);
+    }
+    if (how.starts_with("named")) {
+      for (QORSurfacicRep* const body : scene.bodies) NameOwnCoordinates(*body);
+      QOR3DBagRep* const above = how == "named alone" ? scene.top : scene.bag;
+      above->AddMaterialApplication(QORMaterialApplication(material.get(), Forced, 0));
     }
     scene.Batch();
     scene.Compare();

@@ -12,7 +12,9 @@
 #include "batching/VisREIntermediateBatchBufferFactory.h"
 #include "drawinfo/vIVertexAssembly.h"
 #include "drawinfo/vImplDrawableUtils.h"
+#include "materials/QORMaterialStack.h"
 #include "materials/VisMaterialApplication.h"
+#include "materials/VisMaterialMapping.h"
 #include "occurrence/VisSGAttributesFeature.h"
 #include "occurrence/VisSGMaterialFeature.h"
 #include "occurrence/VisSGMaterialUpdateSubscriber.h"
@@ -197,6 +199,14 @@ static bool HasMaterial(const BatchPart& part, bool (*isSuch)(const VisMaterialA
           std::ranges::any_of(part.info->GetMaterialPool(), isSuch, &vGfxAttribMat::GetMaterial));
 }
 
+// Whether the part names other texture coordinates for the material above it, in the batch or around it.
+static bool NamesOtherSet(const VisSGMaterialFeature& coat, const VisMaterialApplication* material) {
+  if (coat.IsMaterialOwn() || coat.GetUVKeyMap().empty()) return false;
+  QORMaterialStackEntry above;
+  if (material) above.mappings = material->_GetMapping().GetExplicitMappings();
+  return QORMaterialStackEntry{coat.GetUVKeyMap()}.FindMappedSet() != above.FindMappedSet();
+}
+
 static bool HasVertexColors(const vDrawInformation& info) {
   for (unsigned i = 0; i < info.GetNumVertexAssembly(); ++i)
     if (info.GetVertexAssembly(i)->GetVertexBuffer()->GetVBDesc().Find(vIDrawInfoStream::eColor)) return true;
@@ -225,6 +235,8 @@ bool Batcher::Collect(const Occurrence& occurrence, UnmovedInfos& unmoved) {
   }
   if (coat)
     part.material = _observer->GetMaterialUpdateSubscriber()->GetMaterialApplication(coat->GetMaterialId());
+  if (coat && NamesOtherSet(*coat, part.material))
+    return Refuse("some parts name the texture coordinates of the material above them");
 
   QOR4x4Matrix place = occurrence.placement;  // of the batch
   if (_parameters.m_BakeOccurrenceMatrices) {
