@@ -75,8 +75,8 @@ void QORDisplayList::Reset() {
   _impositions = 0;
   _imposed.Reset({});
   _imposedRecord = nullptr;
-  _hasRepViewMode = _hasScatteredSolids = false;
-  _repViewMode = 0;
+  _hasScatteredSolids = false;
+  _repViewMode = -1;
   _dialogState = 1;
   _chunk = 0;
   _used = 0;
@@ -157,13 +157,13 @@ void* QORDisplayList::DuplicateElem(const void* source, int size) {
 
 void QORDisplayList::AddGeometry(int type, void* gp, int opcode) {
   _lists[type]._geometry = _dialogState;
-  if (_hasRepViewMode) AddRepViewMode(type);
+  if (_repViewMode >= 0) AddRepViewMode(type);
   Append(Prepare(type), gp, opcode);
 }
 
 void QORDisplayList::AddGeometries(int type, void** gps, int count, int opcode) {
   _lists[type]._geometry = _dialogState;
-  if (_hasRepViewMode) AddRepViewMode(type);
+  if (_repViewMode >= 0) AddRepViewMode(type);
   List& list = Prepare(type);
   if (count <= 0 || (list._capacity - list._count < count && !Grow(list, count))) return;
   while (count > 0) Append(list, gps[--count], opcode);
@@ -237,14 +237,13 @@ void QORDisplayList::AddDialogState(int dialog) {
 
 void QORDisplayList::AddRepViewMode(int type) {
   List& list = _lists[type];
-  if (!_hasRepViewMode || list._viewModeRecorded) return;
+  if (_repViewMode < 0 || list._viewModeRecorded) return;
   list._viewModeRecorded = true;
   AddState(type, QORDLValue::From(_repViewMode), QORDLOpcode::RepViewMode);
 }
 
 void QORDisplayList::SetRepViewMode(int mode) {
-  _repViewMode = mode;
-  if (!std::exchange(_hasRepViewMode, mode >= 0)) return;
+  if (std::exchange(_repViewMode, mode) < 0) return;
   for (int type = 0; type <= QORVizLastElements; ++type) {
     if (!_lists[type]._viewModeRecorded) continue;
     _lists[type]._viewModeRecorded = false;
@@ -492,7 +491,7 @@ void QORDisplayList::AppendPassages(const QORDisplayList& sheet, const std::vect
   for (const Passage& passage : passages) {
     if (passage.geometry != 0) {
       _lists[passage.type]._geometry = passage.geometry;
-      if (_hasRepViewMode) AddRepViewMode(passage.type);
+      if (_repViewMode >= 0) AddRepViewMode(passage.type);
     }
     List& list = CatchUp(passage.type);
     if (list._impositions != _impositions) RecordImpositions(list);

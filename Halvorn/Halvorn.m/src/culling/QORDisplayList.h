@@ -98,7 +98,7 @@ class QOR_EXPORT QORDisplayList {
   void AddRepViewMode(int type);
   // For the geometry to come; a negative mode ends it.
   void SetRepViewMode(int mode);
-  int GetRepViewMode() const { return _hasRepViewMode ? _repViewMode : -1; }
+  int GetRepViewMode() const { return _repViewMode; }
 
   // What is imposed on the geometry to come, as a whole or step by step, by the flags of
   // QORRender::InheritAttributes. It ends with each list at the latest.
@@ -240,9 +240,8 @@ class QOR_EXPORT QORDisplayList {
 
   DisplayListType _type;
   int _dialogState = 1;
-  bool _hasRepViewMode = false;
   bool _hasScatteredSolids = false;
-  int _repViewMode = 0;
+  int _repViewMode = -1;
   Level* _level = nullptr;
   QORViewpoint* _viewpoint = nullptr;
 
