@@ -179,6 +179,14 @@ std::vector<Case> AllCasesAndPlaces() {
   for (const Case& test : PlainCases()) cases.push_back(test.Moved({3000, -2000, 700}));
   for (const float distance : {0.f, 1000.f, 60000.f})
     cases.push_back(Case{"fine", {fine}, 20}.Moved({distance, distance, distance}));
+  // It lies on the other wall but for rounding.
+  cases.push_back(
+      {"a joint on a wall, in metres",
+       {{{{-0.002f, 0, -0.011f}, {0.004f, 0, -0.003f}}, {0, 1, 0}},
+        {{{0.003f, -0.01f, 0.004f}, {0, 0, 0}, {-0.003f, 0.01f, -0.004f}, {-0.003f, 0.02f, -0.004f}},
+         {-0.8f, 0, 0.6f},
+         -1}},
+       0.01});
   return cases;
 }
 

@@ -70,9 +70,9 @@ bool QORVisFullZonesComputer::IsFull(const Cells& zone) const {
   return volume > Thin * surface;
 }
 
-// 1 before it, however little: a corner of another profile may lie just beside the wall. -1 behind it. 0
-// unless plane and face agree: a long cell may reach to where the wall has bent, and a narrow face may be
-// tilted.
+// 1 before it, however little, if it isn't rounding: a corner of another profile may lie just beside the
+// wall. -1 behind it. 0 unless plane and face agree: a long cell may reach to where the wall has bent, and a
+// narrow face may be tilted.
 int QORVisFullZonesComputer::GetSideOfWall(const Cell& cell, int face, const QORMathVector& faceNormal,
                                            QORVisSectionId wall) const {
   QORMathPlane plane;
@@ -81,6 +81,8 @@ int QORVisFullZonesComputer::GetSideOfWall(const Cell& cell, int face, const QOR
     return 0;
   const QORMathPoint& top = cell.GetCorner(face);
   const QORMathVector inwards = faceNormal * (faceNormal * (top - cell.GetCorner((face + 1) % 4)));
-  const double ahead = normal * inwards, height = normal * (top - plane.GetOrigin());
-  return (ahead > 0 && height > 0) - (ahead < 0 && height < 0);
+  const double height = QORMathDirection(normal) * (top - plane.GetOrigin());
+  if (std::abs(height) <= QORVisPolyhedronVertex::OnPlaneDistance || !(normal * inwards * height > 0))
+    return 0;
+  return height > 0 ? 1 : -1;
 }
