@@ -263,6 +263,25 @@ TEST(Sections, PointsAreJudgedByTheirSideOfTheProfiles) {
   }
 }
 
+// The mesh is a million times as large, and rounding folds its narrow cells.
+TEST(Sections, FineHolesAcrossOneAnotherLeaveASoundMesh) {
+  Case holes;
+  for (const QORMathDirectionf& direction : {QORMathDirectionf(1, 2, -1), QORMathDirectionf(1, 0, 1)}) {
+    const QORMathPlane across{QORMathPoint(), QORMathVector(direction)};
+    Profile& hole = holes.profiles.emplace_back(Profile{{}, direction});
+    for (int i = 0; i < 12; ++i) {
+      const QORMathPoint point =
+          across.EvalPoint(0.001 * std::cos(i * Turn / 12), 0.001 * std::sin(i * Turn / 12));
+      hole.points.emplace_back(point.x, point.y, point.z);
+    }
+    hole.points.push_back(hole.points[0]);
+  }
+  Manager manager = holes.Make();
+  ExpectSoundMesh(manager);
+  EXPECT_TRUE(manager.IsCut({}));
+  EXPECT_FALSE(manager.IsCut({0.003, 0.0033, -0.0037}));
+}
+
 // Of a pocket, far from the origin: the points lie closer together than is good for their floats.
 TEST(Sections, FineFilletsAreCutAllTheSame) {
   constexpr int Steps = 500;

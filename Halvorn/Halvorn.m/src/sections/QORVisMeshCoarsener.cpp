@@ -73,6 +73,38 @@ bool KeepsCells(const Vertex* vertex, const Vertex* target, const Cells& around,
   });
 }
 
+// Whether only the cells between them join what lies around both. Where rounding has folded narrow cells over
+// one another they may meet elsewhere, too, and more than two cells would come to share a face.
+bool MeetOnlyAtEdge(const Vertex* vertex, const Vertex* target, const Cells& around) {
+  std::vector<const Vertex*> beside;
+  Cell* between = nullptr;
+  for (Cell* const cell : around) {
+    if (cell->IsAdjacentToVertex(target)) between = cell;
+    for (const Vertex* const other : cell->GetFace(cell->IndexOf(vertex)))
+      if (other != target && !std::ranges::count(beside, other)) beside.push_back(other);
+  }
+  const auto meetElsewhere = [&](const Vertex* a, const Vertex* b) {
+    bool isBeside = false;
+    for (const Cell* const cell : around) {
+      if (!cell->IsAdjacentToEdge(a, b)) continue;
+      if (cell->IsAdjacentToVertex(target)) return false;
+      isBeside = true;
+    }
+    return isBeside;
+  };
+  for (const Cell* const cell : between->GetCellsAround(target)) {
+    if (cell->IsAdjacentToVertex(vertex)) continue;
+    Cell::Face common = cell->GetFace(cell->IndexOf(target));
+    const auto end = std::partition(common.begin(), common.end(), [&](const Vertex* other) {
+      return std::ranges::count(beside, other) > 0;
+    });
+    for (auto a = common.begin(); a != end; ++a)
+      for (auto b = common.begin(); b <= a; ++b)
+        if (meetElsewhere(*a, *b)) return false;
+  }
+  return true;
+}
+
 }  // namespace
 
 void QORVisMeshCoarsener::Examine(Cell& cell) {
@@ -116,7 +148,7 @@ QORVisPolyhedronVertex* QORVisMeshCoarsener::FindTarget(const Vertex* vertex, co
     for (size_t k = i; !isTried && k-- > 0 && targets[k].first == distance;)
       isTried = targets[k].second == target;
     if (!isTried && (distance < Vertex::OnPlaneDistance || keepsWalls(target)) &&
-        KeepsCells(vertex, target, around, _middle))
+        KeepsCells(vertex, target, around, _middle) && MeetOnlyAtEdge(vertex, target, around))
       return target;
   }
   return nullptr;
