@@ -412,18 +412,26 @@ TEST(Sections, ManyClosedProfilesCutAHoleEach) {
   EXPECT_FALSE(manager.IsCut({7, 2, 0}) || manager.IsCut({-50, -50, 0}));
 }
 
-// But for a rounding, which makes a line of a tip.
+// But for a rounding, which makes a line of a tip, or leaves a sliver there that is tilted.
 TEST(Sections, TrianglesWhoseCornersMeetCutNothingAroundThem) {
-  Case triangles;
-  for (const auto& [a, b, c] :
-       {std::array<QORMathPointf, 3>{
-            {{-518.660095f, 446.525482f, 0}, {66.5121994f, 81.3031464f, 0}, {-332.179565f, 813.001404f, 0}}},
+  using Corners = std::array<QORMathPointf, 3>;
+  const std::array<Corners, 3> scenes[] = {
+      {{{{{-518.660095f, 446.525482f, 0}, {66.5121994f, 81.3031464f, 0}, {-332.179565f, 813.001404f, 0}}},
         {{{-332.179596f, 813.001404f, 0}, {-71.4575043f, -1.50549328f, 0}, {221.46579f, 291.407104f, 0}}},
-        {{{-586.793091f, -768.73584f, 0}, {589.495178f, 104.8405f, 0}, {-332.179565f, 813.001343f, 0}}}})
-    triangles.profiles.push_back({{a, b, c, a}});
-  const Manager manager = triangles.Make();
-  EXPECT_TRUE(manager.IsCut({-300, 200, 0}));
-  EXPECT_FALSE(manager.IsCut({900, -900, 0}));
+        {{{-586.793091f, -768.73584f, 0}, {589.495178f, 104.8405f, 0}, {-332.179565f, 813.001343f, 0}}}}},
+      {{{{{-857.483032f, -490.831909f, 0}, {199.648499f, -633.895508f, 0}, {-40.4171829f, -221.819977f, 0}}},
+        {{{-857.482971f, -490.831879f, 0}, {-553.358704f, -968.953979f, 0}, {-517.898499f, -326.185974f, 0}}},
+        {{{-857.483032f, -490.831879f, 0}, {-1590.12378f, -671.75f, 0}, {-925.861694f, -1000.9978f, 0}}}}}};
+  for (const auto& scene : scenes) {
+    Case triangles;
+    for (const auto& [a, b, c] : scene) triangles.profiles.push_back({{a, b, c, a}});
+    const Manager manager = triangles.Make();
+    for (const auto& [a, b, c] : scene) {
+      const QORMathPoint middle((a.x + b.x + c.x) / 3, (a.y + b.y + c.y) / 3, 0);
+      EXPECT_TRUE(manager.IsCut(middle)) << &scene - scenes;
+    }
+    EXPECT_FALSE(manager.IsCut({900, -900, 0})) << &scene - scenes;
+  }
 }
 
 // Its start runs on through all its turns, and makes zones that are thin in metres.

@@ -1,5 +1,8 @@
 #include "sections/QORVisFullZonesComputer.h"
 
+#include <algorithm>
+#include <map>
+
 #include "Math/QORMathPlane.h"
 
 namespace {
@@ -46,9 +49,11 @@ HRESULT QORVisFullZonesComputer::Compute(QORRawCollint& fullZones) const {
 }
 
 // Where walls meet at a flat angle, slivers remain. A face that is one tells no side; a zone that is one is
-// empty. The tip of a profile may have become a line: there its walls lead back, and bound nothing.
+// empty. The tip of a profile may have become a line: there its walls lead back, and bound nothing. Where
+// corners almost meet, a face may be tilted: those on a wall tell its side together, by their area.
 bool QORVisFullZonesComputer::IsFull(const Cells& zone) const {
   double volume = 0, surface = 0;
+  std::map<QORVisSectionId, double> sides;  // of the walls, positive before them
   for (const Cell* const cell : zone) {
     volume += cell->GetVolume();
     for (int face = 0; face < 4; ++face) {
@@ -60,14 +65,13 @@ bool QORVisFullZonesComputer::IsFull(const Cells& zone) const {
       if (area <= Thin * (u.Norm() + v.Norm())) continue;
       const QORVisSectionIds& walls = cell->GetFaceSections(face);
       for (const QORVisSectionId wall : walls) {
-        int side = 0;  // of the whole profile
         for (const QORVisSectionId other : walls)
-          if (other.geom == wall.geom) side += GetSideOfWall(*cell, face, u ^ v, other);
-        if (side > 0) return false;
+          if (other.geom == wall.geom) sides[wall] += area * GetSideOfWall(*cell, face, u ^ v, other);
       }
     }
   }
-  return volume > Thin * surface;
+  return volume > Thin * surface &&
+         std::ranges::none_of(sides, [](const auto& side) { return side.second > 0; });
 }
 
 // 1 before it, however little, if it isn't rounding: a corner of another profile may lie just beside the
