@@ -412,24 +412,34 @@ TEST(Sections, ManyClosedProfilesCutAHoleEach) {
   EXPECT_FALSE(manager.IsCut({7, 2, 0}) || manager.IsCut({-50, -50, 0}));
 }
 
-// But for a rounding, which makes a line of a tip, or leaves a sliver there that is tilted.
-TEST(Sections, TrianglesWhoseCornersMeetCutNothingAroundThem) {
-  using Corners = std::array<QORMathPointf, 3>;
-  const std::array<Corners, 3> scenes[] = {
-      {{{{{-518.660095f, 446.525482f, 0}, {66.5121994f, 81.3031464f, 0}, {-332.179565f, 813.001404f, 0}}},
-        {{{-332.179596f, 813.001404f, 0}, {-71.4575043f, -1.50549328f, 0}, {221.46579f, 291.407104f, 0}}},
-        {{{-586.793091f, -768.73584f, 0}, {589.495178f, 104.8405f, 0}, {-332.179565f, 813.001343f, 0}}}}},
-      {{{{{-857.483032f, -490.831909f, 0}, {199.648499f, -633.895508f, 0}, {-40.4171829f, -221.819977f, 0}}},
-        {{{-857.482971f, -490.831879f, 0}, {-553.358704f, -968.953979f, 0}, {-517.898499f, -326.185974f, 0}}},
-        {{{-857.483032f, -490.831879f, 0}, {-1590.12378f, -671.75f, 0}, {-925.861694f, -1000.9978f, 0}}}}}};
+// But for a rounding, which makes a line of a tip, leaves a sliver there that is tilted, or puts a corner
+// near to several others.
+TEST(Sections, ProfilesWhoseCornersMeetCutAHoleEachAndNothingAroundThem) {
+  const std::vector<std::vector<QORMathPointf>> scenes[] = {
+      {{{-518.660095f, 446.525482f, 0}, {66.5121994f, 81.3031464f, 0}, {-332.179565f, 813.001404f, 0}},
+       {{-332.179596f, 813.001404f, 0}, {-71.4575043f, -1.50549328f, 0}, {221.46579f, 291.407104f, 0}},
+       {{-586.793091f, -768.73584f, 0}, {589.495178f, 104.8405f, 0}, {-332.179565f, 813.001343f, 0}}},
+      {{{-857.483032f, -490.831909f, 0}, {199.648499f, -633.895508f, 0}, {-40.4171829f, -221.819977f, 0}},
+       {{-857.482971f, -490.831879f, 0}, {-553.358704f, -968.953979f, 0}, {-517.898499f, -326.185974f, 0}},
+       {{-857.483032f, -490.831879f, 0}, {-1590.12378f, -671.75f, 0}, {-925.861694f, -1000.9978f, 0}}},
+      {{{87.6188049f, 1099.84766f, 0},
+        {-499.302551f, 302.318451f, 0},
+        {447.323486f, -156.179443f, 0},
+        {453.853302f, 532.394104f, 0}},
+       {{-499.302612f, 302.318451f, 0}, {-984.058105f, 474.307434f, 0}, {-1005.4848f, -296.369263f, 0}},
+       {{-499.302582f, 302.318451f, 0}, {-1063.24292f, -825.777588f, 0}, {251.367157f, -658.451172f, 0}}}};
   for (const auto& scene : scenes) {
-    Case triangles;
-    for (const auto& [a, b, c] : scene) triangles.profiles.push_back({{a, b, c, a}});
-    const Manager manager = triangles.Make();
-    for (const auto& [a, b, c] : scene) {
-      const QORMathPoint middle((a.x + b.x + c.x) / 3, (a.y + b.y + c.y) / 3, 0);
-      EXPECT_TRUE(manager.IsCut(middle)) << &scene - scenes;
+    Case profiles;
+    std::vector<QORMathPoint> middles;
+    for (std::vector<QORMathPointf> corners : scene) {
+      QORMathPoint& middle = middles.emplace_back(0, 0, 0);
+      for (const QORMathPointf& corner : corners)
+        middle.x += corner.x / corners.size(), middle.y += corner.y / corners.size();
+      corners.push_back(corners[0]);
+      profiles.profiles.push_back({corners});
     }
+    const Manager manager = profiles.Make();
+    for (const QORMathPoint& middle : middles) EXPECT_TRUE(manager.IsCut(middle)) << &scene - scenes;
     EXPECT_FALSE(manager.IsCut({900, -900, 0})) << &scene - scenes;
   }
 }

@@ -52,8 +52,10 @@ void QORVisWallPlan::AddWalls(std::span<const QORMathPoint2D> joints,
     std::ranges::shuffle(between, _random);
     for (const size_t i : between) path[i] = add(joints[i], path[i - step]);
   }
+  const bool isClosed = joints.front() == joints.back();
+  if (isClosed) path.back() = path.front();  // several vertices may be near
   for (size_t i = 0; i + 1 < count; ++i) _lines.push_back({{path[i], path[i + 1]}, walls[i]});
-  if (joints.front() == joints.back()) return;
+  if (isClosed) return;
   const auto goOn = [&](size_t end, size_t before) {
     if (joints[end] == joints[before]) return;  // beside a far larger profile
     const QORMathPoint2D exit = FindExit(joints[end], joints[end] - joints[before]);
