@@ -118,6 +118,8 @@ TEST(Proxy, LaysTexturesBelowDecalsAsItsSource) {
   const Held<QORVizSurfacicRepProxy> proxy(QORVizSurfacicRepProxy::CreateRep());
   proxy->BuildFrom(body.get(), 1);
   EXPECT_EQ(proxy->GetSet(QORVizFace)->GetMappingOperator(0), mapped->GetMappingOperator());
+  materials.RemoveMaterialApplication({mapped.get(), 1, 1});
+  EXPECT_EQ(materials.GetMappingOperator(), nullptr) << "the decal alone is left";
 }
 
 // All that a view shows, by number.

@@ -59,10 +59,11 @@ unsigned char QORVisAppliedMaterial::RemoveMaterialApplication(const QORMaterial
 
 unsigned char QORVisAppliedMaterial::RemoveMaterialApplication(QORMaterialApplication* removed) {
   if (std::ranges::find(_applications, removed) == _applications.end()) return 0;
-  const bool wasOnTop = removed == GetMaterialApplication();
+  const bool wasOnTop = removed == GetMaterialApplication(), wasDrawn = removed->GetVisuImpl() == GetDrawn();
   _applications.RemoveItem(removed);
   delete removed;
-  if (!wasOnTop || _applications.Size() == 0) return 0;
+  if (_applications.Size() == 0) return 0;
+  if (!wasOnTop) return wasDrawn ? TakeMappingOperator() : 0;
   QORMaterialApplication* best = _applications[0];
   for (QORMaterialApplication* const held : _applications) {
     if (held->IsAbove(*best)) best = held;
