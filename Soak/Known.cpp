@@ -349,8 +349,6 @@ const std::vector<KnownDifference> knownDifferences = {
     {"worldScale", "viewcut", "it goes with a scaled world, and stays where it is beside a bag"},
 
     // These wait to be mended. Whoever does it takes the line away.
-    {"edits", "material.ownSet facematerial.mapping=operator|facematerial.ownOperator",
-     "what an operator computes for a face goes to the set that the material of the body names"},
     {"packages", "lightmap.ownSet",
      "below another material of its part it lies by the set of that, and after a package by its own"},
 };

@@ -31,6 +31,7 @@
 #include "support/Roads.h"
 #include "support/Stage.h"
 #include "surfacic/QORSurfacicRep.h"
+#include "surfacic/QORVizSurfacicRepProxy.h"
 #include "textures/IVisTexture.h"
 #include "textures/QORVizTextureWithMipMap.h"
 #include "textures/VisTextureFactory.h"
@@ -375,6 +376,35 @@ TEST(Texture, LiesWhereAnOperatorComputesAnySet) {
       Take(stage, road);
       stage.Add(body);
       EXPECT_EQ(stage.DrawQuarters(), (Colors{Red, Green, Blue, White})) << set << ' ' << roadNames[road];
+    }
+  }
+}
+
+// Whichever set the material of the body names.
+TEST(Texture, OfAFaceLiesWhereItsOperatorComputes) {
+  const float corners[] = {-1, -1, 0, 1, -1, 0, 1, 1, 0, -1, 1, 0}, normal[] = {0, 0, 1};
+  for (const Road road : {DisplayLists, DrawInformation, Engine}) {
+    for (const bool isLight : {false, true}) {
+      QORSurfacicRep* const body = QORSurfacicRep::CreateRep();
+      body->AddGeomFace(MakeFlatFace(corners, normal), nullptr);
+      const QORHolder<QORGraphicMaterial> ofFace = MakeMaterial(MakeQuarters());
+      ofFace->SetMappingOperator(QORHolder<QORMappingOperator>(new QORMappingOperator).get());
+      body->SetGeomFaceMaterial(0, ofFace.get(), 1);
+      QORMaterialApplication ofBody(MakeMaterial(MakeQuarters()).get(), 1, 0);
+      QORMaterialApplicationOperations::SetExplicitMapping(&ofBody, VisMaterialEnum::eUVSlot_Default, "own",
+                                                           nullptr);
+      body->AddMaterialApplication(ofBody);
+      QOR3DRep* shown = body;
+      if (isLight) {
+        auto* const proxy = QORVizSurfacicRepProxy::CreateRep();
+        proxy->BuildFrom(body, 1);
+        body->Destroy();
+        shown = proxy;
+      }
+      MaterialStage stage;
+      Take(stage, road);
+      stage.Add(shown);
+      EXPECT_EQ(stage.DrawQuarters(), (Colors{Red, Green, Blue, White})) << roadNames[road] << ' ' << isLight;
     }
   }
 }

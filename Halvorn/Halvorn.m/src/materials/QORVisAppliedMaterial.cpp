@@ -7,7 +7,9 @@
 #include "materials/QORGraphicMaterial.h"
 #include "materials/QORMappingOperator.h"
 #include "materials/QORMaterialApplication.h"
+#include "materials/QORMaterialStack.h"
 #include "materials/VisMaterialApplication.h"
+#include "materials/VisMaterialMapping.h"
 #include "stream/QORStreamer.h"
 
 namespace {
@@ -135,10 +137,14 @@ QORMappingOperator* QORVisAppliedMaterial::GetMappingOperator() const {
   return placed ? placed : _mapping;
 }
 
-QORMappingOperator* QORVisAppliedMaterial::ChooseMapping(const QORVisAppliedMaterial* own,
-                                                         QORMappingOperator* ofReps) {
-  QORMappingOperator* const mapping = own ? own->GetMappingOperator() : nullptr;
-  return mapping ? mapping : ofReps;
+QORVisAppliedMaterial::Mapping QORVisAppliedMaterial::ChooseMapping(const QORVisAppliedMaterial* own,
+                                                                    const Mapping& ofReps) {
+  Mapping chosen = ofReps;
+  if (const QORMappingOperator* const mapping = own ? own->GetMappingOperator() : nullptr)
+    chosen.mapping = mapping;
+  if (own && own->CoversFace())
+    chosen.set = &QORMaterialStackEntry{own->GetDrawn()->_GetMapping().GetExplicitMappings()}.FindMappedSet();
+  return chosen;
 }
 
 uint32_t QORVisAppliedMaterial::GetMappingState() const {

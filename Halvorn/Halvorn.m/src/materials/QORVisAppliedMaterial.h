@@ -9,6 +9,7 @@
 class QORGraphicMaterial;
 class QORMappingOperator;
 class QORStreamer;
+class QORUnicodeString;
 class VisMaterialApplication;
 
 // The materials of one face: copies of applications, of which the last one is on top. A lower layer lies
@@ -51,8 +52,13 @@ class QOR_EXPORT QORVisAppliedMaterial {
   // That of the application that is drawn, or else the one that was set, which follows its material.
   QORMappingOperator* GetMappingOperator() const;
   void SetMappingOperator(QORMappingOperator* mapping);
-  // What computes the coordinates of a face that may have materials of its own. All may be null.
-  static QORMappingOperator* ChooseMapping(const QORVisAppliedMaterial* own, QORMappingOperator* ofReps);
+  // What computes the coordinates of a face that may have materials of its own, and the set for them, which
+  // the material that shows names. `own` and operators may be null.
+  struct Mapping {
+    const QORMappingOperator* mapping;
+    const QORUnicodeString* set;
+  };
+  static Mapping ChooseMapping(const QORVisAppliedMaterial* own, const Mapping& ofReps);
   // Whether the face got its coordinates since the last change of its operator.
   bool IsMapped() const { return _mappedAs == GetMappingState(); }
   void SetMapped() { _mappedAs = GetMappingState(); }

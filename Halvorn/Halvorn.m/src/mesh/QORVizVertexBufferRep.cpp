@@ -62,6 +62,8 @@ void MapWithin(QORVizVertexBuffer& buffer, const QORViz3DFace& face, const QORMa
   std::ranges::sort(vertices);
   vertices.erase(std::unique(vertices.begin(), vertices.end()), vertices.end());
   const float* const normal = face.GetNormalReadOnly();
+  const auto* const room = buffer.GetTextureCoordinateSetConst(set);
+  if (!room || !room->HasCoordinates()) buffer.ComputeTextures(mapping, set, nullptr, nullptr);  // makes it
   const QORHolder<QORVizVertexBuffer> own(
       QORVizRenumbering::CopyVertices(buffer, vertices, normal ? 0 : static_cast<unsigned>(vertices.size())));
   auto* const all = const_cast<QORVisTextureCoordinateSet*>(buffer.GetTextureCoordinateSetConst(set));
@@ -398,10 +400,10 @@ void QORVizVertexBufferRep::UpdateTextureCoordinatesWithLegacy(QORMappingOperato
                                                                unsigned, const QORUnicodeString& set) {
   QORVizPrimitiveSet* const faces = GetSet(QORVizFace);
   const unsigned count = faces ? faces->GetNumberOfPrimitives() : 0;
-  std::vector<const QORMappingOperator*> chosen(count);
+  std::vector<QORVisAppliedMaterial::Mapping> chosen(count);
   for (unsigned i = 0; i < count; ++i)
-    chosen[i] = QORVisAppliedMaterial::ChooseMapping(faces->GetVisAppliedMaterial(i), mapping);
-  if (!mapping && std::ranges::all_of(chosen, [](const auto* none) { return !none; })) {
+    chosen[i] = QORVisAppliedMaterial::ChooseMapping(faces->GetVisAppliedMaterial(i), {mapping, &set});
+  if (!mapping && std::ranges::all_of(chosen, [](const auto& none) { return !none.mapping; })) {
     if (TakeHostTexturesBack()) TextureCoordinatesChanged();
     return;
   }
@@ -413,11 +415,11 @@ void QORVizVertexBufferRep::UpdateTextureCoordinatesWithLegacy(QORMappingOperato
   }
   for (unsigned i = 0; i < count; ++i) {
     QORViz3DFace* const face = FaceAt(*faces, i);
-    if (!face || !chosen[i]) continue;
+    if (!face || !chosen[i].mapping) continue;
     if (GetOwnBuffer(face, _buffer))
-      MapOwnBuffer(*face, *chosen[i], set, step);
+      MapOwnBuffer(*face, *chosen[i].mapping, *chosen[i].set, step);
     else if (mapping && _buffer)
-      MapWithin(*_buffer, *face, *chosen[i], set);
+      MapWithin(*_buffer, *face, *chosen[i].mapping, *chosen[i].set);
   }
   if (mapping && _buffer) _buffer->SetTCsHaveBeenUpdated(1);
   for (unsigned level = 0; mapping && level < NumberOfLODs(); ++level) {

@@ -206,18 +206,20 @@ void QORSurfacicRep::UpdateTextureCoordinates(QORMappingOperator* mapping) {
 
 void QORSurfacicRep::UpdateTextureCoordinatesWithLegacy(QORMappingOperator* mapping, unsigned, unsigned,
                                                         const QORUnicodeString& set) {
-  std::vector<std::pair<QOR3DFaceGP*, const QORMappingOperator*>> mapped;
+  using Mapping = QORVisAppliedMaterial::Mapping;
+  const Mapping ofReps{mapping, &set};
+  std::vector<std::pair<QOR3DFaceGP*, Mapping>> mapped;
   std::vector<QOR3DFaceGP*> cleared;  // the coordinates of the host come back
-  const auto add = [&](QOR3DFaceGP* face, const QORMappingOperator* chosen) {
+  const auto add = [&](QOR3DFaceGP* face, const Mapping& chosen) {
     const QORVizVertexBuffer* const buffer = face->GetVertexBuffer();
-    if (chosen)
+    if (chosen.mapping)
       mapped.emplace_back(face, chosen);
     else if (IsMappedForFrame() && buffer && buffer->GetHostTextures())
       cleared.push_back(face);
   };
   for (int i = 0; i < GeomNumberOfFaces(); ++i)
-    add(GeomFace(i), QORVisAppliedMaterial::ChooseMapping(FindMaterials(i), mapping));
-  for (int i = 0; i < NumberOfLODs(); ++i) add(LODFace(i), mapping);
+    add(GeomFace(i), QORVisAppliedMaterial::ChooseMapping(FindMaterials(i), ofReps));
+  for (int i = 0; i < NumberOfLODs(); ++i) add(LODFace(i), ofReps);
   // A frame may be under way, which asks for no further one.
   if (!mapped.empty() && !EditMode() && FAILED(ExplodeGeometry(0))) return;
   if (!mapped.empty() || !cleared.empty()) {
@@ -231,7 +233,7 @@ void QORSurfacicRep::UpdateTextureCoordinatesWithLegacy(QORMappingOperator* mapp
   for (QOR3DFaceGP* const face : cleared) isChanged |= face->HandleHostTextures(QORHostTextures::ComeBack);
   for (const auto& [face, chosen] : mapped) {
     face->HandleHostTextures(GetStepBeforeMapping());
-    face->ComputeTextureCoordinates(*chosen, set);
+    face->ComputeTextureCoordinates(*chosen.mapping, *chosen.set);
     if (QORVizVertexBuffer* const buffer = face->GetVertexBuffer()) buffer->SetTCsHaveBeenUpdated(1);
   }
   if (isChanged || !mapped.empty()) TextureCoordinatesChanged();
