@@ -362,11 +362,12 @@ TEST(Texture, LiesByTheCoordinatesThatItsMaterialNames) {
 
 TEST(Texture, LiesWhereAnOperatorComputesAnySet) {
   const float corners[] = {-1, -1, 0, 1, -1, 0, 1, 1, 0, -1, 1, 0}, normal[] = {0, 0, 1};
+  const std::vector<float> inWhite(8, 0.75f);
   using Set = QORVisTextureCoordinateSet;
   for (const char* const set : {Set::s_DefaultTCSet, Set::s_LegacyUVSet, "own"}) {
     for (const Road road : {DisplayLists, DrawInformation, Engine}) {
       QORSurfacicRep* const body = QORSurfacicRep::CreateRep();
-      body->AddGeomFace(MakeFlatFace(corners, normal), nullptr);
+      body->AddGeomFace(MakeFlatFace(corners, normal, inWhite.data()), nullptr);
       QORMaterialApplication application(MakeMaterial(MakeQuarters()).get(), 1, 0);
       QORMaterialApplicationOperations::SetExplicitMapping(
           &application, VisMaterialEnum::eUVSlot_Default, set,
@@ -376,6 +377,12 @@ TEST(Texture, LiesWhereAnOperatorComputesAnySet) {
       Take(stage, road);
       stage.Add(body);
       EXPECT_EQ(stage.DrawQuarters(), (Colors{Red, Green, Blue, White})) << set << ' ' << roadNames[road];
+      body->RemoveMaterialApplication(application);
+      QORMaterialApplication plain(application.GetGraphicMaterial(), 1, 0);
+      QORMaterialApplicationOperations::SetExplicitMapping(&plain, VisMaterialEnum::eUVSlot_Default, set,
+                                                           nullptr);
+      body->AddMaterialApplication(plain);
+      EXPECT_EQ(stage.DrawQuarters(), Colors(4, White)) << "without it, " << set << ' ' << roadNames[road];
     }
   }
 }
@@ -407,6 +414,31 @@ TEST(Texture, OfAFaceLiesWhereItsOperatorComputes) {
       EXPECT_EQ(stage.DrawQuarters(), (Colors{Red, Green, Blue, White})) << roadNames[road] << ' ' << isLight;
     }
   }
+}
+
+// Each in a set of its own.
+TEST(Texture, OfFacesWithVerticesInCommonLieWhereTheirOperatorsCompute) {
+  const float corners[] = {-1, -1, 0, 1, -1, 0, 1, 1, 0, -1, 1, 0}, normal[] = {0, 0, 1};
+  const std::vector<float> inWhite(8, 0.75f);
+  const int below[] = {0, 3, 6}, above[] = {0, 6, 9};
+  QORHolder<QOR3DFaceGP> whole(MakeFlatFace(corners, normal, inWhite.data()));
+  QORSurfacicRep* const body = QORSurfacicRep::CreateRep();
+  for (const int* const triangle : {below, above})
+    body->AddGeomFace(new QOR3DFaceGP(whole->GetVertexBuffer(), triangle, 1, nullptr, 0, nullptr, nullptr, 0,
+                                      nullptr, normal),
+                      nullptr);
+  whole.reset();
+  const QORHolder<QORMappingOperator> mapping(new QORMappingOperator);
+  const QORHolder<QORGraphicMaterial> ofFace = MakeMaterial(MakeQuarters());
+  ofFace->SetMappingOperator(mapping.get());
+  body->SetGeomFaceMaterial(0, ofFace.get(), 1);
+  QORMaterialApplication ofBody(MakeMaterial(MakeQuarters()).get(), 1, 0);
+  QORMaterialApplicationOperations::SetExplicitMapping(&ofBody, VisMaterialEnum::eUVSlot_Default, "own",
+                                                       mapping.get());
+  body->AddMaterialApplication(ofBody);
+  MaterialStage stage;
+  stage.Add(body);
+  EXPECT_EQ(stage.DrawQuarters(), (Colors{Red, Green, Blue, White}));
 }
 
 // Each in its own way, though no material comes between them.

@@ -200,6 +200,23 @@ TEST(QORVizVertexBuffer, MapsTextures) {
 }
 
 // Texture coordinates say where the tangents point.
+// What a frame computes in their place has 3 components, and goes with its operator.
+TEST(QORVizVertexBuffer, KeepsTheUVOfItsHostWhileOthersShow) {
+  const QORHolder<QORVizVertexBuffer> buffer(new QORViz3DFaceMutableVertexBuffer);
+  QORVizVertexBufferEditHelper edit;
+  ASSERT_EQ(edit.Reset(buffer.get(), nullptr), S_OK);
+  ASSERT_EQ(edit.Allocate(3, 0, 0, 0, 1, 0, 1), S_OK);
+  const std::vector<float> first = {1, 2, 3, 4, 5, 6}, second = {6, 5, 4, 3, 2, 1};
+  const auto getUV = [&] { return std::vector<float>(buffer->GetUVReadOnly(), buffer->GetUVReadOnly() + 6); };
+  ASSERT_EQ(edit.SetUV(first.data()), S_OK);
+  buffer->HandleHostTextures(QORHostTextures::SetAside);
+  buffer->ComputeTextures(QORMappingOperator(), QORVisTextureCoordinateSet::s_LegacyUVSet, nullptr, nullptr);
+  EXPECT_EQ(getUV(), first);
+  ASSERT_EQ(edit.SetUV(second.data()), S_OK);
+  buffer->HandleHostTextures(QORHostTextures::ComeBack);
+  EXPECT_EQ(getUV(), second) << "set meanwhile";
+}
+
 TEST(QORVizVertexBuffer, ComputesTangents) {
   Source source(3);
   source.vertices = {0, 0, 0, 1, 0, 0, 0, 1, 0, 1, 1, 0};

@@ -11,8 +11,9 @@ class QORVizVertexBuffer;
 // from malloc.
 enum TCLifecycleManagement : int { TCCopy = 0, TCReference = 1, TCAdopt = 2 };
 
-// What becomes of the default coordinates that a host supplied. A frame sets them aside before it computes
-// others, and they come back with the frame that has no operator. A host that computes some replaces them.
+// What becomes of the coordinates that a host supplied. A frame sets them aside before it computes others,
+// and they come back with the frame that has no operator. A host that computes some replaces the default
+// ones.
 enum class QORHostTextures : int { SetAside, Replace, ComeBack };
 
 // One named array of texture coordinates, 1 to 3 components a vertex. Sets with a standard name are streamed

@@ -136,10 +136,8 @@ void QORViz3DFaceVertexBuffer::CopyFrom(const QORViz3DFaceVertexBuffer& source) 
     if (i >= StandardSetCount) NeedExtras().sets.push_back(new Set(set->GetIdentifier()));
     copy(*set, i < StandardSetCount ? NeedSet(i) : *_extras->sets[i]);
   }
-  if (const Set* const host = source._extras->hostTextures.get()) {
-    _extras->hostTextures = std::make_unique<Set>(host->GetIdentifier());
-    copy(*host, *_extras->hostTextures);
-  }
+  for (const auto& host : source._extras->hostSets)
+    copy(*host, *_extras->hostSets.emplace_back(std::make_unique<Set>(host->GetIdentifier())));
 }
 
 // Arrays of their own.
@@ -259,8 +257,13 @@ HRESULT QORViz3DFaceVertexBuffer::EnsureCapacity(unsigned vertexCount, unsigned 
   for (size_t i = 0; Set* const set = FindSet(i); ++i) {
     if (set->HasCoordinates()) set->EnsureCapacity(vertexCount, set->GetDimension());
   }
-  if (Set* const host = _extras ? _extras->hostTextures.get() : nullptr; host && host->HasCoordinates())
-    host->EnsureCapacity(vertexCount, host->GetDimension());
+  for (size_t i = 0; _extras && i < _extras->hostSets.size(); ++i) {
+    Set& host = *_extras->hostSets[i];
+    if (host.HasCoordinates())
+      host.EnsureCapacity(vertexCount, host.GetDimension());
+    else if (uv && vertexCount && host.GetIdentifier() == StandardNames[UVSet])
+      host.Allocate(vertexCount, 2, 1);
+  }
   if (vertexCount > _vertexCount) GrowArray(_vertices, _vertexCount, vertexCount);
   if (normalCount > _normalCount) GrowArray(_normals, _normalCount, normalCount);
   const bool hasTangents = HasTangents();
@@ -332,7 +335,7 @@ void QORViz3DFaceVertexBuffer::FreeSets() {
   if (!_extras) return;
   for (Set* set : _extras->sets) delete set;
   _extras->sets.clear();
-  _extras->hostTextures.reset();
+  _extras->hostSets.clear();
 }
 
 void QORViz3DFaceVertexBuffer::ResetTextCoordSets(bool keep) {
@@ -347,6 +350,10 @@ HRESULT QORViz3DFaceVertexBuffer::SetUV(const float* uv, unsigned flags) {
   if (_state.owner && flags == 0) return E_FAIL;
   if (_state.standardSetsGone) return E_FAIL;
   if (uv == GetUVReadOnly()) return S_OK;
+  if (_extras) {
+    std::erase_if(_extras->hostSets,
+                  [](const auto& host) { return host->GetIdentifier() == StandardNames[UVSet]; });
+  }
   Set& set = NeedSet(UVSet);
   if (!uv || !(flags & CopyVertices)) return set.SupplyCoordinates(uv ? _vertexCount : 0, 2, uv, TCReference);
   if (FAILED(set.Allocate(_vertexCount, 2, 0))) return E_FAIL;
@@ -405,10 +412,12 @@ HRESULT QORViz3DFaceVertexBuffer::ComputeTextures(const QORMappingOperator& mapp
                                                   const float* normal) {
   if (_vertexCount == 0) return S_OK;
   if (identifier == StandardNames[TextureSet]) NeedSet(TextureSet);
+  const bool isForFrame = GetHostTextures();
+  if (isForFrame) SetAside(identifier);
   Set* set = FindSet(identifier);
   const bool isNew = !set;
   if (!set || set->GetDimension() != 3 || !set->HasCoordinates()) {
-    if (!_state.owner) return E_FAIL;
+    if (!_state.owner && !isForFrame) return E_FAIL;
     if (isNew) {
       set = new Set(identifier);
       if (FAILED(AddTextureCoordinateSet(set))) {
@@ -442,25 +451,49 @@ HRESULT QORViz3DFaceVertexBuffer::ComputeTextures(const QORMappingOperator& mapp
   return S_OK;
 }
 
+void QORViz3DFaceVertexBuffer::SetAside(const QORUnicodeString& identifier) {
+  const auto isIt = [&](const auto& set) { return set->GetIdentifier() == identifier; };
+  auto& aside = _extras->hostSets;
+  if (std::ranges::any_of(aside, isIt)) return;
+  std::unique_ptr<Set>& host = aside.emplace_back(std::make_unique<Set>(identifier));
+  const auto current = std::ranges::find_if(_extras->sets, isIt);
+  if (current != _extras->sets.end()) host.reset(std::exchange(*current, host.release()));
+}
+
 bool QORViz3DFaceVertexBuffer::HandleHostTextures(QORHostTextures step) {
-  const bool areAside = _extras && _extras->hostTextures;
-  if (areAside != (step != QORHostTextures::SetAside) || _vertexCount == 0) return false;
-  if (step == QORHostTextures::Replace) {
-    _extras->hostTextures.reset();
-    return false;
+  if (_vertexCount == 0 || (!GetHostTextures() && step != QORHostTextures::SetAside)) return false;
+  NeedSet(TextureSet);
+  auto& sets = _extras->sets;
+  // Also before a frame sets some aside: the last one may have computed others.
+  for (auto& host : std::exchange(_extras->hostSets, {})) {
+    const auto computed = std::ranges::find(sets, host->GetIdentifier(), &Set::GetIdentifier);
+    const size_t place = static_cast<size_t>(computed - sets.begin());
+    if (place == sets.size() || (place == TextureSet && step == QORHostTextures::Replace)) continue;
+    delete std::exchange(*computed, host.release());
+    if (place < StandardSetCount || (*computed)->HasCoordinates()) continue;
+    delete *computed;
+    sets.erase(computed);
   }
-  Set*& current = (NeedSet(TextureSet), _extras->sets[TextureSet]);
-  std::unique_ptr<Set> other = std::move(_extras->hostTextures);
+  if (step == QORHostTextures::Replace) return false;
   if (step == QORHostTextures::SetAside) {
-    other = std::make_unique<Set>(StandardNames[TextureSet]);
-    other->Allocate(_vertexCount, 3, 1);
+    SetAside(StandardNames[TextureSet]);
+    // They show until others are computed, which may go to another set.
+    if (const Set& host = *_extras->hostSets[0]; host.HasCoordinates()) {
+      sets[TextureSet]->Allocate(_vertexCount, 3, 0);
+      sets[TextureSet]->SupplyCoordinates(_vertexCount, host.GetDimension(), host.GetCoordinates(), TCCopy);
+    }
   }
-  const bool hasCoordinates = other->HasCoordinates();
-  std::unique_ptr<Set> former(std::exchange(current, other.release()));
-  if (step == QORHostTextures::SetAside) _extras->hostTextures = std::move(former);
+  const bool hasCoordinates = sets[TextureSet]->HasCoordinates();
   _state.threeTextureComponents = hasCoordinates;
   _state.textureDimensionInFile = hasCoordinates ? 3 : 0;
   return true;
+}
+
+const Set& QORViz3DFaceVertexBuffer::GetHostSet(const Set& shown) const {
+  if (!GetHostTextures()) return shown;
+  const auto host = std::ranges::find(_extras->hostSets, shown.GetIdentifier(),
+                                      [](const auto& set) { return set->GetIdentifier(); });
+  return host != _extras->hostSets.end() && (*host)->HasCoordinates() ? **host : shown;
 }
 
 HRESULT QORViz3DFaceVertexBuffer::ComputeTangentBinormal(QORViz3DFace* face) {
@@ -568,7 +601,7 @@ const float* QORViz3DFaceVertexBuffer::GetTexturesReadOnly() const {
 }
 const float* QORViz3DFaceVertexBuffer::GetUVReadOnly() const {
   const Set* const set = FindSet(UVSet);
-  return set ? set->GetCoordinates() : nullptr;
+  return set ? GetHostSet(*set).GetCoordinates() : nullptr;  // what a frame computes has 3 components
 }
 const float* QORViz3DFaceVertexBuffer::GetTangentsReadOnly() const {
   return _extras ? _extras->tangents : nullptr;

@@ -50,8 +50,9 @@ class QOR_EXPORT QORViz3DFaceVertexBuffer : public QORVizVertexBuffer {
                           const float* normal) override;
   bool HandleHostTextures(QORHostTextures step) override;
   const QORVisTextureCoordinateSet* GetHostTextures() const override {
-    return _extras ? _extras->hostTextures.get() : nullptr;
+    return _extras && !_extras->hostSets.empty() ? _extras->hostSets[0].get() : nullptr;
   }
+  const QORVisTextureCoordinateSet& GetHostSet(const QORVisTextureCoordinateSet& shown) const override;
   HRESULT ComputeTangentBinormal(QORViz3DFace* face) override;
   void EmptyVBO(unsigned& released) override;
   unsigned GetSizeInBytes(int mode) const override;
@@ -103,8 +104,9 @@ class QOR_EXPORT QORViz3DFaceVertexBuffer : public QORVizVertexBuffer {
     float* tangents = nullptr;  // all tangents, then all binormals
     bool ownsTangents = true;
     std::vector<QORVisTextureCoordinateSet*> sets;  // none, or UV, textures and extra sets; owned
-    // While those of a frame lie in their place; empty when there were none.
-    std::unique_ptr<QORVisTextureCoordinateSet> hostTextures;
+    // While those of a frame lie in their place: the default one, and then all others that it computes. Empty
+    // where there were none.
+    std::vector<std::unique_ptr<QORVisTextureCoordinateSet>> hostSets;
   };
   struct State {
     uint32_t textureDimensionInFile : 2 = 0;
@@ -119,6 +121,8 @@ class QOR_EXPORT QORViz3DFaceVertexBuffer : public QORVizVertexBuffer {
   QORVisTextureCoordinateSet* FindSet(const QORUnicodeString& identifier) const;
   // The UV set or the textures, which exist from now on.
   QORVisTextureCoordinateSet& NeedSet(size_t index);
+  // Unless the frame has done so: an empty set takes its place, or none where there is none.
+  void SetAside(const QORUnicodeString& identifier);
   void FreeSets();
   void FreeArrays();
   void FreeVectors();

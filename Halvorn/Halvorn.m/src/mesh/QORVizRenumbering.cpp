@@ -151,7 +151,7 @@ void QORVizRenumbering::CopyAllButNormals(const QORVizVertexBuffer& source,
   Gather(source.GetTangentsReadOnly(), all, 3, vertices, edit.GetTangents());
   Gather(source.GetBinormalsReadOnly(), all, 3, vertices, edit.GetBinormals());
   for (unsigned i = 0; i < source.GetNumberOfExtraTextureCoordinateSets(); ++i)
-    CopySet(*source.GetExtraTextureCoordinateSetConst(i), vertices, edit);
+    CopySet(source.GetHostSet(*source.GetExtraTextureCoordinateSetConst(i)), vertices, edit);
 }
 
 QORVizVertexBuffer* QORVizRenumbering::CopyVertices(const QORVizVertexBuffer& source,

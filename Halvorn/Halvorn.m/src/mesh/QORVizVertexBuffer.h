@@ -91,6 +91,10 @@ class QOR_EXPORT QORVizVertexBuffer {
   virtual bool HandleHostTextures(QORHostTextures step);
   // Those that are set aside, maybe empty; null while they lie in their place.
   virtual const QORVisTextureCoordinateSet* GetHostTextures() const { return nullptr; }
+  // The one in whose place a frame computed this set, if it had coordinates, or else this one.
+  virtual const QORVisTextureCoordinateSet& GetHostSet(const QORVisTextureCoordinateSet& shown) const {
+    return shown;
+  }
   virtual HRESULT ComputeTangentBinormal(QORViz3DFace* face);
   // Drops the arrays when the GPU keeps all there is to know; `released` tells.
   virtual void EmptyVBO(unsigned& released) = 0;

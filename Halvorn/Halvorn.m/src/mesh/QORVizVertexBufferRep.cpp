@@ -44,14 +44,27 @@ QORVizVertexBuffer* GetOwnBuffer(const QORViz3DFace* face, const QORVizVertexBuf
 void MapOwnBuffer(QORViz3DFace& face, const QORMappingOperator& mapping, const QORUnicodeString& set,
                   QORHostTextures step) {
   QORVizVertexBuffer* const own = face.GetVertexBuffer();
-  own->HandleHostTextures(step);
-  if (!own->HasTextures()) {
+  // Once for all faces that have it in common.
+  if (step == QORHostTextures::Replace || !own->GetHostTextures()) own->HandleHostTextures(step);
+  if (step == QORHostTextures::Replace && !own->HasTextures()) {
     l_QORVizVertexBufferEditHelper(own).EnsureCapacity(own->GetNumberOfVertices(), own->GetNumberOfNormals(),
                                                        1, 3, own->HasUV(), own->HasTangents());
   }
   own->ComputeTextures(mapping, set, nullptr, face.GetNormalReadOnly());
   own->ComputeTangentBinormal(&face);
   own->SetTCsHaveBeenUpdated(1);
+}
+
+// For the vertices of some faces. All others keep the coordinates of the host.
+void MakeRoom(QORVizVertexBuffer& buffer, const QORMappingOperator& mapping, const QORUnicodeString& name) {
+  using Set = QORVisTextureCoordinateSet;
+  buffer.ComputeTextures(mapping, name, nullptr, nullptr);
+  auto* const set = const_cast<Set*>(buffer.GetTextureCoordinateSetConst(name));
+  if (!buffer.GetHostTextures() || !set || !set->HasCoordinates() || set->GetDimension() != 3) return;
+  if (const Set& host = buffer.GetHostSet(*set); &host != set)
+    set->SupplyCoordinates(host.GetNumberOfVertices(), host.GetDimension(), host.GetCoordinates(), TCCopy);
+  else
+    std::fill_n(set->GetCoordinates(), size_t{3} * set->GetNumberOfVertices(), Set::Nowhere[0]);
 }
 
 // As if the face had vertices of its own, which it shares with no other any more.
@@ -62,8 +75,6 @@ void MapWithin(QORVizVertexBuffer& buffer, const QORViz3DFace& face, const QORMa
   std::ranges::sort(vertices);
   vertices.erase(std::unique(vertices.begin(), vertices.end()), vertices.end());
   const float* const normal = face.GetNormalReadOnly();
-  const auto* const room = buffer.GetTextureCoordinateSetConst(set);
-  if (!room || !room->HasCoordinates()) buffer.ComputeTextures(mapping, set, nullptr, nullptr);  // makes it
   const QORHolder<QORVizVertexBuffer> own(
       QORVizRenumbering::CopyVertices(buffer, vertices, normal ? 0 : static_cast<unsigned>(vertices.size())));
   auto* const all = const_cast<QORVisTextureCoordinateSet*>(buffer.GetTextureCoordinateSetConst(set));
@@ -403,25 +414,30 @@ void QORVizVertexBufferRep::UpdateTextureCoordinatesWithLegacy(QORMappingOperato
   std::vector<QORVisAppliedMaterial::Mapping> chosen(count);
   for (unsigned i = 0; i < count; ++i)
     chosen[i] = QORVisAppliedMaterial::ChooseMapping(faces->GetVisAppliedMaterial(i), {mapping, &set});
+  const bool isChanged = TakeHostTexturesBack();  // the last frame may have mapped others
   if (!mapping && std::ranges::all_of(chosen, [](const auto& none) { return !none.mapping; })) {
-    if (TakeHostTexturesBack()) TextureCoordinatesChanged();
+    if (isChanged) TextureCoordinatesChanged();
     return;
   }
   Explode();
   const QORHostTextures step = GetStepBeforeMapping();
-  if (mapping && _buffer) {
-    _buffer->HandleHostTextures(step);
-    _buffer->ComputeTextures(*mapping, set, nullptr, nullptr);  // makes room
-  }
+  const bool mapsWithin = _buffer && (mapping || IsMappedForFrame());
+  if (mapsWithin) _buffer->HandleHostTextures(step);
+  std::vector<QORUnicodeString> sets;  // that the buffer has room for
   for (unsigned i = 0; i < count; ++i) {
     QORViz3DFace* const face = FaceAt(*faces, i);
     if (!face || !chosen[i].mapping) continue;
-    if (GetOwnBuffer(face, _buffer))
+    if (GetOwnBuffer(face, _buffer)) {
       MapOwnBuffer(*face, *chosen[i].mapping, *chosen[i].set, step);
-    else if (mapping && _buffer)
+    } else if (mapsWithin) {
+      if (std::ranges::find(sets, *chosen[i].set) == sets.end()) {
+        MakeRoom(*_buffer, *chosen[i].mapping, *chosen[i].set);
+        sets.push_back(*chosen[i].set);
+      }
       MapWithin(*_buffer, *face, *chosen[i].mapping, *chosen[i].set);
+    }
   }
-  if (mapping && _buffer) _buffer->SetTCsHaveBeenUpdated(1);
+  if (mapsWithin) _buffer->SetTCsHaveBeenUpdated(1);
   for (unsigned level = 0; mapping && level < NumberOfLODs(); ++level) {
     QORViz3DFace* const face = _levels->faces[level];
     if (face && face->GetVertexBuffer()) MapOwnBuffer(*face, *mapping, set, step);

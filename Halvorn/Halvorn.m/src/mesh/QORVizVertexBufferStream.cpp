@@ -51,7 +51,7 @@ template <class F>
 void ForEachStreamedSet(QORStreamer& streamer, const QORVizVertexBuffer& buffer, F f) {
   unsigned count = 0;
   for (unsigned i = 0; i < buffer.GetNumberOfExtraTextureCoordinateSets(); ++i) {
-    const Set* const set = buffer.GetExtraTextureCoordinateSetConst(i);
+    const Set* const set = &buffer.GetHostSet(*buffer.GetExtraTextureCoordinateSetConst(i));
     if (!set->HasCoordinates() || !set->GetStreamable() || set->GetIdentifier().IsEmpty()) continue;
     if (count++ == MaxExtraSets) {
       streamer.ReportLoss("Files hold 254 further sets of texture coordinates: others are left out");

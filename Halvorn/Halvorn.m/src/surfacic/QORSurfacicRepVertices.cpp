@@ -231,8 +231,9 @@ void QORSurfacicRep::UpdateTextureCoordinatesWithLegacy(QORMappingOperator* mapp
   }
   bool isChanged = false;
   for (QOR3DFaceGP* const face : cleared) isChanged |= face->HandleHostTextures(QORHostTextures::ComeBack);
+  // First for all: faces may have their vertices in common.
+  for (const auto& [face, chosen] : mapped) face->HandleHostTextures(GetStepBeforeMapping());
   for (const auto& [face, chosen] : mapped) {
-    face->HandleHostTextures(GetStepBeforeMapping());
     face->ComputeTextureCoordinates(*chosen.mapping, *chosen.set);
     if (QORVizVertexBuffer* const buffer = face->GetVertexBuffer()) buffer->SetTCsHaveBeenUpdated(1);
   }
