@@ -349,6 +349,4 @@ const std::vector<KnownDifference> knownDifferences = {
     {"worldScale", "viewcut", "it goes with a scaled world, and stays where it is beside a bag"},
 
     // These wait to be mended. Whoever does it takes the line away.
-    {"packages", "lightmap.ownSet",
-     "below another material of its part it lies by the set of that, and after a package by its own"},
 };

@@ -450,6 +450,9 @@ TEST(Texture, LightMapsLieByTheCoordinatesThatTheyName) {
     SCOPED_TRACE(roadNames[road]);
     MaterialStage stage;
     Take(stage, road);
+    QOR3DBagRep* const bag = QOR3DBagRep::CreateRep();
+    stage.Add(bag);
+    std::vector<QORSurfacicRep*> bodies;
     for (const auto& corners : {left, right}) {
       QORSurfacicRep* const body = QORSurfacicRep::CreateRep();
       body->AddGeomFace(MakeFlatFace({corners, 12}, normal, inWhite.data()),
@@ -468,9 +471,20 @@ TEST(Texture, LightMapsLieByTheCoordinatesThatTheyName) {
         QORMaterialApplicationOperations::SetExplicitMapping(&application, VisMaterialEnum::eUVSlot_Lightmap,
                                                              "own", nullptr);
       body->AddMaterialApplication(application);
-      stage.Add(body);
+      bag->AddChild(*body);
+      bodies.push_back(body);
     }
     EXPECT_EQ(stage.DrawQuarters(), (Colors{Red, White, Red, White}));
+    using Operations = QORMaterialApplicationOperations;
+    QORMaterialApplication above(MakeMaterial(MakeImage(2, 2, {White, Black, Black, Black})).get(), 1, 0);
+    Operations::SetExplicitMapping(&above, VisMaterialEnum::eUVSlot_Default, "own", nullptr);
+    bag->AddMaterialApplication(above);
+    EXPECT_EQ(stage.DrawQuarters(), (Colors{Red, White, Red, White})) << "with a texture by a set of its own";
+    QORMaterialApplication computed(Material(new QORGraphicMaterial).get(), 1, 0);
+    Operations::SetExplicitMapping(&computed, VisMaterialEnum::eUVSlot_Default, "computed",
+                                   QORHolder<QORMappingOperator>(new QORMappingOperator).get());
+    for (QORSurfacicRep* const body : bodies) body->AddMaterialApplication(computed);
+    EXPECT_EQ(stage.DrawQuarters(), (Colors{Red, White, Red, White})) << "below a material with an operator";
   }
 }
 

@@ -1,9 +1,9 @@
 #include "materials/QORMaterialStack.h"
 
 #include <algorithm>
+#include <ranges>
 
 #include "materials/QORGraphicMaterial.h"
-#include "materials/VisMaterialEnum.h"
 #include "materials/VisMaterialMapping.h"
 #include "mesh/QORVisTextureCoordinateSet.h"
 
@@ -12,10 +12,15 @@ QORMappingOperator* QORMaterialStackEntry::FindMappingOperator() const {
   return material ? material->GetMappingOperator() : nullptr;
 }
 
-const QORUnicodeString& QORMaterialStackEntry::FindMappedSet() const {
+const QORUnicodeString& QORMaterialStackEntry::FindMappedSet(int32_t slot) const {
   static const auto& defaultSet = *new QORUnicodeString(QORVisTextureCoordinateSet::s_DefaultTCSet);
-  const auto own = std::ranges::find(mappings, VisMaterialEnum::eUVSlot_Default, &UVKeyPair::slot);
+  const auto own = std::ranges::find(mappings, slot, &UVKeyPair::slot);
   return own != mappings.end() ? own->mapping : defaultSet;
+}
+
+QORMaterialStackEntry* QORMaterialStack::Add(QORMaterialStackEntry entry) {
+  entry.lit = Top().lit;
+  return &_materials.emplace_back(entry);
 }
 
 QORMaterialStackEntry* QORMaterialStack::PushEntry(const QORMaterialStackEntry& entry) {
@@ -26,7 +31,7 @@ QORMaterialStackEntry* QORMaterialStack::PushEntry(const QORMaterialStackEntry& 
                                                     entry.layer))
       return nullptr;
   }
-  return &_materials.emplace_back(entry);
+  return Add(entry);
 }
 
 QORMaterialStackEntry* QORMaterialStack::Push(QORGraphicMaterial* material, uint32_t inheritance,
@@ -53,12 +58,16 @@ QORMaterialStackEntry* QORMaterialStack::PushMaterialApplication(const VisMateri
 QORMaterialStackEntry* QORMaterialStack::PushCoveredApplication(const VisMaterialApplication& application,
                                                                 uint32_t applied) {
   const std::span<const UVKeyPair> mappings = application._GetMapping().GetExplicitMappings();
+  // That of the light map isn't for the material.
+  auto others = mappings | std::views::filter([](const UVKeyPair& each) {
+                  return each.slot != VisMaterialEnum::eUVSlot_Lightmap;
+                });
   const bool hasMappings =
-      !application._IsDefaultMappingInfo() && !mappings.empty() &&
-      !std::ranges::equal(mappings, VisMaterialMapping::GetDefault().GetExplicitMappings());
+      !application._IsDefaultMappingInfo() && !others.empty() &&
+      !std::ranges::equal(others, VisMaterialMapping::GetDefault().GetExplicitMappings());
   if (!hasMappings && !application.GetLightMapTexture()) return nullptr;
   QORMaterialStackEntry shown = Top();
-  shown.mappings = mappings;
+  if (hasMappings) shown.mappings = mappings;
   shown.applied = applied;
   return &_materials.emplace_back(shown);
 }
@@ -66,7 +75,7 @@ QORMaterialStackEntry* QORMaterialStack::PushCoveredApplication(const VisMateria
 QORMaterialStackEntry* QORMaterialStack::PushMaterialOfFace(const VisMaterialApplication* application,
                                                             uint32_t applied) {
   const VisMaterialApplication* const shown = VisMaterialApplication::ChooseForFace(application, nullptr);
-  return shown ? &_materials.emplace_back(MakeEntry(*shown, applied)) : nullptr;
+  return shown ? Add(MakeEntry(*shown, applied)) : nullptr;
 }
 
 void QORMaterialStack::Pop() {

@@ -5,21 +5,23 @@
 
 #include "materials/UVKeyPair.h"
 #include "materials/VisMaterialApplication.h"
+#include "materials/VisMaterialEnum.h"
 
 class QORMappingOperator;
 
 struct QOR_EXPORT QORMaterialStackEntry {
   // What computes the texture coordinates, or null.
   QORMappingOperator* FindMappingOperator() const;
-  // The set in which those lie.
-  const QORUnicodeString& FindMappedSet() const;
+  // The set in which those lie, or those of another slot.
+  const QORUnicodeString& FindMappedSet(int32_t slot = VisMaterialEnum::eUVSlot_Default) const;
 
   std::span<const UVKeyPair> mappings;  // the application's
   QORGraphicMaterial* material = nullptr;
   const VisMaterialApplication* application = nullptr;
   uint32_t layer = 0xFFFFFFFF;
   uint32_t inheritance = 0;
-  uint32_t applied = 1;  // 0 until the render has told its derived class
+  uint32_t applied = 1;                         // 0 until the render has told its derived class
+  const VisMaterialApplication* lit = nullptr;  // whose light map shows; it lies by the mapping of that one
 };
 
 // The materials that a traversal is under. A push that the current one outweighs is refused. Below them lie
@@ -48,6 +50,7 @@ class QOR_EXPORT QORMaterialStack {
   void PopDefault();
 
  private:
+  QORMaterialStackEntry* Add(QORMaterialStackEntry entry);
   QORMaterialStackEntry* PushEntry(const QORMaterialStackEntry& entry);
 
   std::vector<QORMaterialStackEntry> _materials;

@@ -9,6 +9,7 @@
 #include "materials/QORMaterialApplication.h"
 #include "materials/QORMaterialIBLParameters.h"
 #include "materials/QORMaterialStack.h"
+#include "materials/VisMaterialMapping.h"
 #include "render/QORRepRender.h"
 #include "reps/QORMapOnce.h"
 #include "support/QORSupport.h"
@@ -85,11 +86,23 @@ void QORRepRender::ApplyMaterial(bool useDefault) {
   QORMaterialStackEntry& entry = useDefault ? GetMaterialStack().TopDefault() : GetMaterialStack().Top();
   const bool isHolder = entry.material && entry.material->GetMatType() == REVisMaterial;
   SetCurrentVisMaterialApplication(isHolder ? entry.application : nullptr);
-  const unsigned count = static_cast<unsigned>(entry.mappings.size());
+  std::span<const UVKeyPair> mappings = entry.mappings;
+  std::vector<UVKeyPair> withLightMap;
+  if (entry.lit) {
+    // Told in any case, as the one before may have lain by other coordinates.
+    constexpr int32_t slot = VisMaterialEnum::eUVSlot_Lightmap;
+    withLightMap.reserve(mappings.size() + 1);
+    for (const UVKeyPair& each : mappings)
+      if (each.slot != slot) withLightMap.push_back(each);
+    const QORMaterialStackEntry light{entry.lit->_GetMapping().GetExplicitMappings()};
+    withLightMap.push_back({light.FindMappedSet(slot), slot});
+    mappings = withLightMap;
+  }
+  const unsigned count = static_cast<unsigned>(mappings.size());
   if (entry.material || count == 0)
-    SetCurrentMaterialAndUV(entry.material, count, entry.mappings.data());
+    SetCurrentMaterialAndUV(entry.material, count, mappings.data());
   else
-    SetCurrentUV(count, entry.mappings.data());
+    SetCurrentUV(count, mappings.data());
   entry.applied = 1;
 }
 
@@ -113,6 +126,7 @@ void QORRepRender::PushLookOfFace(const VisMaterialApplication* application,
   uint32_t& word = *static_cast<uint32_t*>(data);
   if (!IsMaterialLocked() && GetMaterialStack().PushMaterialOfFace(application, 0)) {
     word |= MaterialPushed;
+    if (application->GetLightMapTexture()) GetMaterialStack().Top().lit = application;
     PushApplicationState(*application, word);
     if (application->GetLightMapTexture()) PushLightMap(*application, word);
   }
@@ -168,6 +182,7 @@ void QORRepRender::PushRepMaterial(QORRep& rep, const list<QORMaterialApplicatio
         !(lit && lit != shown && stack.PushCoveredApplication(*lit, 0)))
       return;
     word |= MaterialPushed;
+    if (lit) stack.Top().lit = lit;
     if (!(_viewMode & QORViewMaterials)) return;
     // A light map alone leaves the material above as it lies.
     stack.Top().application == shown ? PushApplicationState(*shown, word) : ApplyMaterial(false);
