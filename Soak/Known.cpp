@@ -293,6 +293,8 @@ const std::vector<KnownDifference> knownDifferences = {
     {"panned", "letters worldscale", "it keeps its size in a scaled world"},
     {"panned", "select", "a part whose edges lie outside of the view is marked by its rim"},
     {"panned", "square.from environment", "its sky is endlessly far away"},
+    {"revealed", "hide|hiddenspace environment",
+     "its ground follows the bounds, for which hidden parts count where an annotation may show some"},
     {"roads",
      "actor|share context|faint|fixedsize|layers|levelbag|otherbag|scissor|sections|turning|volumes square",
      "two of its places may lie in one plane, and the engine shows the one that no observer follows"},
