@@ -239,6 +239,9 @@ TEST(PhysicalShading, ApplicationsProjectAndMaterialsHideBackFaces) {
   impl.SetParameterUVSlot(material->GetParameterIndex("albedo"), VisMaterialEnum::eUVSlot_Custom1);
   Tile tile({application});
   EXPECT_EQ(tile.DrawQuarters(), Colors({White, Blue, Green, Red}));
+  tile.GetViewpoint().GetBag()->AddMaterialApplication({application.GetGraphicMaterial(), 1, 5});
+  EXPECT_EQ(tile.DrawQuarters(), Colors({White, Blue, Green, Red}))
+      << "below the same material, which lies as it is";
 
   tile.GetViewpoint().SetOrigin(QORMathPointf(0, 0, -10));
   tile.GetViewpoint().SetSightDirection(QORMathDirectionf(0, 0, 1));

@@ -475,6 +475,10 @@ TEST(Texture, LightMapsLieByTheCoordinatesThatTheyName) {
       bodies.push_back(body);
     }
     EXPECT_EQ(stage.DrawQuarters(), (Colors{Red, White, Red, White}));
+    const QORMaterialApplication plain(Material(new QORGraphicMaterial).get(), 1, 0);
+    bag->AddMaterialApplication(plain);
+    EXPECT_EQ(stage.DrawQuarters(), (Colors{Red, White, Red, White})) << "below a material";
+    bag->RemoveMaterialApplication(plain);
     using Operations = QORMaterialApplicationOperations;
     QORMaterialApplication above(MakeMaterial(MakeImage(2, 2, {White, Black, Black, Black})).get(), 1, 0);
     Operations::SetExplicitMapping(&above, VisMaterialEnum::eUVSlot_Default, "own", nullptr);

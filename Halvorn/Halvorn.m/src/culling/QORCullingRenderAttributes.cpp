@@ -367,11 +367,12 @@ void QORCullingRender::_FastAddMaterialInDL(int type, void* material, int opcode
   const bool isNew = opcode == QORDLOpcode::NewMaterial;
   const void* const current = isNew ? static_cast<void*>(_displayList->GetCurrentVisMaterial(type))
                                     : static_cast<void*>(_displayList->GetCurrentMaterial(type));
-  // Only another material has a driver forget which coordinates the last light map lay by.
-  if (material != current || (!material && count != 0)) {
+  // Only a material has a driver forget by which application the last one lay.
+  if (material != current || _materialApplication != _displayList->GetCurrentApplication(type)) {
     _displayList->AddState(type, material, opcode);
     _displayList->AddState(type, const_cast<VisMaterialApplication*>(_materialApplication),
                            QORDLOpcode::MaterialApplication);
+    _displayList->SetCurrentApplication(type, _materialApplication);
     if (isNew)
       _displayList->SetCurrentVisMaterial(type, static_cast<VisMaterial*>(material));
     else

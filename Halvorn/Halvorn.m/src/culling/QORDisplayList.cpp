@@ -69,6 +69,7 @@ void QORDisplayList::ResetList(List& list) {
 
 void QORDisplayList::Reset() {
   for (List& list : _lists) ResetList(list);
+  std::ranges::fill(_applications, nullptr);
   _level = nullptr;
   std::ranges::fill(_sharedStates, StampedValue{});
   _stamp = 0;

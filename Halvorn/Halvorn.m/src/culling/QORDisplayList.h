@@ -14,6 +14,7 @@
 class QOR3x3Matrix;
 class QORViewpoint;
 class VisMaterial;
+class VisMaterialApplication;
 class vIVertexAssembly;
 
 enum DisplayListType : int { DisplayList3D = 0, DisplayList2D = 1 };
@@ -121,6 +122,11 @@ class QOR_EXPORT QORDisplayList {
   void SetCurrentMaterial(int type, QORGraphicMaterial* material) { _lists[type]._material = material; }
   VisMaterial* GetCurrentVisMaterial(int type) const { return _lists[type]._visMaterial; }
   void SetCurrentVisMaterial(int type, VisMaterial* material) { _lists[type]._visMaterial = material; }
+  // That by which the material lies, or null.
+  const VisMaterialApplication* GetCurrentApplication(int type) const { return _applications[type]; }
+  void SetCurrentApplication(int type, const VisMaterialApplication* application) {
+    _applications[type] = application;
+  }
   const vIVertexAssembly* GetCurVAssembly(int type) const { return _lists[type]._vertexAssembly; }
   void SetCurVAssembly(int type, const vIVertexAssembly* assembly) {
     _lists[type]._vertexAssembly = assembly;
@@ -258,6 +264,7 @@ class QOR_EXPORT QORDisplayList {
   QORImposedLook* _imposedRecord = nullptr;  // once a list needs it
 
   List _lists[QORVizElementTypeCount];
+  const VisMaterialApplication* _applications[QORVizElementTypeCount] = {};
   std::vector<std::unique_ptr<QORDisplayList>> _sheets;
 
   // The chunks before the one in use are full; a new one is as large as all before it.
