@@ -1,3 +1,4 @@
+#include <array>
 #include <gmock/gmock.h>
 #include <latch>
 #include <mutex>
@@ -224,6 +225,17 @@ QORMaterialApplication MakeLightMap(const char* set, bool isLeftWhite = false) {
   return application;
 }
 
+// The colours of the left and the right tile.
+std::array<uint32_t, 2> SeeTiles(QORRep& scene, Road road = DisplayLists) {
+  Stage stage;
+  Take(stage, road);
+  stage.GetSupport().SetViewMode(QORViewMaterials, 1);
+  stage.GetViewpoint().AddRep(static_cast<QOR3DRep*>(&scene));
+  stage.Draw();
+  stage.GetViewpoint().RemoveRep(static_cast<QOR3DRep*>(&scene));
+  return {stage.At(75, 75), stage.At(125, 75)};
+}
+
 TEST(StrovScene, LightMapsSpareFacesWithoutCoordinates) {
   for (const bool hasOwnSet : {false, true}) {
     QORSurfacicRep* const body = QORSurfacicRep::CreateRep();
@@ -235,14 +247,9 @@ TEST(StrovScene, LightMapsSpareFacesWithoutCoordinates) {
     const Scene scene(MakeBag({}, body)), read = FromStream(ToStream(scene.get()));
     for (QORRep* const rep : {scene.get(), read.get()}) {
       for (const Road road : {DisplayLists, Engine}) {
-        Stage stage;
-        Take(stage, road);
-        stage.GetSupport().SetViewMode(QORViewMaterials, 1);
-        stage.GetViewpoint().AddRep(static_cast<QOR3DRep*>(rep));
-        stage.Draw();
-        EXPECT_TRUE(stage.At(75, 75) >> 8 == 0 && stage.At(125, 75) >> 8 != 0)
+        const auto [left, right] = SeeTiles(*rep, road);
+        EXPECT_TRUE(left >> 8 == 0 && right >> 8 != 0)
             << roadNames[road] << ' ' << hasOwnSet << ' ' << (rep == read.get());
-        stage.GetViewpoint().RemoveRep(static_cast<QOR3DRep*>(rep));
       }
     }
   }
@@ -256,12 +263,7 @@ TEST(StrovScene, LightMapsShowOnPrimitivesThatLackTheirSet) {
   AddSet(*face, rep, "own", Corner);
   rep->AddMaterialApplication(MakeLightMap("own"));
   const Scene scene(MakeBag({}, rep));
-  Stage stage;
-  stage.GetSupport().SetViewMode(QORViewMaterials, 1);
-  stage.Add(static_cast<QOR3DRep*>(FromStream(ToStream(scene.get())).release()));
-  stage.Draw();
-  EXPECT_EQ(stage.At(75, 75) >> 8, 0u);
-  EXPECT_EQ(stage.At(125, 75) >> 8, 0u);
+  for (const uint32_t color : SeeTiles(*FromStream(ToStream(scene.get())))) EXPECT_EQ(color >> 8, 0u);
 }
 
 constexpr float InBlack[] = {0.2f, 0.5f, 0.3f, 0.5f, 0.3f, 0.6f, 0.2f, 0.6f},
@@ -281,12 +283,7 @@ QORMaterialApplication MakeBlackAndWhite(const char* set) {
 }
 
 bool IsLeftTileWhite(QORRep& scene) {
-  Stage stage;
-  stage.GetSupport().SetViewMode(QORViewMaterials, 1);
-  stage.GetViewpoint().AddRep(static_cast<QOR3DRep*>(&scene));
-  stage.Draw();
-  stage.GetViewpoint().RemoveRep(static_cast<QOR3DRep*>(&scene));
-  return stage.At(75, 75) >> 24 > 200;
+  return SeeTiles(scene)[0] >> 24 > 200;
 }
 
 // Whether it lies above the part or on it, and whatever other sets there are, also for a light map. One below
@@ -346,12 +343,7 @@ TEST(StrovScene, EachFaceKeepsTheCoordinatesThatItsOwnMaterialNames) {
   }
   const Scene scene(MakeBag({}, body));
   static_cast<QOR3DRep&>(*scene).AddMaterialApplication(MakeBlackAndWhite("above"));
-  Stage stage;
-  stage.GetSupport().SetViewMode(QORViewMaterials, 1);
-  stage.Add(static_cast<QOR3DRep*>(FromStream(ToStream(scene.get())).release()));
-  stage.Draw();
-  EXPECT_GT(stage.At(75, 75) >> 24, 200u);
-  EXPECT_GT(stage.At(125, 75) >> 24, 200u);
+  for (const uint32_t color : SeeTiles(*FromStream(ToStream(scene.get())))) EXPECT_GT(color >> 24, 200u);
 }
 
 TEST(StrovScene, PlainPicturesCoverOrTintTheirPart) {

@@ -177,6 +177,19 @@ TEST(OptimizeSceneGraph, KeepsPictureTrianglesAndMaterials) {
   }
 }
 
+// How many are left of two faces that wear these.
+int CountTidiedFaces(const std::array<QORMaterialApplication, 2>& worn) {
+  QORSurfacicRep* const body = QORSurfacicRep::CreateRep();
+  for (QORMaterialApplication application : worn) {
+    list<QORMaterialApplication> applications;
+    applications.AppendItem(&application);
+    body->AddGeomFace(MakeFace(0), QORAllocateAttributes(FaceLook(White)), applications, nullptr);
+  }
+  const Scene root(MakeBag(QOR4x4Matrix(), body));
+  OptimizeSceneGraph(root.get());
+  return static_cast<QORSurfacicRep*>((*root->GetChildren())[0])->GeomNumberOfFaces();
+}
+
 TEST(OptimizeSceneGraph, LeavesFacesApartWhosePicturesLieOtherwise) {
   const Held<QORGraphicMaterial> material(new QORGraphicMaterial);
   const QORHolder<QORDecalProjector> projector(new QORDecalProjector);
@@ -193,18 +206,11 @@ TEST(OptimizeSceneGraph, LeavesFacesApartWhosePicturesLieOtherwise) {
            [](QORMaterialApplication& application) {
              application.GetVisuImpl()->SetLightMapMode(VisMaterialEnum::eLightMapModeOn);
            }}) {
-    QORSurfacicRep* const body = QORSurfacicRep::CreateRep();
-    for (const bool isOther : {false, true}) {
-      QORMaterialApplication application(material.get(), 1, 0);
-      application.GetVisuImpl()->SetDecalProjector(projector.get(), true, true);
-      if (isOther) change(application);
-      list<QORMaterialApplication> applications;
-      applications.AppendItem(&application);
-      body->AddGeomFace(MakeFace(0), QORAllocateAttributes(FaceLook(White)), applications, nullptr);
-    }
-    const Scene root(MakeBag(QOR4x4Matrix(), body));
-    OptimizeSceneGraph(root.get());
-    EXPECT_EQ(static_cast<QORSurfacicRep*>((*root->GetChildren())[0])->GeomNumberOfFaces(), 2);
+    QORMaterialApplication one(material.get(), 1, 0), other(material.get(), 1, 0);
+    for (QORMaterialApplication* const application : {&one, &other})
+      application->GetVisuImpl()->SetDecalProjector(projector.get(), true, true);
+    change(other);
+    EXPECT_EQ(CountTidiedFaces({one, other}), 2);
   }
 }
 
@@ -244,17 +250,9 @@ TEST(OptimizeSceneGraph, KeepsAllCoordinatesThatTexturesMayLieBy) {
 TEST(OptimizeSceneGraph, MergesFacesThatOneOperatorMaps) {
   const Held<QORGraphicMaterial> material(new QORGraphicMaterial);
   const Held<QORMappingOperator> mapping(new QORMappingOperator);
-  QORSurfacicRep* const body = QORSurfacicRep::CreateRep();
-  for (int i = 0; i < 2; ++i) {
-    QORMaterialApplication application(material.get(), 1, 0);
-    application.SetMappingOperator(mapping.get());
-    list<QORMaterialApplication> applications;
-    applications.AppendItem(&application);
-    body->AddGeomFace(MakeFace(0), QORAllocateAttributes(FaceLook(White)), applications, nullptr);
-  }
-  const Scene root(MakeBag(QOR4x4Matrix(), body));
-  OptimizeSceneGraph(root.get());
-  EXPECT_EQ(static_cast<QORSurfacicRep*>((*root->GetChildren())[0])->GeomNumberOfFaces(), 1);
+  QORMaterialApplication application(material.get(), 1, 0);
+  application.SetMappingOperator(mapping.get());
+  EXPECT_EQ(CountTidiedFaces({application, application}), 1);
 }
 
 TEST(OptimizeSceneGraph, RemovesBagsThatStayEmpty) {
