@@ -226,10 +226,10 @@ TEST_F(QORQMVRepTest, PartsThatAreAddedDisplaceNoContent) {
   EXPECT_EQ(Child(*copy, 1).AddChild(*part), E_FAIL);
   EXPECT_TRUE(Child<QORQMVRep>(*copy, 1).IsLink());
   EXPECT_EQ(reports.Take().at(0).detail, path);
-  // A copy brings the content of the file, and not what was added to the other one.
+  // A host copies bags first, and then their parts.
   const Root twin(new QORQMVRep(*file));
   EXPECT_EQ(twin->AddChild(*part), S_OK);
-  EXPECT_EQ(twin->GetChildren()->Size(), 2);
+  EXPECT_EQ(twin->GetChildren()->Size(), 1);
   // This one is still to be written.
   const Root document(QORQMVRep::CreateRep(newPath.c_str()));
   EXPECT_EQ(document->AddChild(*part), S_OK);

@@ -53,8 +53,7 @@ QORQMVRep& QORQMVRep::operator=(const QORQMVRep& source) {
   _boxMax = source._boxMax;
   // Children don't come along, only that there are to be none.
   _isLoaded = _children.Size() != 0 || (source._isLoaded && source._children.Size() == 0);
-  if (IsLink()) _currentLevel = 0;
-  _wasGivenBack = source._wasGivenBack && source.IsLink();
+  _wasGivenBack = source._wasGivenBack;
   _isRootOfFile = source._isRootOfFile;
   return *this;
 }

@@ -46,6 +46,7 @@ class QOR_EXPORT QORQMVRep : public QOR3DBagRep {
   // Without a source there is nothing to read.
   static QORQMVRep* CreateRep(const char* url = nullptr);
   static QORQMVRep* CreateRep(QORILockBytes2* store);
+  // As that of any bag, a copy has no parts yet: copies of them are its content, or ask it for a level first.
   QORQMVRep(const QORQMVRep& source);
   QORQMVRep& operator=(const QORQMVRep& source);
 
