@@ -7,6 +7,7 @@
 
 #include "geometry/CreateBoundingSphere.h"
 #include "geometry/QOR3DBoundingSphere.h"
+#include "graph/QORRepWeakRef.h"
 #include "mesh/QORVizVertexBufferEditHelper.h"
 #include "occurrence/VisSGObserver.h"
 #include "primitives/PrimitiveSupport.h"
@@ -88,6 +89,44 @@ TEST(QOR3DCustomRep, HasOneReferenceHoweverManySlots) {
   other->Release();
   EXPECT_EQ(twice->References(), 2u);
   twice->Release();
+  rep->Destroy();
+  EXPECT_EQ(Marker::alive, 0);
+}
+
+// They may tell it of their end.
+TEST(QOR3DCustomRep, PrimitivesEndBeforeAHostsOwnRep) {
+  struct Own : QOR3DCustomRep {
+    ~Own() override { EXPECT_EQ(primitives, 0); }
+    int primitives = 0;
+  };
+  struct Counted : Marker {
+    explicit Counted(Own& rep) : rep(rep) { ++rep.primitives; }
+    ~Counted() override { --rep.primitives; }
+    Own& rep;
+  };
+  for (const bool withItsBag : {false, true}) {
+    QOR3DBagRep* const bag = QOR3DBagRep::CreateRep();
+    Own* const rep = new Own;
+    rep->AddGP(new Counted(*rep), {});
+    bag->AddChild(*rep);
+    if (!withItsBag) rep->Destroy();
+    bag->Destroy();
+  }
+}
+
+// As where the last element of a dialog closes it.
+TEST(QOR3DCustomRep, PrimitivesMayDeleteTheBagAsTheyEnd) {
+  struct Last : Marker {
+    explicit Last(QORRep& bag) : bag(&bag) {}
+    ~Last() override {
+      if (const QORHolder<QORRep> found(bag.LockRep()); found) found->Destroy();
+    }
+    const QORRep_WR bag;
+  };
+  QOR3DBagRep* const bag = QOR3DBagRep::CreateRep();
+  QOR3DCustomRep* const rep = QOR3DCustomRep::CreateRep();
+  rep->AddGP(new Last(*bag), {});
+  bag->AddChild(*rep);
   rep->Destroy();
   EXPECT_EQ(Marker::alive, 0);
 }

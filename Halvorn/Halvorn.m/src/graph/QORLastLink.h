@@ -17,6 +17,23 @@ inline bool QORHasOnlyLinks(const QORRep& rep) {
   return rep.GetRefCount() == count;
 }
 
+// Whether a deletion ends the rep, as nobody else holds it.
+inline bool QOREndsWhenDestroyed(const QORRep& rep) {
+  if (!QORVisBaseEnv::IsQORRepAddRefReleaseMode()) return true;
+  const QORParentsLock lock;  // as above
+  const uint32_t count = static_cast<uint32_t>(rep.GetNbParents()) + rep.BelongsToGraph();
+  return rep.GetRefCount() <= count;  // that of its creation may have been given back
+}
+
+// For the deletion of a rep. Where that ends the rep, its content goes before it: a host's own primitives may
+// know a rep of his own class, which must still be whole. False if they have deleted it themselves.
+inline bool QOREndContent(QORRep& rep, auto&& end) {
+  if (!QOREndsWhenDestroyed(rep)) return true;
+  rep.AddRef();
+  end();
+  return rep.Release() != 0;
+}
+
 // For whoever takes a rep out of its bags and goes on with it. Null where the reference of its creation is
 // still there. Once that was given back, as by a deletion that was undone, whoever holds the rep last ends
 // it, on any thread.

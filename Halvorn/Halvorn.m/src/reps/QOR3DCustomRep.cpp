@@ -10,6 +10,7 @@
 #include "drawinfo/vDrawableData.h"
 #include "drawinfo/vGPSetSupportVisitor.h"
 #include "drawinfo/vImplDrawableUtils.h"
+#include "graph/QORLastLink.h"
 #include "graph/QORRepCallbackManager.h"
 #include "graph/QORRepChange.h"
 #include "occurrence/VisSGObservableStatus.h"
@@ -84,6 +85,10 @@ HRESULT QOR3DCustomRep::QueryInterface(const IID& iid, void** out) {
 
 IVisSG3DPrimitiveGroup* QOR3DCustomRep::GetIVisSG3DPrimitiveGroup() const {
   return static_cast<IVisSG3DPrimitiveGroup*>(GetInterface());
+}
+
+void QOR3DCustomRep::Destroy() {
+  if (QOREndContent(*this, [this] { Slots().ReleaseAll(); })) QOR3DRep::Destroy();
 }
 
 unsigned QOR3DCustomRep::GetSizeInBytes(int mode) {

@@ -24,11 +24,13 @@ class QOR_EXPORT QOR3DCustomRep : public QOR3DRep {
   using QOR3DRep::QueryInterface;
   HRESULT QueryInterface(const IID& iid, void** out) override;
   IVisSG3DPrimitiveGroup* GetIVisSG3DPrimitiveGroup() const;
+  void Destroy() override;
   unsigned GetSizeInBytes(int mode) override;
   void Stream(QORStreamer& streamer, int writeTag) override;
   void UnStream(QORStreamer& streamer) override;
 
-  // A primitive that has a reference on the rep keeps both alive for ever; with a QORRep_WR it doesn't.
+  // A primitive that has a reference on the rep keeps both alive for ever; with a QORRep_WR it doesn't. As it
+  // ends, only LockRep tells whether the rep is still whole: what somebody held beyond its deletion isn't.
   virtual HRESULT AddGP(QORGraphicPrimitive* gp, const QORGraphicAttributeSet& attributes);
   // All or none. The attribute sets come from malloc, one each, and are taken over.
   HRESULT AddListOfGPs(QORGraphicPrimitive** gps, QORGraphicAttributeSet** attributes, int count);

@@ -11,6 +11,7 @@
 #include "graph/QORBagChildren.h"
 #include "graph/QORDrawOnPath.h"
 #include "graph/QORInsideHidden.h"
+#include "graph/QORLastLink.h"
 #include "graph/QORRepChange.h"
 
 QORImplementClass(QORVid3DBagRep, QOR3DRep);
@@ -44,7 +45,7 @@ QORVid3DBagRep::~QORVid3DBagRep() {
 
 void QORVid3DBagRep::Destroy() {
   _isDestroyed = true;
-  QORRep::Destroy();
+  if (QOREndContent(*this, [this] { ClearChildren(); })) QORRep::Destroy();
 }
 
 unsigned QORVid3DBagRep::GetSizeInBytes(int mode) {

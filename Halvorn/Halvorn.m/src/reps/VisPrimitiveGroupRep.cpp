@@ -8,6 +8,7 @@
 #include "base/QORSizeInBytes.h"
 #include "drawinfo/vDrawInformation.h"
 #include "drawinfo/vImplDrawableUtils.h"
+#include "graph/QORLastLink.h"
 #include "graph/QORRepChange.h"
 #include "primitives/QORGraphicPrimitive.h"
 #include "primitives/QORMadePrimitives.h"
@@ -120,6 +121,14 @@ HRESULT VisPrimitiveGroupRep::QueryInterface(const IID& iid, void** out) {
 
 IVisSG3DPrimitiveGroup* VisPrimitiveGroupRep::GetIVisSG3DPrimitiveGroup() const {
   return static_cast<IVisSG3DPrimitiveGroup*>(GetInterface());
+}
+
+void VisPrimitiveGroupRep::Destroy() {
+  const auto end = [this] {
+    ClearDrawInformation();
+    _entries.clear();
+  };
+  if (QOREndContent(*this, end)) QOR3DRep::Destroy();
 }
 
 // Entries.

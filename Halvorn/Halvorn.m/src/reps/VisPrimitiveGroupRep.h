@@ -22,6 +22,7 @@ class QOR_EXPORT VisPrimitiveGroupRep : public QOR3DRep {
   using QOR3DRep::QueryInterface;
   HRESULT QueryInterface(const IID& iid, void** out) override;
   IVisSG3DPrimitiveGroup* GetIVisSG3DPrimitiveGroup() const;
+  void Destroy() override;
 
   // The rep takes over the caller's reference on the primitive, and gives it back when that is removed or
   // replaced; both mean its last entry. Without an attribute, Modify keeps that of the entry.

@@ -2,6 +2,7 @@
 
 #include "adapters/VisSG2DNodeAdapter.h"
 #include "graph/QORInsideHidden.h"
+#include "graph/QORLastLink.h"
 #include "graph/QORRepChange.h"
 #include "graph/QORRepPath.h"
 #include "primitives/QORGraphicPrimitive.h"
@@ -66,6 +67,10 @@ HRESULT QOR2DCustomRep::QueryInterface(const IID& iid, void** out) {
 
 IVisSG2DPrimitiveGroup* QOR2DCustomRep::GetIVisSG2DPrimitiveGroup() const {
   return static_cast<IVisSG2DPrimitiveGroup*>(GetInterface());
+}
+
+void QOR2DCustomRep::Destroy() {
+  if (QOREndContent(*this, [this] { Slots().ReleaseAll(); })) QOR2DRep::Destroy();
 }
 
 void QOR2DCustomRep::Stream(QORStreamer& streamer, int) {

@@ -25,6 +25,7 @@ class QOR_EXPORT QOR2DCustomRep : public QOR2DRep {
   using QOR2DRep::QueryInterface;
   HRESULT QueryInterface(const IID& iid, void** out) override;
   IVisSG2DPrimitiveGroup* GetIVisSG2DPrimitiveGroup() const;
+  void Destroy() override;
   void Stream(QORStreamer& streamer, int unused) override;
   void UnStream(QORStreamer& streamer) override;
 
