@@ -656,6 +656,41 @@ TEST(Texture, APartHasAnOperatorAsLongAsAnyOfItsPlaces) {
   }
 }
 
+// Everywhere at one place of the texture, which the host moves.
+struct Placed : QORMappingOperator {
+  using QORMappingOperator::ComputeTextureCoordinates;
+  void ComputeTextureCoordinates(const float*, int count, const float*, int, const float*, int,
+                                 float* textures) const override {
+    for (int i = 0; i < 3 * count; ++i) textures[i] = i % 3 == 2 ? 0 : place;
+  }
+  float place = 0.25f;
+};
+
+TEST(Texture, FacesOfOneMaterialFollowAnOperatorOfTheirOwn) {
+  const Material material = MakeMaterial(MakeQuarters());
+  for (const Road road : {DisplayLists, DrawInformation, Engine}) {
+    SCOPED_TRACE(roadNames[road]);
+    MaterialStage stage;
+    Take(stage, road);
+    const QORHolder<Placed> left(new Placed), right(new Placed);
+    QORSurfacicRep* const body = QORSurfacicRep::CreateRep();
+    for (const float x : {-1, 0}) {
+      const float corners[] = {x, -1, 0, x + 1, -1, 0, x + 1, 1, 0, x, 1, 0}, normal[] = {0, 0, 1};
+      QORMaterialApplication application(material.get(), 1, 0);
+      application.SetMappingOperator((x < 0 ? left : right).get());
+      list<QORMaterialApplication> worn;
+      worn.AppendItem(&application);
+      body->AddGeomFace(MakeFlatFace(corners, normal), QORAllocateAttributes(FaceLook(Black)), worn, nullptr);
+    }
+    stage.Add(MakeBag(QOR4x4Matrix(), body));
+    stage.Draw();  // the next one follows what this one computes
+    EXPECT_EQ(stage.DrawQuarters(), (Colors{Red, Red, Red, Red}));
+    right->place = 0.75f;
+    right->SendMaterialNotification(QORMaterialMappingChanged);
+    EXPECT_EQ(stage.DrawQuarters(), (Colors{Red, White, Red, White}));
+  }
+}
+
 TEST(Texture, PlacesWithDifferentOperatorsShowTheFirst) {
   const Material computed[] = {MakeMaterial(MakeQuarters()), MakeMaterial(MakeQuarters())};
   computed[0]->SetMappingOperator(QORHolder<QORMappingOperator>(new Turned).get());

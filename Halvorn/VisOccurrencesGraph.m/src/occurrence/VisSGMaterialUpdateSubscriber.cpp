@@ -1,10 +1,12 @@
 #include "occurrence/VisSGMaterialUpdateSubscriber.h"
 
+#include <array>
 #include <set>
 #include <unordered_map>
 
 #include "System/QORCheck.h"
 #include "materials/QORGraphicMaterial.h"
+#include "materials/QORMappingOperator.h"
 #include "materials/VisMaterialApplication.h"
 #include "occurrence/VisSGOccurrenceObserver.h"
 #include "occurrence/VisSGPointerMap.h"
@@ -19,12 +21,12 @@ struct Subscriber::Impl {
   };
   struct Slot {
     QORHandler<VisMaterialApplication> application;
-    QORGraphicMaterial* watched = nullptr;
+    std::array<QOREventSubscriber*, 2> watched = {};  // the material, and the application's own operator
     std::vector<Use> uses;
   };
-  // One callback for a material, however many applications have it.
+  // One callback for a material or an operator, however many applications have it.
   struct Subscription {
-    QORHandler<QORGraphicMaterial> material;
+    QORHandler<QOREventSubscriber> publisher;
     int callback;
     std::set<uint32_t> ids;
   };
@@ -44,7 +46,7 @@ Subscriber::VisSGMaterialUpdateSubscriber(bool noSubscription)
 
 Subscriber::~VisSGMaterialUpdateSubscriber() {
   for (const auto& [key, subscription] : m_Impl->subscriptions)
-    RemoveCallback(subscription.material, subscription.callback);
+    RemoveCallback(subscription.publisher, subscription.callback);
 }
 
 uint32_t Subscriber::AddRefMat(VisSGOccurrenceObserver& observer, VisMaterialApplication* iApplication) {
@@ -58,13 +60,19 @@ uint32_t Subscriber::AddRefMat(VisSGOccurrenceObserver& observer, VisMaterialApp
   auto& uses = m_Impl->slots[id - 1].uses;
   const auto use = std::ranges::find(uses, &observer, &Impl::Use::observer);
   use == uses.end() ? uses.push_back({&observer, 1}) : void(++use->count);
-  if (_subscribes) Watch(id, iApplication->GetGraphicMaterial());
+  if (_subscribes) Watch(id);
   return id;
 }
 
-void Subscriber::Watch(uint32_t id, QORGraphicMaterial* material) {
-  QORGraphicMaterial* const former = std::exchange(m_Impl->slots[id - 1].watched, material);
-  if (former == material) return;
+void Subscriber::Watch(uint32_t id) {
+  const VisMaterialApplication& application = *m_Impl->slots[id - 1].application;
+  Watch(id, 0, application.GetGraphicMaterial());
+  Watch(id, 1, application.GetExplicitMappingOperator(VisMaterialEnum::eUVSlot_Default));
+}
+
+void Subscriber::Watch(uint32_t id, size_t place, QOREventSubscriber* publisher) {
+  QOREventSubscriber* const former = std::exchange(m_Impl->slots[id - 1].watched[place], publisher);
+  if (former == publisher) return;
   if (former) {
     Impl::Subscription& subscription = m_Impl->subscriptions.at(former);
     subscription.ids.erase(id);
@@ -73,12 +81,12 @@ void Subscriber::Watch(uint32_t id, QORGraphicMaterial* material) {
       m_Impl->subscriptions.erase(former);
     }
   }
-  if (!material) return;
-  Impl::Subscription& subscription = m_Impl->subscriptions[material];
+  if (!publisher) return;
+  Impl::Subscription& subscription = m_Impl->subscriptions[publisher];
   if (subscription.ids.empty()) {
-    subscription.material = material;
-    subscription.callback = AddCallback(this, material, QORMaterialNotification::ClassName(),
-                                        &Subscriber::OnMaterialUpdate, material);
+    subscription.publisher = publisher;
+    subscription.callback = AddCallback(this, publisher, QORMaterialNotification::ClassName(),
+                                        &Subscriber::OnMaterialUpdate, publisher);
   }
   subscription.ids.insert(id);
 }
@@ -90,7 +98,7 @@ void Subscriber::ReleaseMat(VisSGOccurrenceObserver& observer, uint32_t id) {
   if (!QORCheckTrue(use != slot->uses.end())) return;
   if (--use->count == 0) slot->uses.erase(use);
   if (!slot->uses.empty()) return;
-  Watch(id, nullptr);
+  for (const size_t place : {0, 1}) Watch(id, place, nullptr);
   m_Impl->m_IdMap.erase(slot->application.Get());
   m_Impl->allocator.Free(id - 1, 1);
   slot->application = nullptr;
@@ -102,10 +110,10 @@ void Subscriber::ReleaseMat(VisSGOccurrenceObserver& observer, VisMaterialApplic
   if (QORCheckTrue(iter != m_Impl->m_IdMap.end())) ReleaseMat(observer, iter->second);
 }
 
-void Subscriber::OnMaterialUpdate(const char*, void*, QORNotification*, void* material, int) {
+void Subscriber::OnMaterialUpdate(const char*, void*, QORNotification*, void* publisher, int) {
   // Gathered first: a notifier may take or give back uses.
   std::vector<std::pair<VisSGOccurrenceObserver*, uint32_t>> users;
-  for (const uint32_t id : m_Impl->subscriptions.at(material).ids) {
+  for (const uint32_t id : m_Impl->subscriptions.at(publisher).ids) {
     for (const Impl::Use& use : m_Impl->slots[id - 1].uses) users.emplace_back(use.observer, id);
   }
   for (const auto& [observer, id] : users)

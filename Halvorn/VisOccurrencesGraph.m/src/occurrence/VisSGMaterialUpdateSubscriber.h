@@ -5,6 +5,7 @@
 #include "occurrence/VisSGCounted.h"
 
 class QORGraphicMaterial;
+class QOREventSubscriber;
 class QORNotification;
 class VisMaterialApplication;
 class VisSGOccurrenceObserver;
@@ -30,8 +31,9 @@ class QOR_EXPORT VisSGMaterialUpdateSubscriber : public VisSGCounted {
  private:
   struct Impl;
   ~VisSGMaterialUpdateSubscriber() override;
-  void Watch(uint32_t id, QORGraphicMaterial* material);
-  void OnMaterialUpdate(const char*, void*, QORNotification*, void* material, int);
+  void Watch(uint32_t id);
+  void Watch(uint32_t id, size_t place, QOREventSubscriber* publisher);
+  void OnMaterialUpdate(const char*, void*, QORNotification*, void* publisher, int);
 
   const std::unique_ptr<Impl> m_Impl;
   const bool _subscribes;

@@ -66,9 +66,12 @@ HRESULT vImplDrawable_Body::ComputeDrawInfoWithFactory(QORRep& rep, unsigned, vD
 HRESULT vImplDrawable_Body::EnumerateMaterials(QORRep& rep, MaterialEnumerator& enumerator) {
   if (!Serves(rep)) return E_FAIL;
   const vBodyView body(rep);
-  std::unordered_set<const QORGraphicMaterial*> met = {nullptr};
+  // Faces of one material may bring operators of their own.
+  std::unordered_set<const void*> met = {nullptr};
   const auto meet = [&](VisMaterialApplication* application) {
-    if (application && met.insert(application->GetGraphicMaterial()).second)
+    if (!application) return;
+    const bool isNew = met.insert(application->GetGraphicMaterial()).second;
+    if (met.insert(application->GetExplicitMappingOperator(VisMaterialEnum::eUVSlot_Default)).second || isNew)
       enumerator.EnumerateMaterialsCallback(application);
   };
   for (const vBodyView::Face& face : body.faces) {
