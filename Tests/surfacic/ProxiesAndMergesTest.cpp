@@ -15,6 +15,7 @@
 #include "primitives/QOR3DLineGP.h"
 #include "primitives/QOR3DMarkerGP.h"
 #include "quality/VisQualityData.h"
+#include "reps/QORMapOnce.h"
 #include "support/UVCylinder.h"
 #include "support/l_QORSupport.h"
 #include "surfacic/QORRefinementEngine.h"
@@ -120,6 +121,18 @@ TEST(Proxy, LaysTexturesBelowDecalsAsItsSource) {
   EXPECT_EQ(proxy->GetSet(QORVizFace)->GetMappingOperator(0), mapped->GetMappingOperator());
   materials.RemoveMaterialApplication({mapped.get(), 1, 1});
   EXPECT_EQ(materials.GetMappingOperator(), nullptr) << "the decal alone is left";
+}
+
+// Others would do it again while one draws.
+TEST(Bodies, AreMappedByTheFirstReaderAlsoWhereAGroupOfFacesCoversAMaterial) {
+  const Held<QORSurfacicRep> body = MakeRichBody(true);
+  body->SetGeomFaceMaterial(0, MakeMappedMaterial().get(), 1);
+  QORGroupOfFacesWithMaterials group;
+  group.AddFace(0);
+  group.AddMaterialApplication({MakeMappedMaterial().get(), 1, 0});
+  body->AddGroupOfFacesWithMaterials(&group);
+  QORMapBeforeReading(*body);
+  EXPECT_TRUE(body->GetIsValidTC());
 }
 
 // All that a view shows, by number.

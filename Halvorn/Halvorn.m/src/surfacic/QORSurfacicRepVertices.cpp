@@ -241,8 +241,11 @@ void QORSurfacicRep::UpdateTextureCoordinatesWithLegacy(QORMappingOperator* mapp
 }
 
 void QORSurfacicRep::SetIsValidTC(int valid) {
-  for (int i = 0; valid & 1 && _extras && i < GeomNumberOfFaces(); ++i)
-    if (QORVisAppliedMaterial* const own = FindMaterials(i)) own->SetMapped();
+  if (valid & 1 && _extras) {
+    for (const auto& own : _extras->materials)
+      if (own) own->SetMapped();
+    for (const auto& group : _extras->groups.GetAll()) group->GetMaterials().SetMapped();
+  }
   QOR3DGeomRep::SetIsValidTC(valid);
 }
 
