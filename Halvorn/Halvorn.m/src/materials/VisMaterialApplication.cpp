@@ -387,6 +387,7 @@ void VisMaterialApplication::PassOn(const char*, void*, QORNotification* notific
 }
 
 void VisMaterialApplication::MaterialApplicationModified(QORMaterialNotificationType type) {
+  if (_isSilent) return;
   QORMaterialNotification notification(type);
   PassOn(nullptr, this, &notification, nullptr, 0);
   // Some listen to materials only, and must know where the texture lies.

@@ -175,6 +175,8 @@ class QOR_EXPORT VisMaterialApplication : public QORVizBaseIUnknown {
 
   // Made at the first call.
   QORCallbackManager* GetCallbackManager();
+  // From now on, as for a writer's copy that no rep wears: those who listen to its material are elsewhere.
+  void SendNothing() { _isSilent = true; }
 
   // A summary in JSON, for people to read; and -1, 0 or 1 as those of two applications are ordered.
   HRESULT Serialize(QORUnicodeString& text) const;
@@ -224,4 +226,5 @@ class QOR_EXPORT VisMaterialApplication : public QORVizBaseIUnknown {
   uint8_t _lightMapMode = 0;
   bool _decalAttached = false;
   bool _decalApplied = false;
+  bool _isSilent = false;
 };

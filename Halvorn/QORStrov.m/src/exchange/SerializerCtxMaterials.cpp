@@ -252,6 +252,7 @@ QORHolder<VisMaterialApplication> SerializerCtx::CopyWithSet(const VisMaterialAp
                                                              const QORUnicodeString& set) {
   constexpr auto slot = VisMaterialEnum::eUVSlot_Default;
   QORHolder<VisMaterialApplication> copy(new VisMaterialApplication(material));
+  copy->SendNothing();
   VisMappingOperatorInfo mapping = copy->GetMapping(copy->GetMappingOnUVSlot(slot));
   mapping.m_TCName = set;
   copy->SetMappingOnUVSlot(slot, copy->AddMapping(mapping, VisMaterialMapping::InvalidMappingID));

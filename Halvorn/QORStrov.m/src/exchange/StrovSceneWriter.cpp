@@ -233,6 +233,7 @@ const VisMaterialApplication* SceneWriter::FindLightMap(const QORVisActor& actor
   if (!material || !map) return nullptr;
   VisMaterialApplication* const lit =
       _ofActors.emplace_back(new VisMaterialApplication(*material->GetVisuImpl())).get();
+  lit->SendNothing();
   lit->SetLightMapTexture(map);
   return lit;
 }
