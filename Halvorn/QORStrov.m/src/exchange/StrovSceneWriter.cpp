@@ -268,10 +268,9 @@ int SceneWriter::ExportNode(QOR3DRep& rep, Inherited inherited) {
   // What is merged has moved, and would get another part of a projected texture.
   const bool isProjected = inherited.material && inherited.material->IsProjected();
   inherited.batch = inherited.batch && !isProjected;
-  // Also where it was written as a whole in another place. A batch has the texture coordinates that its parts
-  // had when it was made, perhaps before any frame.
-  const bool isOpened = bag && (isProjected || rep.MapsBelow());
-  // Parts with an operator of their own are merged only once they are mapped.
+  const bool isOpened = bag && isProjected;  // also where it was written as a whole in another place
+  // A batch has the texture coordinates that its parts had when it was made, perhaps before any frame, and
+  // parts with an operator of their own are merged only once they are mapped.
   if (bag && !isOpened && QORMappingOperator::IsInUse() && vImplDrawableUtils::GetComposite(rep))
     QORVisitEachRepOnce(&rep, [](QORRep& part) { return QORMapBeforeReading(part), true; });
   std::vector<StrovPiece> once;
