@@ -80,8 +80,9 @@ struct Values {
   bool isDouble;
 };
 
+// Null stands for a buffer that is written already.
 void Encode(const Values& values, size_t count, char* out, auto code) {
-  for (size_t v = 0; v < count; ++v) {
+  for (size_t v = 0; out && v < count; ++v) {
     const auto element = code(values[v]);
     std::memcpy(out + v * sizeof element, &element, sizeof element);
   }
@@ -409,6 +410,7 @@ std::vector<StrovPiece> StrovGeometryWriter::Write(QOR3DRep& rep, bool batch,
 
 void StrovGeometryWriter::WritePiece(const Job& job, const Draws& all, StrovPiece& piece) {
   std::map<Streams, Vertices> written;
+  _buffers.clear();
   for (const auto& [index, draws] : all) {
     const vIVertexAssembly* assembly = job.info.GetVertexAssembly(index);
     if (!assembly || !assembly->GetVertexBuffer() || assembly->GetVertexBuffer()->GetCount() == 0 ||
@@ -510,8 +512,11 @@ void StrovGeometryWriter::WriteStream(const Streams& streams, int slot, const QO
     layout.push_back({{attribute, format}});
     const Values values(declared, _bytes);
     if (attribute == ePosition) NoteLost(values, count, _isLost);
-    char* out = AddBuffer(VertexData, GetFlag(attribute), count * 3 * componentSizes[format],
-                          geometry.m_VertexBuffers.emplace_back());
+    const auto [buffer, isNew] = _buffers.try_emplace({&stream, attribute});
+    char* const out =
+        isNew ? AddBuffer(VertexData, GetFlag(attribute), count * 3 * componentSizes[format], buffer->second)
+              : nullptr;
+    geometry.m_VertexBuffers.push_back(buffer->second);
     if (format == UnsignedShort) {
       ChooseBox(values, count, sphere, geometry);
       const Float3 &min = geometry.m_BoxMin, &max = geometry.m_BoxMax;

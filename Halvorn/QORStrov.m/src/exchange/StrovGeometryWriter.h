@@ -82,4 +82,5 @@ class StrovGeometryWriter {
   std::vector<uint32_t> _lists;
   std::vector<uint8_t> _lacking;
   std::vector<bool> _isLost;
+  std::map<std::pair<vIDrawInfoStream*, int>, int> _buffers;  // of the piece in hand, by their attribute
 };
