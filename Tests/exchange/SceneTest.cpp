@@ -18,9 +18,11 @@
 #include "format/QORQMVRep.h"
 #include "format/QORReadWriteQmv.h"
 #include "geometry/QOR4x4Matrix.h"
+#include "materialmodels/QORIPhysicalMaterial.h"
 #include "materials/QORGraphicMaterial.h"
 #include "materials/QORMaterialApplication.h"
 #include "materials/QORMaterialApplicationOperations.h"
+#include "materials/QORPhysicalMaterialHolder.h"
 #include "materials/VisMaterial.h"
 #include "materials/VisMaterialApplication.h"
 #include "materials/VisMaterialFactory.h"
@@ -270,12 +272,20 @@ constexpr float InBlack[] = {0.2f, 0.5f, 0.3f, 0.5f, 0.3f, 0.6f, 0.2f, 0.6f},
                 InWhite[] = {0.7f, 0.5f, 0.8f, 0.5f, 0.8f, 0.6f, 0.7f, 0.6f};
 
 // The left half of its texture is black, the right one white.
-QORMaterialApplication MakeBlackAndWhite(const char* set) {
+QORMaterialApplication MakeBlackAndWhite(const char* set, bool isPhysical = false) {
   const unsigned char texels[] = {0, 0, 0, 255, 255, 255};
   const QORHolder<QORTexturePixelImage> image(new QORTexturePixelImage(2, 1, RGB, texels));
-  const QORHolder<QORGraphicMaterial> material(
+  QORHolder<QORGraphicMaterial> material(
       new QORGraphicMaterial(image.get(), QORTextureReplace, QORTextureNearest, QORTextureNearest,
                              QORNoMapping, QORTextureRepeat, QORTextureRepeat, nullptr, nullptr));
+  if (isPhysical) {
+    auto* const holder = new QORPhysicalMaterialHolder;
+    holder->SetMaterialPropertiesActivation(1);
+    holder->GetMaterial()->SetParameter(KLT::ParameterFloat::eOpacity, 1);
+    holder->GetMaterial()->SetParameter(KLT::ParameterFloat3::eDiffuse, image.get());
+    holder->GetMaterial()->SetParameterMode(KLT::ParameterFloat3::eDiffuse, KLT::ParameterMode::eTexture);
+    material = QORHolder<QORGraphicMaterial>(holder);
+  }
   QORMaterialApplication application(material.get(), 1, 0);
   QORMaterialApplicationOperations::SetExplicitMapping(&application, VisMaterialEnum::eUVSlot_Default, set,
                                                        nullptr);
@@ -289,8 +299,9 @@ bool IsLeftTileWhite(QORRep& scene) {
 // Whether it lies above the part or on it, and whatever other sets there are, also for a light map. One below
 // the material brings mappings of its own, which frames heed.
 TEST(StrovScene, TexturesKeepTheCoordinatesThatTheirMaterialNames) {
-  const QORMaterialApplication application = MakeBlackAndWhite("own");
-  for (const auto& [isAbove, isLit] : {std::pair(false, false), {false, true}, {true, false}, {true, true}}) {
+  for (const int kind : {0, 1, 2, 3, 4, 5, 6, 7}) {
+    const bool isAbove = kind & 1, isLit = kind & 2;
+    const QORMaterialApplication application = MakeBlackAndWhite("own", kind & 4);
     QORSurfacicRep* const body = QORSurfacicRep::CreateRep();
     body->AddGeomFace(MakeFlatFace(LeftTile, TileNormal, Corner), nullptr);
     AddSet(*body->GeomFace(0), body, "another", InBlack);
@@ -304,7 +315,7 @@ TEST(StrovScene, TexturesKeepTheCoordinatesThatTheirMaterialNames) {
       QORStrovExportSettings settings;
       settings.version = version;
       EXPECT_EQ(IsLeftTileWhite(*FromStream(ToStream(scene.get(), settings))), isWhite)
-          << version << ' ' << isAbove << ' ' << isLit;
+          << version << ' ' << kind;
     }
   }
 }

@@ -275,7 +275,8 @@ std::optional<Material> StreamMaterial(const VisMaterialApplication& application
 
 // The placement of a physical material becomes the first mapping of its application.
 void TakeMapping(const QORIPhysicalMaterial& material, VisMaterialApplication& application) {
-  VisMappingOperatorInfo mapping = application.GetMapping(0);
+  constexpr auto slot = VisMaterialEnum::eUVSlot_Default;
+  VisMappingOperatorInfo mapping = application.GetMapping(application.GetMappingOnUVSlot(slot));
   QOR4x4Matrix projection;
   QOR3x3Matrix uvTransform;
   material.GetObjectTransformation(projection);
@@ -284,7 +285,7 @@ void TakeMapping(const QORIPhysicalMaterial& material, VisMaterialApplication& a
   mapping.m_UVTransform *= uvTransform;
   if (const auto found = VisPhysicalMaterialReader::Convert(material.GetMappingOperator()))
     mapping.m_ImplicitMOP = found;
-  application.SetMappingOnUVSlot(VisMaterialEnum::eUVSlot_Default, application.AddMapping(mapping, 0));
+  application.SetMappingOnUVSlot(slot, application.AddMapping(mapping, 0));
 }
 
 QORHolder<VisMaterial> MakeMaterialFor(const QORGraphicMaterial& legacy) {
