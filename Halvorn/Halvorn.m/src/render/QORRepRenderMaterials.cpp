@@ -160,7 +160,8 @@ QORGraphicMaterial* QORRepRender::PopMaterial(void*& data) {
   const bool wasApplied = m_MaterialStack->Top().applied;
   m_MaterialStack->Pop();
   QORGraphicMaterial* const material = m_MaterialStack->Top().material;
-  if (wasApplied && m_MaterialStack->Top().applied) ApplyMaterial(false);
+  // The one above may lie in a view that shows no materials.
+  if (wasApplied) ApplyMaterial(!m_MaterialStack->Top().applied);
   if (word & LightMapPushed) {
     PopLightingProperties();
     PopChannelTexture(VisMaterialEnum::eUVSlot_Lightmap);
