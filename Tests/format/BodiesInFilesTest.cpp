@@ -12,6 +12,8 @@
 #include "materials/QORMappingOperator.h"
 #include "mesh/QORVizUVRStreamOptions.h"
 #include "meshtools/OptimizeSceneGraph.h"
+#include "occurrence/VisSGOccurrenceNode.h"
+#include "occurrence/VisSGOccurrenceObserver.h"
 #include "picking/PickSupport.h"
 #include "picking/QORSmartLoadingModelForSubElement.h"
 #include "primitives/QOR3DFaceGP.h"
@@ -293,6 +295,23 @@ TEST(BodiesInFiles, SuccessorsKeepWhatHostsGaveToABody) {
   metadata.SetData(body, "key", "value");
   QORCompositeTPtr<QORCompPolyhedralFlags> flags, found;
   GetPolyhedralFlagsFromRep(body, flags, true);
+  // Who hears of the successors at once finds it there.
+  struct : IVisSGOccurrenceNotifier {
+    void* OnOccurrenceCreated(VisSGOccurrenceObserver*, VisSGOccurrenceNode* node,
+                              const VisSGOccurrenceModifiedFlags&) override {
+      QORCompositeTPtr<QORCompPolyhedralFlags> flags;
+      if (!node->GetSGNode()->GetChildren())
+        EXPECT_EQ(GetPolyhedralFlagsFromRep(node->GetSGNode(), flags, false), S_OK);
+      return this;
+    }
+    void OnOccurrenceDeleted(VisSGOccurrenceObserver*, void*) override {}
+    void OnOccurrenceModified(VisSGOccurrenceObserver*, VisSGOccurrenceNode*,
+                              const VisSGOccurrenceModifiedFlags&, void*) override {}
+    void OnResourcesModified(VisSGOccurrenceObserver*, VisSGFeatureType, unsigned, unsigned) override {}
+  } listener;
+  const Held<VisSGOccurrenceObserver> observer(VisSGOccurrenceObserver::CreateObserver(nullptr, false));
+  observer->AddOccurrencesObserver(&listener, false);
+  observer->RegisterRootRep(*scene);
   body->SetViewMode(QORViewEdges, 1, 0);
   body->SetFiltered(1);
 

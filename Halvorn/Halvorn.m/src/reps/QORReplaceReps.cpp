@@ -32,12 +32,20 @@ Rings GetRingsOfHosts(const QORRep& rep) {
   return std::move(collector.rings);
 }
 
-void MoveComposites(QORRep& from, QORRep& to) {
-  for (const auto& ring : GetRingsOfHosts(from)) to.SetCompositeRing(ring.Get());
+void MoveComposites(const Rings& rings, QORRep& from, QORRep& to) {
+  for (const auto& ring : rings) to.SetCompositeRing(ring.Get());
   const QORSGCompositeRing::Ptr drawn = QORSGGetRenderRing(&from, false);
   if (!drawn) return;
   const auto filters = drawn->GetViewFromTag(QORCompCustomPassFilter::Trait().GetTraitTag());
   if (filters) QORSGGetRenderRing(&to, true)->AddComposite(filters, QORRingSilent);
+}
+
+// Without any memory.
+void GiveBackComposites(const Rings& rings, QORRep& from, QORRep& to) {
+  if (QORSGCompositeRing* const head = from.GetCompositeRing())
+    head->SetAssociation(nullptr, QORAssociateChain);
+  for (const auto& ring : rings)
+    if (ring->GetAssociation() != &to) to.SetCompositeRing(ring.Get());
 }
 
 void MoveChildren(QORRep& from, QORRep& to) {
@@ -96,21 +104,25 @@ std::vector<QORHolder<QORRep>> QORTakePlaces(std::span<const QORReplacement> rep
   Successors successors;
   Bags bags;
   size_t known = 0;  // whose weak references have gone over
+  std::vector<Rings> composites;
   try {
     for (const auto& [former, made] : replacements) {
       successors[former] = made;
       QORHolder<QORRepWeakRef>(former->GetRepWeakRef())->SetRep(made);
       ++known;
+      composites.push_back(GetRingsOfHosts(*former));
     }
+    // Before observers hear of the successors.
+    for (size_t i = 0; i < known; ++i)
+      MoveComposites(composites[i], *replacements[i].former, *replacements[i].made);
     bags = LinkSuccessors(replacements, successors);
-    // Last: they may need memory on their way back, too.
-    for (const auto& [former, made] : replacements) MoveComposites(*former, *made);
   } catch (...) {  // all keep their places, and get back what went over
     for (const auto& [former, made] : replacements)
       while (QORRep* const bag = made->GetRepParents(0)) made->RemoveParent(*bag);
     for (const auto& [former, made] : replacements.first(known))
       QORHolder<QORRepWeakRef>(made->GetRepWeakRef())->SetRep(former);
-    for (const auto& [former, made] : replacements) MoveComposites(*made, *former);
+    for (size_t i = 0; i < composites.size(); ++i)
+      GiveBackComposites(composites[i], *replacements[i].made, *replacements[i].former);
     throw;
   }
   // The rest needs no memory.
