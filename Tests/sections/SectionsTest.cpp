@@ -444,6 +444,28 @@ TEST(Sections, ProfilesWhoseCornersMeetCutAHoleEachAndNothingAroundThem) {
   }
 }
 
+// Their planes differ by a rounding there, which tells nothing of where these meet.
+TEST(Sections, HolesThatShareAWallGoStraightOn) {
+  const QORMathDirectionf way(-0.827247517f, -0.486622195f, -0.280820912f);
+  const Manager manager = Case{
+      "",
+      {{{{1.26756191f, -2.15482879f, 0},
+         {2.53512383f, -4.30965757f, 0},
+         {1.62744248f, -4.84359407f, 3.59910059f},
+         {0.359880507f, -2.68876553f, 3.59910059f},
+         {1.26756191f, -2.15482879f, 0}},
+        way},
+       {{{0.633780956f, -1.07741439f, 0},
+         {1.26756191f, -2.15482879f, 0},
+         {0.965001464f, -2.33280754f, 1.19970024f},
+         {0.331220478f, -1.25539327f, 1.19970024f},
+         {0.633780956f, -1.07741439f, 0}},
+        way}}}.Make();
+  const QORMathPoint inCorner(0.9, -2.15, 1);
+  for (const double distance : {0, 1000})
+    EXPECT_TRUE(manager.IsCut(inCorner + QORMathVector(way) * distance));
+}
+
 // Its start runs on through all its turns, and makes zones that are thin in metres.
 TEST(Sections, ASpiralIsCutInMetresAsInMillimetres) {
   const auto make = [](float size) {

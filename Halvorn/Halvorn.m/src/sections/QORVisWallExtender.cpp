@@ -44,7 +44,7 @@ std::vector<QORVisZoneSurface> QORVisWallExtender::Extend(
 // One at the end of the mesh goes away from the middle, and back to the walls that it lies on, between their
 // ends. It stays on a side of the growing box; but where two of these meet, the walls may lead to one alone.
 QORMathPoint QORVisWallExtender::Extend(const Vertex& vertex) const {
-  constexpr double Dependent = 1e-7;
+  constexpr double Dependent = 1e-5;  // where two profiles share a wall, floats make two planes of it
   std::vector<QORMathVector> sides;
   for (const QORVisSectionId id : vertex.GetSections())
     if (id.geom == _geoms.Size()) sides.push_back(_box.GetNormal(id.section));
