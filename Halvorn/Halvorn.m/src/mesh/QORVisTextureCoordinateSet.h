@@ -52,6 +52,7 @@ class QOR_EXPORT QORVisTextureCoordinateSet {
   HRESULT Allocate(unsigned vertexCount, unsigned components, int zeroFill);
   // Keeps what is there; new values are 0.
   HRESULT EnsureCapacity(unsigned vertexCount, unsigned components);
+  // A copy goes into an array for as many vertices, which Allocate makes: E_FAIL without one.
   HRESULT SupplyCoordinates(unsigned vertexCount, unsigned components, const float* coordinates,
                             TCLifecycleManagement management);
   // Brings each component to 0..1, with 0 always in its range.

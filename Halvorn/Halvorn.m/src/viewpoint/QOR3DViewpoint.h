@@ -180,6 +180,7 @@ class QOR_EXPORT QOR3DViewpoint : public QORViewpoint {
   void GetMinimumNearAndFarPlanes(float& nearPlane, float& farPlane) const;
   void SetMinimumNearAndFarPlanes(float nearPlane, float farPlane);
   void UseMinimumNearAndFarPlanes(int use) { _camera.useMinimum = use; }
+  // Which planes of SetClippingValue hold: 1 the near one, 2 the far one, 3 both.
   int GetClippingMode() const { return _camera.clippingMode; }
   void SetClippingMode(int mode) { _camera.clippingMode = mode; }
   void GetClippingValue(float& nearPlane, float& farPlane) const;
